@@ -2,26 +2,26 @@ import react from "@vitejs/plugin-react";
 import { defineConfig } from "vite";
 import { chunks } from "./build/chunks.ts";
 import { compressedFiles } from "./build/compressed-files.ts";
-import { earlyPageCode } from "./build/early-page-code.ts";
+import { compileEagerly } from "./build/eager-compilation.ts";
 import { handlebarsTemplates } from "./build/handlebars-templates.ts";
-import { leanRecords } from "./build/lean-records.ts";
-import { oldestBrowsers, withoutLookbehind } from "./build/oldest-browsers.ts";
-import { readWhole } from "./build/read-whole.ts";
-import { scriptPolicy } from "./build/script-policy.ts";
-import { singleIcons } from "./build/single-icons.ts";
+import { oldestBrowsers, replaceLookbehind } from "./build/oldest-browsers.ts";
+import { preloadPageCode } from "./build/preload-page-code.ts";
+import { writeScriptPolicy } from "./build/script-policy.ts";
+import { splitIcons } from "./build/split-icons.ts";
+import { trimBackbone } from "./build/trim-backbone.ts";
 
 export default defineConfig({
   base: "/kiv/",
   plugins: [
     handlebarsTemplates(),
-    leanRecords(),
-    singleIcons(),
-    withoutLookbehind(),
+    trimBackbone(),
+    splitIcons(),
+    replaceLookbehind(),
     react(),
-    earlyPageCode(),
-    readWhole(),
+    preloadPageCode(),
+    compileEagerly(),
     compressedFiles(),
-    scriptPolicy(),
+    writeScriptPolicy(),
   ],
   // Its own modules: the ready-made ones also serve older tools, which makes them larger.
   resolve: { alias: { "handlebars/runtime": "handlebars/lib/handlebars.runtime.js" } },

@@ -7,7 +7,7 @@ const testsInOwnProcess = [
   "build/**/*.test.ts",
   "src/core/config/config.test.ts",
   "src/core/start/start.test.ts",
-  "src/health-record/viewer/file-bytes.test.ts",
+  "src/health-record/viewer/partial-download.test.ts",
 ];
 
 export default defineConfig({

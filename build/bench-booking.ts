@@ -1,84 +1,87 @@
 /**
- * How long a signed-in patient on a slow phone waits after the two taps of a booking: for the summary of the chosen time,
- * and for the appointment. All code for it comes while they still read, so that only the platform's answers are waited for.
+ * Measures how long a signed-in patient on a slow phone waits after the two taps of a booking: for the summary of the
+ * chosen slot, and for the booked appointment. The code for both should load while the patient is still reading, so
+ * that only the platform's responses take time.
  */
 import type { CDPSession, Page } from "playwright-core";
 import { builtApp, launchBrowser, signIn } from "../e2e/browser.ts";
 import { startPlatform } from "../platform/server.ts";
-import { pause } from "../src/utilities/pending.ts";
-import { noteFirstDrawn } from "./first-drawn.ts";
-import { slowDown } from "./phone-page.ts";
+import { sleep } from "../src/utilities/promises.ts";
+import { createRenderTimerScript } from "./render-timer.ts";
+import { emulateSlowPhone } from "./slow-phone.ts";
 
 const rounds = 3;
-/** Milliseconds that a patient takes at least to choose a time, or to read the summary. */
-const reading = 4000;
-const followUp = "availabilities/query/activityid%3D102";
+/** Minimum time in which a patient chooses a slot or reads the summary. */
+const READING_TIME_MS = 4000;
+const searchRoute = "availabilities/query/activityid%3D102";
 const slot = "[data-e2eid=availabilities-slot-btn]";
 const book = "[data-e2eid=summary-book-btn]:not([disabled])";
 const appointment = "[data-e2eid=print-activity-title]";
 
-/** Milliseconds. A page that stays away for so long waits for code that it does not have. */
-const patience = 15_000;
+/** A page that is not rendered after this time is waiting for code. */
+const TIMEOUT_MS = 15_000;
 
 /**
- * From the tap until what it leads to has been painted, and the files of code that this has waited for. What comes in the
- * background just then, such as the warning before a session ends, is held up until the page stands: whatever stands
- * without a file has not waited for it.
+ * Taps a button and measures the time until the expected element is painted. Requests for code are paused meanwhile.
+ * `files` contains the paused files if the page could not be rendered without them, otherwise nothing.
  */
-async function tap(
+async function measureTap(
   page: Page,
-  tools: CDPSession,
+  devtools: CDPSession,
   button: string,
-  awaited: string,
+  expectedSelector: string,
 ): Promise<{ time: number; files: string[] }> {
-  await pause(reading);
-  await page.evaluate(noteFirstDrawn(awaited));
-  const held = new Map<string, string>();
-  const hold = ({ requestId, request }: { requestId: string; request: { url: string } }) =>
-    held.set(requestId, request.url);
-  tools.on("Fetch.requestPaused", hold);
-  await tools.send("Fetch.enable", { patterns: [{ urlPattern: "*.js" }, { urlPattern: "*.css" }] });
-  const drawn = page.evaluate(async (selector) => {
-    const begun = performance.now();
+  await sleep(READING_TIME_MS);
+  await page.evaluate(createRenderTimerScript(expectedSelector));
+  const pausedRequests = new Map<string, string>();
+  const pauseRequest = ({ requestId, request }: { requestId: string; request: { url: string } }) =>
+    pausedRequests.set(requestId, request.url);
+  devtools.on("Fetch.requestPaused", pauseRequest);
+  await devtools.send("Fetch.enable", { patterns: [{ urlPattern: "*.js" }, { urlPattern: "*.css" }] });
+  const renderTime = page.evaluate(async (selector) => {
+    const start = performance.now();
     document.querySelector<HTMLElement>(selector)?.click();
-    return (await firstDrawn) - begun;
+    return (await firstDrawn) - start;
   }, button);
-  const isThere = await Promise.race([drawn.then(() => true), pause(patience).then(() => false)]);
-  const files = isThere ? [] : [...held.values()];
-  tools.off("Fetch.requestPaused", hold);
-  await tools.send("Fetch.disable");
-  return { time: await drawn, files };
+  const isRendered = await Promise.race([renderTime.then(() => true), sleep(TIMEOUT_MS).then(() => false)]);
+  const files = isRendered ? [] : [...pausedRequests.values()];
+  devtools.off("Fetch.requestPaused", pauseRequest);
+  await devtools.send("Fetch.disable");
+  return { time: await renderTime, files };
 }
 
 const platform = await startPlatform({ port: 0, dist: builtApp });
 const browser = await launchBrowser();
 try {
-  const taps = { "the summary of a chosen time": [slot, book], "the booked appointment": [book, appointment] } as const;
-  const quickest: Record<string, number> = {};
-  const late = new Set<string>();
+  const stepSelectors = {
+    "the summary of a chosen time": [slot, book],
+    "the booked appointment": [book, appointment],
+  } as const;
+  const fastestTimes: Record<string, number> = {};
+  const awaitedFiles = new Set<string>();
   for (let round = 0; round < rounds; round++) {
     platform.control({ reset: true });
     const context = await browser.newContext({ viewport: { width: 360, height: 740 } });
     const page = await context.newPage();
     await page.goto(`${platform.url}/kiv/index.php#login`);
     await signIn(page);
-    const tools = await context.newCDPSession(page);
-    await slowDown(tools);
-    await page.goto(`${platform.url}/kiv/index.php#${followUp}`);
+    const devtools = await context.newCDPSession(page);
+    await emulateSlowPhone(devtools);
+    await page.goto(`${platform.url}/kiv/index.php#${searchRoute}`);
     await page.locator(slot).first().waitFor({ timeout: 60_000 });
-    for (const [name, [button, awaited]] of Object.entries(taps)) {
-      const { time, files } = await tap(page, tools, button, awaited);
-      quickest[name] = Math.min(time, quickest[name] ?? time);
-      for (const file of files) late.add(file);
+    for (const [name, [button, expectedSelector]] of Object.entries(stepSelectors)) {
+      const { time, files } = await measureTap(page, devtools, button, expectedSelector);
+      fastestTimes[name] = Math.min(time, fastestTimes[name] ?? time);
+      for (const file of files) awaitedFiles.add(file);
     }
     await context.close();
   }
-  for (const [name, time] of Object.entries(quickest)) {
+  for (const [name, time] of Object.entries(fastestTimes)) {
     console.log(`On a slow phone ${name} is there ${(time / 1000).toFixed(1)} s after the tap.`);
   }
-  console.log(`${late.size} files of code were waited for after a tap (at most 0).`);
-  for (const file of late) console.log(`  ${file.split("/").at(-1)}`);
-  if (late.size > 0) process.exitCode = 1;
+  console.log(`${awaitedFiles.size} files of code were waited for after a tap (at most 0).`);
+  for (const file of awaitedFiles) console.log(`  ${file.split("/").at(-1)}`);
+  if (awaitedFiles.size > 0) process.exitCode = 1;
 } finally {
   await browser.close();
   await platform.close();

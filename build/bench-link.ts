@@ -1,6 +1,6 @@
 /**
- * How long somebody on a slow phone waits for the free times that a link leads to, compared with a bare page that loads
- * 300 KB of script and asks the platform once.
+ * Measures how long a link to free slots takes on a slow phone, compared with a minimal page that loads 300 KB of
+ * script and sends one request to the platform.
  */
 import { randomBytes } from "node:crypto";
 import { cp, mkdtemp, rm, writeFile } from "node:fs/promises";
@@ -9,20 +9,20 @@ import { join } from "node:path";
 import { gzipSync } from "node:zlib";
 import { builtApp, launchBrowser } from "../e2e/browser.ts";
 import { startPlatform } from "../platform/server.ts";
-import { visitOnPhone } from "./phone-page.ts";
+import { measurePhoneLoad } from "./slow-phone.ts";
 
 const rounds = 7;
 const limit = 1.05;
 
 const dist = await mkdtemp(join(tmpdir(), "clinic-app-"));
 await cp(builtApp, dist, { recursive: true });
-const script = `const filling = "${randomBytes(300 * 1024).toString("base64")}";
+const barePageScript = `const filling = "${randomBytes(300 * 1024).toString("base64")}";
 fetch("/json.php?fn=check_recache&dbName=demo_clinic&version=1.1&lang=en&client=mobile").then(async (answer) => {
   await answer.text();
   document.body.innerHTML = "<button>" + filling.length + "</button>";
 });`;
-await writeFile(join(dist, "bare.js"), script);
-await writeFile(join(dist, "bare.js.gz"), gzipSync(script));
+await writeFile(join(dist, "bare.js"), barePageScript);
+await writeFile(join(dist, "bare.js.gz"), gzipSync(barePageScript));
 await writeFile(join(dist, "bare.html"), `<!doctype html><title>Bare</title><body><script src="bare.js"></script>`);
 
 const platform = await startPlatform({ port: 0, dist });
@@ -32,17 +32,21 @@ try {
   const times: Record<"bare" | "app", number[]> = { bare: [], app: [] };
   let bytes = 0;
   for (let round = 0; round < rounds; round++) {
-    times.bare.push((await visitOnPhone(browser, `${platform.url}/kiv/bare.html`, "button")).time);
-    const visit = await visitOnPhone(browser, link, "[data-e2eid=availabilities-slot-btn]");
-    times.app.push(visit.time);
-    bytes = visit.bytes;
+    times.bare.push((await measurePhoneLoad(browser, `${platform.url}/kiv/bare.html`, "button")).time);
+    const pageLoad = await measurePhoneLoad(browser, link, "[data-e2eid=availabilities-slot-btn]");
+    times.app.push(pageLoad.time);
+    bytes = pageLoad.bytes;
   }
-  // Whatever else runs on this machine can only make a page slower: the quickest of each is the fairest.
-  const [bare, app] = [Math.min(...times.bare), Math.min(...times.app)];
-  const ratio = app / bare;
+  // Compares the fastest loads, because other programs on this machine can only make a load slower.
+  const [barePageLoadTime, appLoadTime] = [Math.min(...times.bare), Math.min(...times.app)];
+  const ratio = appLoadTime / barePageLoadTime;
   const seconds = (time: number) => `${(time / 1000).toFixed(1)} s`;
-  console.log(`On a slow phone a link to free times takes ${seconds(app)} and ${(bytes / 1024).toFixed(0)} KB in all;`);
-  console.log(`a bare page with 300 KB of script ${seconds(bare)}: ${ratio.toFixed(2)} times (at most ${limit}).`);
+  console.log(
+    `On a slow phone a link to free times takes ${seconds(appLoadTime)} and ${(bytes / 1024).toFixed(0)} KB in all;`,
+  );
+  console.log(
+    `a bare page with 300 KB of script ${seconds(barePageLoadTime)}: ${ratio.toFixed(2)} times (at most ${limit}).`,
+  );
   if (ratio > limit) process.exitCode = 1;
 } finally {
   await browser.close();

@@ -1,18 +1,20 @@
-/** How long a patient waits for a list of 5,000 services to open and to follow the typing, on a processor of a phone. */
+/**
+ * Measures how long a list of 5,000 services takes to open and to react to typing, with the processor speed of a phone.
+ */
 import type { Page } from "playwright-core";
 import { builtApp, launchBrowser } from "../e2e/browser.ts";
 import { startPlatform } from "../platform/server.ts";
-import { bareLoop } from "./bare-loop.ts";
+import { measureBaseline } from "./baseline.ts";
 
-const entries = 5000;
+const entryCount = 5000;
 const rounds = 7;
-/** A phone of the middle class is about so many times slower than this machine. */
-const slowdown = 4;
-/** Times a bare loop that makes as many buttons as the list has entries. */
+/** A mid-range phone is about four times slower than this machine. */
+const CPU_SLOWDOWN = 4;
+/** Maximum time as a multiple of the baseline, which creates as many buttons as the list has entries. */
 const limit = 1;
 
-/** From the event to the task after the frame that shows its effect. */
-const timed = (page: Page, selector: string, typed?: string): Promise<number> =>
+/** Clicks the element or types a text, and returns the time until the change is painted. */
+const measureUpdate = (page: Page, selector: string, typedText?: string): Promise<number> =>
   page.evaluate(
     async ([target, text]) => {
       const element = document.querySelector<HTMLInputElement>(target ?? "");
@@ -41,44 +43,44 @@ const timed = (page: Page, selector: string, typed?: string): Promise<number> =>
       });
       return performance.now() - start;
     },
-    [selector, typed] as const,
+    [selector, typedText] as const,
   );
 
-/** Whatever else runs on this machine can only make a round slower. */
-const quickest = (values: number[]) => Math.round(Math.min(...values));
+/** Takes the fastest round, because other programs on this machine can only make a round slower. */
+const getFastest = (values: number[]) => Math.round(Math.min(...values));
 
 const platform = await startPlatform({ port: 0, dist: builtApp });
 const browser = await launchBrowser();
 try {
   const settings = { kivSecondConfigurationTemplate: "", kivServicesGroupingType: 1 };
-  platform.control({ newSearch: true, services: entries, settings });
+  platform.control({ newSearch: true, services: entryCount, settings });
   const page = await browser.newPage({ viewport: { width: 1280, height: 860 } });
   await page.addInitScript("globalThis.__name = (named) => named");
   await page.goto(`${platform.url}/kiv/index.php#search`);
   const card = "[data-e2eid=criterion-activities]";
   await page.locator(card).waitFor();
   const device = await page.context().newCDPSession(page);
-  await device.send("Emulation.setCPUThrottlingRate", { rate: slowdown });
+  await device.send("Emulation.setCPUThrottlingRate", { rate: CPU_SLOWDOWN });
 
-  const opening: number[] = [];
-  const letter: number[] = [];
-  const accented: number[] = [];
+  const openTimes: number[] = [];
+  const singleLetterTimes: number[] = [];
+  const accentedWordTimes: number[] = [];
   for (let round = 0; round < rounds; round++) {
-    opening.push(await timed(page, card));
-    letter.push(await timed(page, "[role=combobox]", "a"));
-    accented.push(await timed(page, "[role=combobox]", "visìt"));
+    openTimes.push(await measureUpdate(page, card));
+    singleLetterTimes.push(await measureUpdate(page, "[role=combobox]", "a"));
+    accentedWordTimes.push(await measureUpdate(page, "[role=combobox]", "visìt"));
     await page.keyboard.press("Escape");
     await page.locator("[role=combobox]").waitFor({ state: "detached" });
   }
-  const bare = await bareLoop(page);
+  const baseline = await measureBaseline(page);
   const results = {
-    "list opens": quickest(opening),
-    "one letter": quickest(letter),
-    "a word with an accent": quickest(accented),
+    "list opens": getFastest(openTimes),
+    "one letter": getFastest(singleLetterTimes),
+    "a word with an accent": getFastest(accentedWordTimes),
   };
-  console.table({ ...results, "bare loop": Math.round(bare) });
-  if (Object.values(results).some((time) => time > limit * bare)) {
-    console.error(`Too slow: a list of ${entries} entries may take ${limit} times the bare loop.`);
+  console.table({ ...results, "bare loop": Math.round(baseline) });
+  if (Object.values(results).some((time) => time > limit * baseline)) {
+    console.error(`Too slow: a list of ${entryCount} entries may take ${limit} times the bare loop.`);
     process.exitCode = 1;
   }
 } finally {

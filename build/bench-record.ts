@@ -1,25 +1,28 @@
-/** How long a health record with 1,000 documents takes to come back and to scroll, on a processor of a phone. */
+/**
+ * Measures how long a health record with 1,000 documents takes to reappear after the user goes back from a document,
+ * and to scroll. Uses the processor speed of a phone.
+ */
 import type { Page } from "playwright-core";
 import { builtApp, launchBrowser, signIn } from "../e2e/browser.ts";
 import { demoCode } from "../platform/demo/people.ts";
 import { startPlatform } from "../platform/server.ts";
-import { buttons, makeButtons } from "./bare-loop.ts";
+import { buttons, createButtons } from "./baseline.ts";
 
 const documents = 1000;
 const rounds = 7;
-/** A phone of the middle class is about so many times slower than this machine. */
-const slowdown = 4;
-/** Work on such a phone, as times a bare loop; more is felt as a pause. */
-const limits = { opens: 3, scrolls: 0.7 };
+/** A mid-range phone is about four times slower than this machine. */
+const CPU_SLOWDOWN = 4;
+/** Maximum work on such a phone as multiples of the baseline. Users notice more than this as a pause. */
+const maxRatios = { opens: 3, scrolls: 0.7 };
 
-/** One row for two documents. */
-const rows = documents / 2;
+/** Each row of the list shows an episode with two documents. */
+const rowCount = documents / 2;
 
-/** Waits until the list has so many rows, and until they are drawn. */
-const drawn = (page: Page, count: number): Promise<void> =>
-  page.evaluate(async (wanted) => {
+/** Waits until the list has this number of rows and they are painted. */
+const waitForRows = (page: Page, count: number): Promise<void> =>
+  page.evaluate(async (minRows) => {
     const list = document.getElementById("main-region")?.getElementsByTagName("li");
-    while ((list?.length ?? 0) < wanted) await new Promise(requestAnimationFrame);
+    while ((list?.length ?? 0) < minRows) await new Promise(requestAnimationFrame);
     await new Promise<void>((resolve) => {
       requestAnimationFrame(() => {
         const { port1, port2 } = new MessageChannel();
@@ -29,13 +32,13 @@ const drawn = (page: Page, count: number): Promise<void> =>
     });
   }, count);
 
-/** The browser's Back, until the person sees the list; what is below the window may follow. */
+/** Goes back with the browser and waits for the first 20 rows, because the others are below the window. */
 async function goBack(page: Page): Promise<void> {
   await page.evaluate(() => history.back());
-  await drawn(page, 20);
+  await waitForRows(page, 20);
 }
 
-const steps = 40;
+const SCROLL_STEPS = 40;
 const scroll = (page: Page): Promise<void> =>
   page.evaluate(async (times) => {
     for (let step = 0; step < times; step++) {
@@ -43,24 +46,27 @@ const scroll = (page: Page): Promise<void> =>
       await new Promise(requestAnimationFrame);
     }
     window.scrollTo(0, 0);
-  }, steps);
+  }, SCROLL_STEPS);
 
-/** What the page itself works, however busy the machine is with other things. */
-async function workMeter(page: Page) {
-  const device = await page.context().newCDPSession(page);
-  await device.send("Performance.enable", { timeDomain: "threadTicks" });
-  const worked = async () => {
-    const { metrics } = await device.send("Performance.getMetrics");
-    return 1000 * slowdown * (metrics.find(({ name }) => name === "TaskDuration")?.value ?? Number.NaN);
+/**
+ * Returns a function that measures the processor time of an action in the page. Other programs on this machine do not
+ * affect it.
+ */
+async function createCpuTimer(page: Page) {
+  const devtools = await page.context().newCDPSession(page);
+  await devtools.send("Performance.enable", { timeDomain: "threadTicks" });
+  const getCpuTime = async () => {
+    const { metrics } = await devtools.send("Performance.getMetrics");
+    return 1000 * CPU_SLOWDOWN * (metrics.find(({ name }) => name === "TaskDuration")?.value ?? Number.NaN);
   };
   return async (action: (page: Page) => Promise<void>) => {
-    const before = await worked();
+    const previousTime = await getCpuTime();
     await action(page);
-    return (await worked()) - before;
+    return (await getCpuTime()) - previousTime;
   };
 }
 
-const usual = (values: number[]) => Math.round(values.sort((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0);
+const getMedian = (values: number[]) => Math.round(values.sort((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0);
 
 const platform = await startPlatform({ port: 0, dist: builtApp });
 const browser = await launchBrowser();
@@ -78,27 +84,31 @@ try {
     await page.getByLabel("Code", { exact: true }).fill(demoCode);
     await page.getByRole("button", { name: "Continue" }).click();
     await page.getByText("Cholesterol test").waitFor();
-    const work = await workMeter(page);
-    const opens: number[] = [];
-    const bare: number[] = [];
-    const scrolls: number[] = [];
+    const measureCpuTime = await createCpuTimer(page);
+    const returnTimes: number[] = [];
+    const baselineTimes: number[] = [];
+    const scrollTimes: number[] = [];
     for (let round = 0; round < rounds; round++) {
       await page.getByText("Cholesterol test").click();
       await page.getByText("Cholesterol test result").first().waitFor();
-      opens.push(await work(goBack));
-      await drawn(page, rows);
-      scrolls.push((await work(scroll)) / steps);
-      bare.push(await work(async () => void (await page.evaluate(makeButtons, buttons))));
+      returnTimes.push(await measureCpuTime(goBack));
+      await waitForRows(page, rowCount);
+      scrollTimes.push((await measureCpuTime(scroll)) / SCROLL_STEPS);
+      baselineTimes.push(await measureCpuTime(async () => void (await page.evaluate(createButtons, buttons))));
     }
-    results[name] = { opens: usual(opens), scrolls: usual(scrolls), "bare loop": usual(bare) };
+    results[name] = {
+      opens: getMedian(returnTimes),
+      scrolls: getMedian(scrollTimes),
+      "bare loop": getMedian(baselineTimes),
+    };
     await page.close();
   }
   console.table(results);
-  const isSlow = ({ opens, scrolls, "bare loop": loop }: (typeof results)[string]) =>
-    opens > limits.opens * loop || scrolls > limits.scrolls * loop;
-  if (Object.values(results).some(isSlow)) {
+  const isTooSlow = ({ opens, scrolls, "bare loop": baseline }: (typeof results)[string]) =>
+    opens > maxRatios.opens * baseline || scrolls > maxRatios.scrolls * baseline;
+  if (Object.values(results).some(isTooSlow)) {
     console.error(
-      `Too slow: the list may take ${limits.opens} times the loop, a frame in scrolling ${limits.scrolls}.`,
+      `Too slow: the list may take ${maxRatios.opens} times the loop, a frame in scrolling ${maxRatios.scrolls}.`,
     );
     process.exitCode = 1;
   }

@@ -1,26 +1,32 @@
 /**
- * How long patients wait for the free times, apart from the platform: prints what the page adds to its answer, and what
- * drawing a week costs compared with a bare loop that makes as many buttons.
+ * Measures how long patients wait for free slots: the time that the page adds to the platform's response, and the time
+ * for rendering a week compared with a minimal loop that creates as many buttons.
  */
 import type { Page } from "playwright-core";
 import { builtApp, launchBrowser, signIn } from "../e2e/browser.ts";
 import { type Platform, startPlatform } from "../platform/server.ts";
-import { bareLoop } from "./bare-loop.ts";
-import { noteFirstDrawn } from "./first-drawn.ts";
+import { measureBaseline } from "./baseline.ts";
+import { createRenderTimerScript } from "./render-timer.ts";
 
 const rounds = 7;
-/** Times a bare loop: of as many buttons as the week has, and of 5,000. */
-const limits = { drawing: 3, addedToAnswer: 5 };
+/**
+ * Maximum times as multiples of a baseline: rendering is compared with a loop of as many buttons as the week has, the
+ * added time with 5,000 buttons.
+ */
+const maxRatios = { rendering: 3, addedToResponse: 5 };
 
-/** From the press of "Search" to the frame that shows free times, and how much of it the platform's answer took. */
+/**
+ * Measures the time from the click on "Search" until slots are painted, and how much of it the platform's response
+ * took.
+ */
 const measureSearch = (page: Page): Promise<{ total: number; platform: number }> =>
   page.evaluate(async () => {
     performance.clearResourceTimings();
-    let arrived = 0;
-    const read = Response.prototype.text;
+    let responseTime = 0;
+    const originalText = Response.prototype.text;
     Response.prototype.text = async function () {
-      const text = await read.call(this);
-      if (this.url.includes("/availabilities?")) arrived = performance.now();
+      const text = await originalText.call(this);
+      if (this.url.includes("/availabilities?")) responseTime = performance.now();
       return text;
     };
     const start = performance.now();
@@ -28,16 +34,19 @@ const measureSearch = (page: Page): Promise<{ total: number; platform: number }>
     const total = (await firstDrawn) - start;
 
     const requests = performance.getEntriesByType("resource");
-    const asked = requests.find(({ name }) => name.includes("/availabilities?"))?.startTime ?? start;
-    return { total, platform: arrived - asked };
+    const requestTime = requests.find(({ name }) => name.includes("/availabilities?"))?.startTime ?? start;
+    return { total, platform: responseTime - requestTime };
   });
 
-/** Leaves the list for a chosen time and comes back, which draws the same week without a request. */
-const measureDrawing = (page: Page): Promise<{ list: number; first: number; bare: number; buttons: number }> =>
+/**
+ * Measures how long a week of slots takes to render without a request. For this, it opens a slot's summary and returns
+ * to the list.
+ */
+const measureRendering = (page: Page): Promise<{ list: number; first: number; baseline: number; buttons: number }> =>
   page.evaluate(async () => {
     const slots = "[data-e2eid=availabilities-slot-btn]";
     const count = () => document.querySelectorAll(slots).length;
-    const until = (isDone: () => boolean) =>
+    const waitUntil = (isDone: () => boolean) =>
       new Promise<number>((resolve) => {
         const observer = new MutationObserver(() => {
           if (!isDone()) return;
@@ -47,51 +56,54 @@ const measureDrawing = (page: Page): Promise<{ list: number; first: number; bare
         });
         observer.observe(document.body, { childList: true, subtree: true });
       });
-    const rest = () => new Promise((resolve) => setTimeout(resolve, 300));
+    const settle = () => new Promise((resolve) => setTimeout(resolve, 300));
 
     const buttons = count();
     const list = location.hash;
-    const isLeft = until(() => count() === 0);
+    const listRemoved = waitUntil(() => count() === 0);
     location.hash = `${list}/summary/${document.querySelector<HTMLButtonElement>(slots)?.value}`;
-    await isLeft;
-    await rest();
+    await listRemoved;
+    await settle();
 
-    const box = document.createElement("div");
-    document.getElementById("main-region")?.append(box);
+    const container = document.createElement("div");
+    document.getElementById("main-region")?.append(container);
     document.body.getBoundingClientRect();
-    const bareStart = performance.now();
-    for (let made = 0; made < buttons; made++) {
+    const baselineStart = performance.now();
+    for (let created = 0; created < buttons; created++) {
       const button = document.createElement("button");
       button.textContent = "09:00";
-      box.append(button);
+      container.append(button);
     }
     document.body.getBoundingClientRect();
-    const bare = performance.now() - bareStart;
-    box.remove();
-    await rest();
+    const baseline = performance.now() - baselineStart;
+    container.remove();
+    await settle();
 
-    const shown = [until(() => count() > 0), until(() => count() === buttons)];
+    const renderSteps = [waitUntil(() => count() > 0), waitUntil(() => count() === buttons)];
     const start = performance.now();
     location.hash = list;
-    const [first = 0, all = 0] = await Promise.all(shown);
-    return { list: all - start, first: first - start, bare, buttons };
+    const [first = 0, all = 0] = await Promise.all(renderSteps);
+    return { list: all - start, first: first - start, baseline, buttons };
   });
 
-const median = (values: number[]) => values.sort((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0;
-const medians = <Key extends string>(all: Record<Key, number>[]): Record<Key, number> =>
+const getMedian = (values: number[]) => values.sort((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0;
+const getMedians = <Key extends string>(measurements: Record<Key, number>[]): Record<Key, number> =>
   Object.fromEntries(
-    Object.keys(all[0] ?? {}).map((key) => [key, median(all.map((one) => one[key as Key]))]),
+    Object.keys(measurements[0] ?? {}).map((key) => [
+      key,
+      getMedian(measurements.map((measurement) => measurement[key as Key])),
+    ]),
   ) as Record<Key, number>;
 
 async function openSearch(page: Page, { url }: Platform): Promise<void> {
   await page.goto("about:blank");
   await page.goto(`${url}/kiv/index.php#search/query/activityid%3D201`);
   await page.locator("#search_availabilities_button").waitFor();
-  // Nobody presses the button the moment it appears.
+  // Waits like a patient, who does not click the button the moment it appears.
   await page.waitForTimeout(1500);
 }
 
-async function measure(page: Page, platform: Platform, slotLoad: number) {
+async function measureSearchAndRendering(page: Page, platform: Platform, slotLoad: number) {
   platform.control({ slotLoad });
   const searches = [];
   for (let round = 0; round < rounds; round++) {
@@ -99,48 +111,61 @@ async function measure(page: Page, platform: Platform, slotLoad: number) {
     searches.push(await measureSearch(page));
   }
   await page.waitForTimeout(1000);
-  const drawings = [];
-  for (let round = 0; round < rounds; round++) drawings.push(await measureDrawing(page));
-  const { total, platform: answer } = medians(searches);
-  const { list, first, bare, buttons } = medians(drawings);
-  const added = median(searches.map((one) => one.total - one.platform));
-  return { slotLoad, buttons, bare, list, first, ratio: list / bare, total, answer, added };
+  const renderings = [];
+  for (let round = 0; round < rounds; round++) renderings.push(await measureRendering(page));
+  const { total, platform: responseTime } = getMedians(searches);
+  const { list, first, baseline, buttons } = getMedians(renderings);
+  const addedTime = getMedian(searches.map((search) => search.total - search.platform));
+  return {
+    slotLoad,
+    buttons,
+    bare: baseline,
+    list,
+    first,
+    ratio: list / baseline,
+    total,
+    answer: responseTime,
+    added: addedTime,
+  };
 }
 
 const platform = await startPlatform({ port: 0, dist: builtApp });
 const browser = await launchBrowser();
 try {
   const page = await browser.newPage({ viewport: { width: 1280, height: 860 } });
-  // The functions that run in the page come with calls of this helper, which only the script's own loader knows.
+  // Defines the helper `__name`. The compiler of this script inserts calls to it into functions that run in the page.
   await page.addInitScript("globalThis.__name = (named) => named");
-  await page.addInitScript(noteFirstDrawn("[data-e2eid=availabilities-slot-btn]"));
+  await page.addInitScript(createRenderTimerScript("[data-e2eid=availabilities-slot-btn]"));
   await page.goto(`${platform.url}/kiv/index.php#login`);
   await signIn(page);
 
-  const results = [await measure(page, platform, 2000), await measure(page, platform, 20_000)];
-  const milliseconds = (value: number) => `${value.toFixed(1)} ms`;
+  const results = [
+    await measureSearchAndRendering(page, platform, 2000),
+    await measureSearchAndRendering(page, platform, 20_000),
+  ];
+  const formatMilliseconds = (value: number) => `${value.toFixed(1)} ms`;
   console.table(
     Object.fromEntries(
-      results.map((one) => [
-        `${one.slotLoad} free times`,
+      results.map((result) => [
+        `${result.slotLoad} free times`,
         {
-          "buttons drawn": one.buttons,
-          "bare loop": milliseconds(one.bare),
-          "whole week": milliseconds(one.list),
-          "first rows": milliseconds(one.first),
-          "times the loop": one.ratio.toFixed(1),
-          "search to visible": milliseconds(one.total),
-          "platform's answer": milliseconds(one.answer),
-          "added by the page": milliseconds(one.added),
+          "buttons drawn": result.buttons,
+          "bare loop": formatMilliseconds(result.bare),
+          "whole week": formatMilliseconds(result.list),
+          "first rows": formatMilliseconds(result.first),
+          "times the loop": result.ratio.toFixed(1),
+          "search to visible": formatMilliseconds(result.total),
+          "platform's answer": formatMilliseconds(result.answer),
+          "added by the page": formatMilliseconds(result.added),
         },
       ]),
     ),
   );
-  const [ordinary] = results;
-  const mostAdded = limits.addedToAnswer * (await bareLoop(page));
-  if (!ordinary || ordinary.ratio > limits.drawing || ordinary.added > mostAdded) {
+  const [normalWeek] = results;
+  const maxAddedTime = maxRatios.addedToResponse * (await measureBaseline(page));
+  if (!normalWeek || normalWeek.ratio > maxRatios.rendering || normalWeek.added > maxAddedTime) {
     console.error(
-      `Too slow: 2000 free times may take ${limits.drawing} times the loop, and add ${milliseconds(mostAdded)}.`,
+      `Too slow: 2000 free times may take ${maxRatios.rendering} times the loop, and add ${formatMilliseconds(maxAddedTime)}.`,
     );
     process.exitCode = 1;
   }

@@ -1,7 +1,7 @@
-/** Runs every measurement, whatever the others say, and names at the end what is too slow. */
+/** Runs all benchmarks, even if some fail, and lists the failed ones at the end. */
 import { spawnSync } from "node:child_process";
 
-const parts = {
+const benchmarkFiles = {
   "free times": "slots",
   "lists of services": "lists",
   "pages of the staff": "staff",
@@ -10,11 +10,11 @@ const parts = {
   "a booking": "booking",
 };
 
-const slow = Object.entries(parts).filter(([name, file]) => {
+const failedBenchmarks = Object.entries(benchmarkFiles).filter(([name, file]) => {
   console.log(`\n${name}`);
   return spawnSync("tsx", [`build/bench-${file}.ts`], { stdio: "inherit" }).status !== 0;
 });
-if (slow.length > 0) {
-  console.error(`\nToo slow, or not measured: ${slow.map(([name]) => name).join(", ")}.`);
+if (failedBenchmarks.length > 0) {
+  console.error(`\nToo slow, or not measured: ${failedBenchmarks.map(([name]) => name).join(", ")}.`);
   process.exitCode = 1;
 }

@@ -14,56 +14,61 @@ function requireSourceFile(pattern: string): void {
   }
 }
 
-/** The modules that files import without waiting, themselves included. No other chunk may take them along. */
-function importedBy(files: string[], name: string, priority: number): Rolldown.CodeSplittingGroup {
+/**
+ * Creates a chunk from the given files and everything that they import statically. Other chunks then do not contain
+ * these modules.
+ */
+function createImportGroup(files: string[], name: string, priority: number): Rolldown.CodeSplittingGroup {
   files.forEach(requireSourceFile);
-  const found = new Set<string>();
-  const collect = (context: Rolldown.ChunkingContext) => {
-    const waiting = files.map((file) => join(sourceFolder, file));
-    for (let next = waiting.pop(); next !== undefined; next = waiting.pop()) {
-      if (found.has(next)) continue;
-      found.add(next);
-      waiting.push(...(context.getModuleInfo(next)?.importedIds ?? []));
+  const moduleIds = new Set<string>();
+  const collectModules = (context: Rolldown.ChunkingContext) => {
+    const pendingFiles = files.map((file) => join(sourceFolder, file));
+    for (let currentFile = pendingFiles.pop(); currentFile !== undefined; currentFile = pendingFiles.pop()) {
+      if (moduleIds.has(currentFile)) continue;
+      moduleIds.add(currentFile);
+      pendingFiles.push(...(context.getModuleInfo(currentFile)?.importedIds ?? []));
     }
   };
   return {
     name: (id, context) => {
-      if (found.size === 0) collect(context);
-      return found.has(id) ? name : null;
+      if (moduleIds.size === 0) collectModules(context);
+      return moduleIds.has(id) ? name : null;
     },
     debugName: name,
     priority,
   };
 }
 
-const isOfKit = (importers: readonly string[] = []) => importers.every((importer) => importer.includes("/src/kit/"));
+const isOnlyUsedByKit = (importers: readonly string[] = []) =>
+  importers.every((importer) => importer.includes("/src/kit/"));
 
 /** Matches the files of `src/` that fit one of the patterns (regular expressions) and none of the exceptions. */
-function sources(patterns: string[], exceptions: string[] = []): RegExp {
+function createSourcePattern(patterns: string[], exceptions: string[] = []): RegExp {
   [...patterns, ...exceptions].forEach(requireSourceFile);
   return new RegExp(`/src/(?!(${exceptions.join("|") || "/"})$)(${patterns.join("|")})$`);
 }
 
-const ofSearchAndBooking = [
-  "visit/payer-doubt.ts",
-  "visit/begin-move.ts",
-  "visit/last-search.ts",
-  "visit/prepaid.ts",
-  "visit/written.ts",
-  "visit/deferred/kept-answers.ts",
-  "visit/deferred/service.ts",
-  "visit/deferred/waiting-request.ts",
+const searchAndBookingFiles = [
+  "scheduling/insurance-warning.ts",
+  "scheduling/start-rescheduling.ts",
+  "scheduling/previous-search.ts",
+  "scheduling/booking-payment-status.ts",
+  "scheduling/staff-drafts.ts",
+  "scheduling/deferred/request-draft.ts",
+  "scheduling/deferred/catalogue-names.ts",
+  "scheduling/deferred/pending-request.ts",
 ];
 
 export const chunks: Rolldown.CodeSplittingOptions = {
   groups: [
-    // Beside the app's own code, so that the line is never idle: what is there first makes room for what follows.
-    { ...importedBy(["main.ts"], "base", 7), test: /\/node_modules\/|\.hbs$/ },
-    // The rest is small, and wanted by classic and newer pages alike, or on the way to the free times.
-    importedBy(
+    // Libraries and templates of the start get their own chunk, so that the browser loads it in parallel with the app's
+    // own code.
+    { ...createImportGroup(["main.ts"], "base", 7), test: /\/node_modules\/|\.hbs$/ },
+    // The additional files are small, and both classic and newer pages need them.
+    createImportGroup(
       [
         "main.ts",
-        "core/envelope.ts",
+        "core/platform-data.ts",
         "core/requests/token-service.ts",
         "core/page/focus.ts",
         "services/device-calendar.ts",
@@ -72,27 +77,28 @@ export const chunks: Rolldown.CodeSplittingOptions = {
       "app",
       6,
     ),
-    // So are the visit that a sign-in goes on with, and the relative who waits for it.
-    importedBy(
+    // The frame also contains the booking draft and the relative's data with which the app continues after a sign-in.
+    createImportGroup(
       [
-        "shell/frame.ts",
-        "shell/late-screen.ts",
-        "shell/show-markup.ts",
-        "visit/visit.ts",
-        "visit/behind-sign-in.ts",
-        "core/memory/waiting-relative.ts",
+        "shell/start-shell.ts",
+        "shell/lazy-screen.ts",
+        "shell/show-sanitized-markup.ts",
+        "scheduling/booking-draft.ts",
+        "scheduling/booking-detour.ts",
+        "core/memory/pending-family-member.ts",
       ],
       "frame",
       5,
     ),
-    importedBy(["visit/early-search.ts"], "early-search", 4),
-    // What most of the newer pages share comes in one file: on a slow line each file costs a wait of its own.
+    createImportGroup(["scheduling/slot-prefetch.ts"], "early-search", 4),
+    // Combines what most newer pages share into one file, because on a slow connection each file costs an additional
+    // wait.
     {
       name: "kit",
-      test: sources(
+      test: createSourcePattern(
         [
           "kit/[^/]+.tsx",
-          "kit/window-form.ts",
+          "kit/use-is-mobile-page.ts",
           "kit/use-app-event.ts",
           "kit/(actions|display|page-inputs|theme)/[^/]+.tsx",
           "kit/overlays/dialog.tsx",
@@ -115,59 +121,63 @@ export const chunks: Rolldown.CodeSplittingOptions = {
       minShareCount: 2,
       priority: 1,
     },
-    // What the free times need; what is filled in after a time was chosen comes in the next one.
+    // Code for choosing a slot. The code for the booking form is in the next chunk.
     {
       name: "booking-parts",
-      test: sources(
+      test: createSourcePattern(
         [
-          "visit/.+",
+          "scheduling/.+",
           "kit/clinic/patient-search.ts",
-          "kit/clinic/upload-document.ts",
+          "kit/clinic/documents-slice.ts",
           "kit/clinic/entity-picture.tsx",
-          "kit/clinic/doctor-facts.tsx",
+          "kit/clinic/doctor-rating-and-languages.tsx",
           "records/policies-state.ts",
-          "shell/list-place.ts",
+          "shell/list-position.ts",
           "core/page/store-factory.ts",
         ],
-        [...ofSearchAndBooking, "visit/move.ts", "visit/store/recall-moved.ts"],
+        [...searchAndBookingFiles, "scheduling/reschedule-change.ts", "scheduling/store/fetch-rescheduled.ts"],
       ),
       minShareCount: 2,
     },
-    // What only a search and a booking need of the visit.
+    // Parts of the booking draft that only the search and the booking need.
     {
-      name: "visit-parts",
-      test: sources([
-        ...ofSearchAndBooking,
-        "core/memory/latest-work.ts",
-        "records/open-visits.ts",
-        "staff/linked-request.ts",
+      name: "scheduling-parts",
+      test: createSourcePattern([
+        ...searchAndBookingFiles,
+        "core/memory/latest-entries.ts",
+        "records/pending-one-time-bookings.ts",
+        "staff/website-request.ts",
       ]),
       minShareCount: 2,
     },
-    // What a booking and a request to the clinic have in common.
+    // Code that bookings and requests to the clinic share.
     {
       name: "booking-rules",
-      test: sources(["pages/booking/rules.ts", "pages/booking/booking-data.ts", "pages/booking/validation.ts"]),
+      test: createSourcePattern([
+        "pages/booking/rules.ts",
+        "pages/booking/booking-data.ts",
+        "pages/booking/validation.ts",
+      ]),
       minShareCount: 2,
     },
     {
       name: "services",
-      test: sources([
-        "services/downloads.ts",
+      test: createSourcePattern([
+        "services/download-urls.ts",
         "services/instance.ts",
         "services/navigation-apps.ts",
         "services/sharing.ts",
       ]),
       minShareCount: 2,
     },
-    { name: "clinic-parts", test: sources(["kit/clinic/.+"]), minShareCount: 3 },
+    { name: "clinic-parts", test: createSourcePattern(["kit/clinic/.+"]), minShareCount: 3 },
     {
-      ...importedBy(
+      ...createImportGroup(
         [
           "pages/search/index.ts",
           "records/reservation-payment.ts",
-          "services/payments-under-way.ts",
-          "records/about-visit.ts",
+          "services/pending-payments.ts",
+          "records/appointment-name.ts",
           "records/reservation-patient.ts",
         ],
         "search-parts",
@@ -175,25 +185,38 @@ export const chunks: Rolldown.CodeSplittingOptions = {
       ),
       minShareCount: 2,
     },
-    // Small, and wanted by its own page or after a reload: the start of the app names each file.
+    // Checks of pending changes. They are small, and are needed by their own page and after a reload.
     {
       name: "page-changes",
-      test: sources(["pages/.+/changes.ts", "pages/agenda/summary/note-changes.ts", "pages/notifications/swap.ts"]),
+      test: createSourcePattern([
+        "pages/.+/changes.ts",
+        "pages/agenda/summary/note-changes.ts",
+        "pages/booking/policies/card-changes.ts",
+        "pages/notifications/swap-appointments.ts",
+        "pages/profile/admin/new-patient-change.ts",
+        "pages/profile/profile-changes.ts",
+        "pages/profile/registration/registration-changes.ts",
+        "pages/profile/relatives/family-changes.ts",
+      ]),
       minShareCount: 2,
     },
-    // Classic pages share it with the newer ones, and have no use for the controls that would take it along.
-    { name: "markup", test: /\/src\/kit\/markup\.ts$/, minShareCount: 2, priority: 3 },
-    // A search has these forms, the way from its link to the free times has not.
+    // Classic pages use this file too, but should not load the kit's components with it.
+    { name: "markup", test: /\/src\/kit\/sanitize-markup\.ts$/, minShareCount: 2, priority: 3 },
+    // The search needs these forms, but a link to free slots does not.
     {
       name: "forms",
-      test: sources(["shell/custom-fields/.+", "visit/deferred/.+\\.hbs", "visit/deferred/until-sent.ts"]),
+      test: createSourcePattern([
+        "shell/custom-fields/.+",
+        "scheduling/deferred/.+\\.hbs",
+        "scheduling/deferred/save-while-sending.ts",
+      ]),
       minShareCount: 2,
       priority: 3,
     },
     { name: "dialogs", test: /\/src\/shell\/dialogs\//, minShareCount: 2, priority: 3 },
-    // Small, and wanted by many: one file for those that classic pages draw too.
+    // Icons that classic pages also use, in one file because they are small and widely used.
     {
-      name: (id, context) => (isOfKit(context.getModuleInfo(id)?.importers) ? null : "icons"),
+      name: (id, context) => (isOnlyUsedByKit(context.getModuleInfo(id)?.importers) ? null : "icons"),
       debugName: "icons",
       test: /^\0icon:(?!.*brands)/,
       minShareCount: 2,

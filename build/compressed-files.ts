@@ -7,23 +7,25 @@ import type { Plugin } from "vite";
 const brotli = promisify(brotliCompress);
 const zip = promisify(gzip);
 
-const pays = /\.(js|css|json|svg|html)$/;
+const compressiblePattern = /\.(js|css|json|svg|html)$/;
 
-const LARGE = 400_000;
+const LARGE_FILE_BYTES = 400_000;
 
-/** Lays a compressed copy beside each built file, so that a server has nothing to do but to send it. */
+/**
+ * Creates compressed copies of the built files, so that the web server does not have to compress them for each request.
+ */
 export function compressedFiles(): Plugin {
   return {
     name: "compressed-files",
     apply: "build",
     async writeBundle({ dir = "dist" }) {
-      const names = (await readdir(dir, { recursive: true })).filter((name) => pays.test(name));
+      const names = (await readdir(dir, { recursive: true })).filter((name) => compressiblePattern.test(name));
       await Promise.all(
         names.map(async (name) => {
           const file = join(dir, name);
           const content = await readFile(file);
-          // The highest level saves a slow phone a twelfth of the way, but takes seconds for the few largest files.
-          const quality = { [constants.BROTLI_PARAM_QUALITY]: content.length < LARGE ? 11 : 6 };
+          // The highest level reduces files by another twelfth, but takes seconds for the few largest ones.
+          const quality = { [constants.BROTLI_PARAM_QUALITY]: content.length < LARGE_FILE_BYTES ? 11 : 6 };
           await writeFile(`${file}.br`, await brotli(content, { params: quality }));
           await writeFile(`${file}.gz`, await zip(content));
         }),

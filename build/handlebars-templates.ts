@@ -1,17 +1,17 @@
 import { basename } from "node:path";
 import Handlebars from "handlebars";
 import type { Plugin } from "vite";
-import type { templateConditions } from "../src/core/templates/template-conditions.ts";
-import type { dataValues, templateValues } from "../src/core/templates/template-values.ts";
+import type { createTemplateConditions } from "../src/core/templates/template-conditions.ts";
+import type { createValueHelpers, DATA_HELPERS } from "../src/core/templates/template-values.ts";
 
-type HelperName =
-  | keyof ReturnType<typeof templateConditions>
-  | keyof ReturnType<typeof templateValues>
-  | keyof typeof dataValues
+type TemplateHelperName =
+  | keyof ReturnType<typeof createTemplateConditions>
+  | keyof ReturnType<typeof createValueHelpers>
+  | keyof typeof DATA_HELPERS
   | "uriPart";
 
-/** Whatever else a template names can only be a value of its data, which takes far less code. */
-const helpers: Record<HelperName, true> = {
+/** All helpers that templates can call. The compiler treats other names as data, which needs much less code. */
+const templateHelpers: Record<TemplateHelperName, true> = {
   arrayToStringWithJoiner: true,
   checkConfig: true,
   configValue: true,
@@ -94,15 +94,15 @@ const helpers: Record<HelperName, true> = {
 };
 
 /**
- * What the compiler writes for each tag, but a release never reads: places in the source, the names of helpers that are
- * always there, and a stand-in for old engines.
+ * Parts of the compiled templates that the app never uses: positions in the source, names of built-in helpers, and a
+ * fallback for old browsers.
  */
-const LEFT_OUT =
+const UNUSED_CODE =
   /,"loc":\{"start":\{[^}]*\},"end":\{[^}]*\}\}|"name":"(?:if|unless|each|with|translate)",(?="hash":)|(?<=lookupProperty = container\.lookupProperty) \|\| function\([^}]*\}[^}]*\}/g;
 
 /**
- * Compiles `*.hbs` files while building, so that the browser gets the small runtime only and needs no eval.
- * Importing a template also registers it under its file name, where views look it up.
+ * Compiles `*.hbs` files during the build, so that the browser needs only the small runtime and no `eval`. Importing a
+ * template also registers it under its file name for the views.
  */
 export function handlebarsTemplates(): Plugin {
   return {
@@ -112,13 +112,16 @@ export function handlebarsTemplates(): Plugin {
       filter: { id: /\.hbs$/ },
       handler(source, id) {
         const name = basename(id, ".hbs");
-        // How deep a line stands is for readers of the template.
-        const lines = source.replace(/\n +/g, "\n");
-        const compiled = Handlebars.precompile(lines, { knownHelpers: helpers, knownHelpersOnly: true });
+        // Removes the indentation, which only helps readers of the template.
+        const trimmedSource = source.replace(/\n +/g, "\n");
+        const compiled = Handlebars.precompile(trimmedSource, {
+          knownHelpers: templateHelpers,
+          knownHelpersOnly: true,
+        });
         return {
           code: [
             `import { defineTemplate } from "/src/screen/templates.ts";`,
-            `export default defineTemplate(${JSON.stringify(name)}, ${String(compiled).replace(LEFT_OUT, "")});`,
+            `export default defineTemplate(${JSON.stringify(name)}, ${String(compiled).replace(UNUSED_CODE, "")});`,
           ].join("\n"),
           map: { mappings: "" },
         };

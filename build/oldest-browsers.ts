@@ -1,25 +1,28 @@
 import type { Plugin } from "vite";
 
-/** What old phones are left with: an iPhone 7 stops at Safari 15. */
+/** Versions that the last updates of old phones contain: an iPhone 7 stops at Safari 15. */
 export const oldestBrowsers = { chrome: 100, safari: 15.4, firefox: 115 };
 
-const LOOKBEHIND = "/(?<=[^-]-)(?=[^-])/";
+const LOOKBEHIND_CODE = "/(?<=[^-]-)(?=[^-])/";
 
-/** The same places to part a word with dashes, for Safari before 16.4, where a lookbehind stops the whole file. */
-const REPLACEMENT = `{
+/**
+ * Splits a word at the same dashes without a lookbehind, because Safari before 16.4 rejects the whole file otherwise.
+ */
+const LOOKBEHIND_REPLACEMENT = `{
   test: (word) => /[^-]-[^-]/.test(word),
   [Symbol.split]: (word) => word.replace(/([^-]-)(?=[^-])/g, "$1\\0").split("\\0"),
 }`;
 
-/** For the library that writes receipts. */
-export function withoutLookbehind(): Plugin {
+/** Replaces a regular expression in the library that creates PDF receipts. */
+export function replaceLookbehind(): Plugin {
   return {
     name: "without-lookbehind",
     transform: {
       filter: { id: /@react-pdf\/textkit\/lib\/textkit\.js/ },
       handler(source) {
-        if (!source.includes(LOOKBEHIND)) this.error("The receipt library parts words in a new way; look at it again");
-        return { code: source.replace(LOOKBEHIND, () => REPLACEMENT), map: null };
+        if (!source.includes(LOOKBEHIND_CODE))
+          this.error("The receipt library parts words in a new way; look at it again");
+        return { code: source.replace(LOOKBEHIND_CODE, () => LOOKBEHIND_REPLACEMENT), map: null };
       },
     },
   };

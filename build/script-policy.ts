@@ -4,10 +4,10 @@ import { join } from "node:path";
 import type { Plugin } from "vite";
 
 /**
- * The start page holds one script of its own, which changes with every build. A server that allows no other written
- * into the page reads here how to know it.
+ * Writes the hash of the inline script in the start page to `scripts.conf`, for web servers with a Content Security
+ * Policy. The script and its hash change with every build.
  */
-export function scriptPolicy(): Plugin {
+export function writeScriptPolicy(): Plugin {
   return {
     name: "script-policy",
     apply: "build",

@@ -1,8 +1,10 @@
-/** Prints the compressed code and styles that each page adds, and what a person loads on the way to what they want. */
+/**
+ * Prints the compressed size of the code and styles that each page adds, and of everything that typical journeys load.
+ */
 import { readFileSync } from "node:fs";
 import { gzipSync } from "node:zlib";
 
-interface Chunk {
+interface ManifestChunk {
   name?: string;
   file: string;
   css?: string[];
@@ -11,54 +13,54 @@ interface Chunk {
   isDynamicEntry?: boolean;
 }
 
-const manifest: Record<string, Chunk> = JSON.parse(readFileSync("dist/.vite/manifest.json", "utf8"));
+const manifest: Record<string, ManifestChunk> = JSON.parse(readFileSync("dist/.vite/manifest.json", "utf8"));
 
-function filesOf(name: string, found = new Set<string>()): Set<string> {
+function collectFiles(name: string, files = new Set<string>()): Set<string> {
   const chunk = manifest[name];
-  if (!chunk || found.has(chunk.file)) return found;
-  found.add(chunk.file);
-  for (const style of chunk.css ?? []) found.add(style);
-  for (const each of chunk.imports ?? []) filesOf(each, found);
-  return found;
+  if (!chunk || files.has(chunk.file)) return files;
+  files.add(chunk.file);
+  for (const style of chunk.css ?? []) files.add(style);
+  for (const importedChunk of chunk.imports ?? []) collectFiles(importedChunk, files);
+  return files;
 }
 
-const kilobytes = (files: Iterable<string>) =>
+const getCompressedKilobytes = (files: Iterable<string>) =>
   [...files].reduce((sum, file) => sum + gzipSync(readFileSync(`dist/${file}`)).length, 0) / 1024;
 
 const entry = Object.keys(manifest).find((name) => manifest[name]?.isEntry) ?? "";
-const first = filesOf(entry);
-/** What stands around every page; a chunk of its own, so that it is found by its name. */
-const frame = Object.keys(manifest).find((name) => manifest[name]?.name === "frame");
+const first = collectFiles(entry);
+/** The chunk with the header and menu around every page, found by its name. */
+const frameChunk = Object.keys(manifest).find((name) => manifest[name]?.name === "frame");
 
 for (const [name, chunk] of Object.entries(manifest)) {
   if (!chunk.isDynamicEntry) continue;
-  const own = [...filesOf(name)].filter((file) => !first.has(file));
+  const own = [...collectFiles(name)].filter((file) => !first.has(file));
   console.log(
-    `${name.replace("src/", "").replace("pages/", "").padEnd(56)}${kilobytes(own).toFixed(1).padStart(8)} KB`,
+    `${name.replace("src/", "").replace("pages/", "").padEnd(56)}${getCompressedKilobytes(own).toFixed(1).padStart(8)} KB`,
   );
 }
 
-const freeTimes = ["src/pages/availabilities/index.ts"];
-/** Without the texts, and without what comes ahead in idle time. */
-const ways: [name: string, parts: string[], limit: number, isCounted?: RegExp][] = [
-  // The first page a visitor meets is a classic one.
+const slotPageChunks = ["src/pages/availabilities/index.ts"];
+/** Sizes without translations and without files that are preloaded in idle time. */
+const journeys: [name: string, parts: string[], limit: number, isCounted?: RegExp][] = [
+  // Counts the sign-in page, because it is the first page of most visitors.
   ["first page, code alone", ["src/pages/login/index.ts"], 130, /\.js$/],
-  ["link to free times", freeTimes, 285],
+  ["link to free times", slotPageChunks, 285],
   [
     "whole booking",
-    ["src/pages/search/index.ts", "src/pages/login/index.ts", ...freeTimes, "src/pages/booking/index.ts"],
+    ["src/pages/search/index.ts", "src/pages/login/index.ts", ...slotPageChunks, "src/pages/booking/index.ts"],
     389,
   ],
 ];
 
 console.log("");
-for (const [name, parts, limit, isCounted = /./] of ways) {
+for (const [name, chunkNames, limit, isCounted = /./] of journeys) {
   const files = new Set(first);
-  for (const part of [frame, ...parts]) {
-    if (!part || !manifest[part]) throw new Error(`The build has no part ${part}`);
-    filesOf(part, files);
+  for (const chunkName of [frameChunk, ...chunkNames]) {
+    if (!chunkName || !manifest[chunkName]) throw new Error(`The build has no part ${chunkName}`);
+    collectFiles(chunkName, files);
   }
-  const total = kilobytes([...files].filter((file) => isCounted.test(file)));
+  const total = getCompressedKilobytes([...files].filter((file) => isCounted.test(file)));
   console.log(`${name.padEnd(56)}${total.toFixed(1).padStart(8)} KB (at most ${limit})`);
   if (total > limit) process.exitCode = 1;
 }

@@ -1,26 +1,28 @@
 import { readdirSync, readFileSync } from "node:fs";
 import { expect, test } from "vitest";
 
-/** Whose sheet it is. */
-const ownerOf = (file: string) => /^pages\/[^/]+/.exec(file)?.[0] ?? "shared";
+/** Returns the page folder that a style sheet belongs to, or "shared". */
+const getOwner = (file: string) => /^pages\/[^/]+/.exec(file)?.[0] ?? "shared";
 
-// A sheet stays once its page has been open, and would change the next page that uses the same name.
-test("no class is styled by two pages", () => {
+// A style sheet stays active after its page was left, so it would change the next page that uses the same class name.
+test("no class is styled in the style sheets of two pages", () => {
   const owners = new Map<string, Set<string>>();
   for (const file of readdirSync("src", { recursive: true, encoding: "utf8" })) {
     if (!file.endsWith(".css")) continue;
     const sheet = readFileSync(`src/${file}`, "utf8").replace(/\/\*.*?\*\//gs, "");
     for (const [, selectors = ""] of sheet.matchAll(/([^{}]+)\{/g)) {
-      // What stands in brackets is only a condition.
+      // Removes the contents of brackets, because they only restrict a selector.
       for (const selector of selectors
         .replace(/\([^()]*\)/g, "()")
         .split(",")
-        .map((one) => one.trim())) {
+        .map((selectorText) => selectorText.trim())) {
         if (!/^\.[\w-]+$/.test(selector)) continue;
-        owners.set(selector, (owners.get(selector) ?? new Set()).add(ownerOf(file)));
+        owners.set(selector, (owners.get(selector) ?? new Set()).add(getOwner(file)));
       }
     }
   }
   expect(owners.size).toBeGreaterThan(500);
-  expect([...owners].filter(([, { size }]) => size > 1).map(([name, who]) => [name, ...who])).toEqual([]);
+  expect([...owners].filter(([, { size }]) => size > 1).map(([name, pageFolders]) => [name, ...pageFolders])).toEqual(
+    [],
+  );
 });

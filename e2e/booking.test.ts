@@ -1,30 +1,30 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { desktop, expectNoBarriers, hook, journeys, phone, sizes } from "./journey.ts";
+import { desktop, expectAccessible, getByTestId, phone, setUpBrowserTests, sizes } from "./setup.ts";
 
-const app = journeys();
+const app = setUpBrowserTests();
 
 const FOLLOW_UP = 102;
 const ELECTROCARDIOGRAM = 202;
 const PHYSIOTHERAPY = 702;
 
-const bookButton = (page: Page) => hook(page, "summary-book-btn");
+const bookButton = (page: Page) => getByTestId(page, "summary-book-btn");
 
-/** Opens the free times of a service and chooses the first one. */
-async function chooseTime(activityid: number, viewport = desktop, query = ""): Promise<Page> {
+/** Opens the free slots of a service and chooses the first one. */
+async function chooseSlot(activityid: number, viewport = desktop, query = ""): Promise<Page> {
   const page = await app.open(`${query}#availabilities/query/activityid%3D${activityid}`, viewport);
-  await hook(page, "availabilities-slot-btn").first().click();
+  await getByTestId(page, "availabilities-slot-btn").first().click();
   return page;
 }
 
 const bookings = () =>
   app.platform.log().filter(({ call }) => call === "POST reservations" || call === "POST reserved").length;
 
-test.each(sizes)("a visitor on %s signs in on the way, books, and sees the appointment", async (_, viewport) => {
-  const page = await chooseTime(FOLLOW_UP, viewport);
+test.each(sizes)("a visitor on %s signs in during the booking and sees the booked appointment", async (_, viewport) => {
+  const page = await chooseSlot(FOLLOW_UP, viewport);
   await app.signIn(page);
   await bookButton(page).waitFor();
-  await expectNoBarriers(page);
+  await expectAccessible(page);
   await bookButton(page).click();
   await page.waitForURL(/reservations\/userid\/1001\/print\/\d+/);
   await page.getByText("Your appointment is booked.").waitFor();
@@ -32,33 +32,33 @@ test.each(sizes)("a visitor on %s signs in on the way, books, and sees the appoi
   expect(bookings()).toBe(1);
 });
 
-test("a booking for a relative survives a reload, and the next one is not for the same child", async () => {
-  const page = await chooseTime(FOLLOW_UP);
+test("a booking for a relative survives a reload, and the next booking is for the user again", async () => {
+  const page = await chooseSlot(FOLLOW_UP);
   await app.signIn(page);
-  const leo = page.getByRole("option", { name: "Leo Rinaldi" });
-  const time = hook(page, "availabilities-slot-btn").first();
-  await leo.click();
+  const leoOption = page.getByRole("option", { name: "Leo Rinaldi" });
+  const slot = getByTestId(page, "availabilities-slot-btn").first();
+  await leoOption.click();
   await page.goBack();
-  await time.waitFor();
+  await slot.waitFor();
   expect(page.url()).toContain("1002");
   await page.goForward();
-  await leo.waitFor();
+  await leoOption.waitFor();
   await page.reload();
-  await expect.poll(() => leo.getAttribute("aria-selected")).toBe("true");
+  await expect.poll(() => leoOption.getAttribute("aria-selected")).toBe("true");
   await bookButton(page).click();
   await page.waitForURL(/reservations\/userid\/1002\/print/);
-  // Back at the summary, the slot is gone because it is booked.
+  // Going back from the summary shows a list without the slot, because it is booked.
   await page.goBack();
   await page.getByText("Your appointment is booked.").waitFor();
   await page.goBack();
-  await time.click();
+  await slot.click();
   await expect
     .poll(() => page.getByRole("option", { name: "Anna Rinaldi" }).getAttribute("aria-selected"))
     .toBe("true");
 });
 
-test("whoever has added a child on the way goes back to the free times", async () => {
-  const page = await chooseTime(FOLLOW_UP, phone);
+test("after adding a child during a booking, going back shows the free slots", async () => {
+  const page = await chooseSlot(FOLLOW_UP, phone);
   await app.signIn(page);
   await writeNote(page, "Allergic to nuts");
   await page.getByRole("button", { name: "Add a family member" }).click();
@@ -69,11 +69,11 @@ test("whoever has added a child on the way goes back to the free times", async (
   await expect.poll(() => page.getByRole("option", { name: /^Nora/ }).getAttribute("aria-selected")).toBe("true");
   await page.getByText("Your answers are now for Nora Rinaldi").waitFor();
   await page.goBack();
-  await hook(page, "availabilities-slot-btn").first().waitFor();
+  await getByTestId(page, "availabilities-slot-btn").first().waitFor();
 });
 
-test("who pays online is led to the payment, and may put it off", async () => {
-  const page = await chooseTime(ELECTROCARDIOGRAM);
+test("a patient who pays online is taken to the payment and can postpone it", async () => {
+  const page = await chooseSlot(ELECTROCARDIOGRAM);
   await app.signIn(page);
   await page.getByRole("button", { name: "Pay at the clinic" }).click();
   await expect.poll(() => bookButton(page).innerText()).toBe("Book");
@@ -86,8 +86,8 @@ test("who pays online is led to the payment, and may put it off", async () => {
   await page.waitForURL(/#reservations/);
 });
 
-test("a booking whose answer is lost is found, and not made twice", async () => {
-  const page = await chooseTime(FOLLOW_UP);
+test("a booking whose response is lost is found and not repeated", async () => {
+  const page = await chooseSlot(FOLLOW_UP);
   await app.signIn(page);
   await bookButton(page).waitFor();
   await page.route("**/reservations?*", async (route) => {
@@ -102,9 +102,9 @@ test("a booking whose answer is lost is found, and not made twice", async () => 
 });
 
 test.each(["waits there", "has gone on"])(
-  "nobody books again before it is known what has become of the first try; who %s hears of it",
-  async (who) => {
-    const page = await chooseTime(FOLLOW_UP);
+  "a patient cannot book again while the first result is unknown, and sees the result when the patient %s",
+  async (userAction) => {
+    const page = await chooseSlot(FOLLOW_UP);
     await app.signIn(page);
     await bookButton(page).waitFor();
     await page.route("**/reservations?*", async (route) => {
@@ -113,142 +113,149 @@ test.each(["waits there", "has gone on"])(
       await route.abort();
     });
     await bookButton(page).click();
-    await hook(page, "summary-look-again").waitFor();
+    await getByTestId(page, "summary-look-again").waitFor();
     await page.getByText("Anna Rinaldi: The connection was lost").waitFor();
     expect(await bookButton(page).count()).toBe(0);
-    if (who === "has gone on") await hook(page, "goto-myReservations").first().click();
+    if (userAction === "has gone on") await getByTestId(page, "goto-myReservations").first().click();
     await page.unroute("**/reservations?*");
     await page.context().setOffline(false);
-    if (who === "has gone on")
+    if (userAction === "has gone on")
       await page.getByText(/^General medicine: Follow-up visit, .*: Your appointment is booked/).waitFor();
     else await page.waitForURL(/print\/\d+/);
     expect(bookings()).toBe(1);
   },
 );
 
-/** Holds bookings back; what it answers lets them go on, or loses them. */
-async function holdBookings(page: Page): Promise<(isLost?: boolean) => void> {
-  let goOn: (isLost?: boolean) => void = () => {};
-  const slow = new Promise<boolean | undefined>((resolve) => {
-    goOn = resolve;
+/** Delays booking requests. Returns a function that releases them or, with `true`, aborts them. */
+async function delayBookings(page: Page): Promise<(shouldAbort?: boolean) => void> {
+  let releaseBooking: (shouldAbort?: boolean) => void = () => {};
+  const bookingReleased = new Promise<boolean | undefined>((resolve) => {
+    releaseBooking = resolve;
   });
   await page.route("**/reservations?*", async (route) => {
-    if (route.request().method() === "POST" && (await slow)) await route.abort();
+    if (route.request().method() === "POST" && (await bookingReleased)) await route.abort();
     else await route.fallback();
   });
-  return goOn;
+  return releaseBooking;
 }
 
 test.each(["accepted", "refused", "lost"])(
-  "on a slow line, whoever opens the appointments meanwhile reads there that the booking is %s",
-  async (end) => {
-    const page = await chooseTime(FOLLOW_UP);
+  "on a slow connection, the list of appointments shows a message when the booking is %s",
+  async (outcome) => {
+    const page = await chooseSlot(FOLLOW_UP);
     await app.signIn(page);
     await bookButton(page).waitFor();
-    const goOn = await holdBookings(page);
+    const releaseBooking = await delayBookings(page);
     await bookButton(page).click();
     await page.getByText("We are booking your appointment.").waitFor();
-    await hook(page, "goto-myReservations").first().click();
+    await getByTestId(page, "goto-myReservations").first().click();
     await page.waitForURL(/#reservations/);
-    const visits = page.getByRole("main").getByText("Follow-up visit");
-    await visits.first().waitFor();
-    const before = await visits.count();
-    const answer = { result: "ERROR", exception: "VELQUIN_AGE_LIMIT_VIOLATION", msg: "Too young." };
-    if (end === "refused") app.platform.control({ fail: [{ match: "POST reservations", status: 200, answer }] });
-    goOn(end === "lost");
-    const told = { accepted: "Your appointment is booked.", refused: "Too young.", lost: "Nothing has been booked" }[
-      end
-    ];
-    const message = page.getByText(new RegExp(`^General medicine: Follow-up visit, .*: .*${told}`));
+    const listedAppointments = page.getByRole("main").getByText("Follow-up visit");
+    await listedAppointments.first().waitFor();
+    const previousCount = await listedAppointments.count();
+    const response = { result: "ERROR", exception: "VELQUIN_AGE_LIMIT_VIOLATION", msg: "Too young." };
+    if (outcome === "refused")
+      app.platform.control({ fail: [{ match: "POST reservations", status: 200, answer: response }] });
+    releaseBooking(outcome === "lost");
+    const expectedText = {
+      accepted: "Your appointment is booked.",
+      refused: "Too young.",
+      lost: "Nothing has been booked",
+    }[outcome];
+    const message = page.getByText(new RegExp(`^General medicine: Follow-up visit, .*: .*${expectedText}`));
     await message.waitFor();
-    await expect.poll(() => visits.count()).toBe(before + (end === "accepted" ? 1 : 0));
+    await expect.poll(() => listedAppointments.count()).toBe(previousCount + (outcome === "accepted" ? 1 : 0));
     expect(page.url()).toMatch(/#reservations\/?$/);
-    if (end !== "accepted") {
-      // Whoever believes in a visit that is none must have read it, also on the next page.
-      await hook(page, "goto-search").first().click();
-      await visits.first().waitFor({ state: "detached" });
-      await hook(page, "alert-close-btn").click();
+    if (outcome !== "accepted") {
+      // The message stays on the next page until the patient closes it, because the patient may believe that the
+      // appointment is booked.
+      await getByTestId(page, "goto-search").first().click();
+      await listedAppointments.first().waitFor({ state: "detached" });
+      await getByTestId(page, "alert-close-btn").click();
       await message.waitFor({ state: "detached" });
     }
-    expect(bookings()).toBe(end === "lost" ? 0 : 1);
+    expect(bookings()).toBe(outcome === "lost" ? 0 : 1);
   },
 );
 
-test("whoever goes back on a slow line and chooses another time waits for the first, and finds it", async () => {
-  const page = await chooseTime(FOLLOW_UP);
+test("a patient who goes back and chooses another slot has to wait for the first booking", async () => {
+  const page = await chooseSlot(FOLLOW_UP);
   await app.signIn(page);
   await bookButton(page).waitFor();
-  const goOn = await holdBookings(page);
+  const releaseBooking = await delayBookings(page);
   await bookButton(page).click();
   await page.getByText("We are booking your appointment.").waitFor();
   await page.evaluate(() => {
     location.hash = "availabilities/query/activityid%3D101";
   });
-  await hook(page, "availabilities-slot-btn").nth(1).click();
+  await getByTestId(page, "availabilities-slot-btn").nth(1).click();
   await page.getByText("We are still booking the time that you chose before.").waitFor();
   expect(await bookButton(page).count()).toBe(0);
-  goOn();
+  releaseBooking();
   await page.waitForURL(/print\/\d+/);
   await page.getByRole("main").getByText("Follow-up visit").first().waitFor();
   expect(bookings()).toBe(1);
 });
 
-test("whoever goes back while a time is booked finds the free times, and soon without that one", async () => {
+test("a patient who goes back during a booking sees the slots, and then a list without the booked one", async () => {
   const page = await app.open("#login");
   await app.signIn(page);
   await page.evaluate((activityid) => {
     location.hash = `availabilities/query/activityid%3D${activityid}`;
   }, FOLLOW_UP);
-  const first = hook(page, "availabilities-slot-btn").first();
-  const chosen = await first.getAttribute("value");
-  await first.click();
+  const firstSlot = getByTestId(page, "availabilities-slot-btn").first();
+  const chosenSlotId = await firstSlot.getAttribute("value");
+  await firstSlot.click();
   await bookButton(page).waitFor();
-  const goOn = await holdBookings(page);
+  const releaseBooking = await delayBookings(page);
   await bookButton(page).click();
   await page.getByText("We are booking your appointment.").waitFor();
   await page.goBack();
-  // The time itself leads back to its booking.
-  await first.click();
+  // Choosing the same slot again opens its running booking.
+  await firstSlot.click();
   await page.getByText("We are booking your appointment.").waitFor();
   await page.goBack();
-  await first.waitFor();
-  goOn();
+  await firstSlot.waitFor();
+  releaseBooking();
   await page.getByText(/^General medicine: Follow-up visit, .*: Your appointment is booked/).waitFor();
-  expect(await first.getAttribute("value")).not.toBe(chosen);
+  expect(await firstSlot.getAttribute("value")).not.toBe(chosenSlotId);
   expect(bookings()).toBe(1);
 });
 
-test.each(["a coupon", "a relative's profile", "the booking"])("an exception to %s leaves the form", async (what) => {
-  app.platform.control({ settings: { forceUserDataUpdateIfNewCompulsoryFieldsOrPrivacyNotGiven: 1 } });
-  const page = await chooseTime(ELECTROCARDIOGRAM);
-  await app.signIn(page);
-  await writeNote(page, "I use a wheelchair");
-  const answer = { result: "EXCEPTION", exception: "PROVIDER_ERROR", msg: "Broken" };
-  const match = { "a coupon": "POST coupons", "a relative's profile": "GET users/1002", "the booking": "POST res" }[
-    what
-  ];
-  await page.getByRole("option", { name: "Leo Rinaldi" }).click();
-  // Whose insurance it is has been looked up by then.
-  await expect.poll(() => app.platform.log().some(({ call }) => call === "GET users/1002")).toBe(true);
-  app.platform.control({ fail: [{ match: match ?? "", status: 200, answer }] });
-  if (what === "a coupon") {
-    await page.getByPlaceholder("Coupon code").fill("WELCOME10");
-    await hook(page, "coupon-redeem").click();
-  } else {
-    await bookButton(page).click();
-  }
-  await page.getByRole("alert").waitFor();
-  await page.getByText("I use a wheelchair").waitFor();
-  await bookButton(page).waitFor();
-  if (what !== "a coupon") return;
-  // The field takes the focus, and what is said above it stays in sight.
-  await page.locator('[data-e2eid="coupon-input"]:focus').waitFor();
-  expect((await page.getByRole("alert").boundingBox())?.y).toBeGreaterThan(0);
-  // Another try that succeeds leaves nothing said of the first.
-  await hook(page, "coupon-redeem").click();
-  await hook(page, "coupon-remove-icon").waitFor();
-  await page.getByRole("alert").waitFor({ state: "detached" });
-});
+test.each(["a coupon", "a relative's profile", "the booking"])(
+  "the booking form stays filled in when %s fails with an exception",
+  async (failingRequest) => {
+    app.platform.control({ settings: { forceUserDataUpdateIfNewCompulsoryFieldsOrPrivacyNotGiven: 1 } });
+    const page = await chooseSlot(ELECTROCARDIOGRAM);
+    await app.signIn(page);
+    await writeNote(page, "I use a wheelchair");
+    const response = { result: "EXCEPTION", exception: "PROVIDER_ERROR", msg: "Broken" };
+    const match = { "a coupon": "POST coupons", "a relative's profile": "GET users/1002", "the booking": "POST res" }[
+      failingRequest
+    ];
+    await page.getByRole("option", { name: "Leo Rinaldi" }).click();
+    // Waits until the app has loaded the relative's insurance.
+    await expect.poll(() => app.platform.log().some(({ call }) => call === "GET users/1002")).toBe(true);
+    app.platform.control({ fail: [{ match: match ?? "", status: 200, answer: response }] });
+    if (failingRequest === "a coupon") {
+      await page.getByPlaceholder("Coupon code").fill("WELCOME10");
+      await getByTestId(page, "coupon-redeem").click();
+    } else {
+      await bookButton(page).click();
+    }
+    await page.getByRole("alert").waitFor();
+    await page.getByText("I use a wheelchair").waitFor();
+    await bookButton(page).waitFor();
+    if (failingRequest !== "a coupon") return;
+    // The coupon field gets the focus, but the message above it stays visible.
+    await page.locator('[data-e2eid="coupon-input"]:focus').waitFor();
+    expect((await page.getByRole("alert").boundingBox())?.y).toBeGreaterThan(0);
+    // The message disappears when the next attempt succeeds.
+    await getByTestId(page, "coupon-redeem").click();
+    await getByTestId(page, "coupon-remove-icon").waitFor();
+    await page.getByRole("alert").waitFor({ state: "detached" });
+  },
+);
 
 const writeNote = async (page: Page, text: string) => {
   await page.getByRole("button", { name: /^Your note to the clinic/ }).click();
@@ -256,34 +263,34 @@ const writeNote = async (page: Page, text: string) => {
   await page.getByRole("dialog").getByRole("button", { name: "Save" }).click();
 };
 
-test("whoever has to sign in again finds the form as it was", async () => {
-  const page = await chooseTime(ELECTROCARDIOGRAM);
+test("the booking form keeps its values when the patient has to sign in again", async () => {
+  const page = await chooseSlot(ELECTROCARDIOGRAM);
   await app.signIn(page);
   await writeNote(page, "I use a wheelchair");
   await page.getByRole("option", { name: "Leo Rinaldi" }).click();
   const warning = page.getByText("Your answers are now for Leo Rinaldi");
   await warning.waitFor();
-  const answer = { result: "ERROR", exception: "VELQUIN_NOT_LOGGED_IN", msg: "" };
-  app.platform.control({ fail: [{ match: "POST coupons", status: 200, answer }] });
+  const response = { result: "ERROR", exception: "VELQUIN_NOT_LOGGED_IN", msg: "" };
+  app.platform.control({ fail: [{ match: "POST coupons", status: 200, answer: response }] });
   await page.getByPlaceholder("Coupon code").fill("WELCOME10");
-  await hook(page, "coupon-redeem").click();
+  await getByTestId(page, "coupon-redeem").click();
   await app.signIn(page);
   await page.getByText("I use a wheelchair").waitFor();
   expect(await page.getByRole("option", { selected: true }).innerText()).toBe("Leo Rinaldi");
   await warning.waitFor();
 
-  // The answers go along to another time, and so does the doubt about them.
+  // The answers, and the question whether they apply to this patient, are kept for another slot.
   await page.getByText("Choose another time").click();
-  await hook(page, "availabilities-slot-btn").nth(2).click();
+  await getByTestId(page, "availabilities-slot-btn").nth(2).click();
   await page.getByText("I use a wheelchair").waitFor();
   await warning.waitFor();
 });
 
-test("whose session has ended when the booking arrives reads after the sign-in that nothing was booked", async () => {
-  const page = await chooseTime(FOLLOW_UP);
+test("after a session has expired during a booking, the patient reads that nothing was booked", async () => {
+  const page = await chooseSlot(FOLLOW_UP);
   await app.signIn(page);
-  const answer = { result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN", msg: "" };
-  app.platform.control({ fail: [{ match: "POST reservations", status: 200, answer }] });
+  const response = { result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN", msg: "" };
+  app.platform.control({ fail: [{ match: "POST reservations", status: 200, answer: response }] });
   await bookButton(page).click();
   await app.signIn(page);
   await page.getByText("Nothing has been booked").waitFor();
@@ -293,110 +300,115 @@ test("whose session has ended when the booking arrives reads after the sign-in t
   await page.getByText("Nothing has been booked").waitFor({ state: "detached" });
 });
 
-test("going back from the summary leads to the free times, and forward to the form as it was", async () => {
-  const page = await chooseTime(FOLLOW_UP);
+test("going back from the summary shows the slots, and going forward the filled-in form", async () => {
+  const page = await chooseSlot(FOLLOW_UP);
   await app.signIn(page);
   await writeNote(page, "I use a wheelchair");
   await page.goBack();
-  await hook(page, "availabilities-slot-btn").first().waitFor();
+  await getByTestId(page, "availabilities-slot-btn").first().waitFor();
   await page.goForward();
   await page.getByText("I use a wheelchair").waitFor();
 });
 
-test("a time of a later week is found again by whoever signed in on the way and goes back and forward", async () => {
+test("a slot in a later week is found again when the patient goes back and forward after signing in", async () => {
   const page = await app.open(`#availabilities/query/activityid%3D${FOLLOW_UP}`);
-  const first = hook(page, "availabilities-slot-btn").first();
-  await first.waitFor();
+  const firstSlot = getByTestId(page, "availabilities-slot-btn").first();
+  await firstSlot.waitFor();
   await page.getByRole("button", { name: "Next week" }).first().click();
   await page
     .getByRole("button", { name: "Previous week" })
     .and(page.locator("[aria-disabled=false]"))
     .first()
     .waitFor();
-  const steps = () => page.evaluate(() => history.length);
-  const before = await steps();
-  await first.click();
+  const getHistoryLength = () => page.evaluate(() => history.length);
+  const previousLength = await getHistoryLength();
+  await firstSlot.click();
   await app.signIn(page);
   await bookButton(page).waitFor();
-  // Each step back shows another page.
-  expect(await steps()).toBe(before + 1);
+  // The sign-in adds no history entry, so going back once leaves the summary.
+  expect(await getHistoryLength()).toBe(previousLength + 1);
   const { hash } = new URL(page.url());
   await page.goBack();
-  await first.waitFor();
+  await firstSlot.waitFor();
   await page.goForward();
   await bookButton(page).waitFor();
   expect(new URL(page.url()).hash).toBe(hash);
 });
 
-test("the same time, booked in two windows, is one appointment", async () => {
-  const page = await chooseTime(FOLLOW_UP);
+test("booking the same slot in two windows creates one appointment", async () => {
+  const page = await chooseSlot(FOLLOW_UP);
   await app.signIn(page);
   await bookButton(page).waitFor();
-  const other = await page.context().newPage();
-  await other.goto(page.url());
-  await bookButton(other).waitFor();
+  const otherWindow = await page.context().newPage();
+  await otherWindow.goto(page.url());
+  await bookButton(otherWindow).waitFor();
   await bookButton(page).click();
   await page.waitForURL(/print\/\d+/);
-  await bookButton(other).click();
-  await other.waitForURL(/print\/\d+/);
-  expect(other.url()).toBe(page.url());
+  await bookButton(otherWindow).click();
+  await otherWindow.waitForURL(/print\/\d+/);
+  expect(otherWindow.url()).toBe(page.url());
 });
 
-/** The last free time of the first day with Chiara Pavan, which her own calendar has given away already. */
-async function chooseLastTime(page: Page): Promise<string | undefined> {
-  const times = hook(page, "availabilities-slot-btn");
+/** Chooses the last free slot on the first day with Chiara Pavan. Her own system has already booked it. */
+async function chooseLastSlot(page: Page): Promise<string | undefined> {
+  const times = getByTestId(page, "availabilities-slot-btn");
   await times.first().waitFor();
-  const more = page.locator(".qv-slot--more, .qv-week-row__toggle[aria-expanded=false]");
-  while ((await more.count()) > 0) await more.first().click();
+  const moreButtons = page.locator(".qv-slot--more, .qv-week-row__toggle[aria-expanded=false]");
+  while ((await moreButtons.count()) > 0) await moreButtons.first().click();
   const ids = await times.evaluateAll((buttons) => buttons.map((button) => (button as HTMLButtonElement).value));
-  const startOf = (id: string) => Number(id.split("-").at(-1));
-  const dayOf = (id: string) => Math.floor(startOf(id) / 86_400);
-  const firstDay = Math.min(...ids.map(dayOf));
-  const last = ids.filter((id) => dayOf(id) === firstDay).sort((one, other) => startOf(other) - startOf(one))[0];
-  // A tap right after "More" chooses no time.
+  const getStart = (id: string) => Number(id.split("-").at(-1));
+  const getDay = (id: string) => Math.floor(getStart(id) / 86_400);
+  const firstDay = Math.min(...ids.map(getDay));
+  const lastSlotId = ids
+    .filter((id) => getDay(id) === firstDay)
+    .sort((first, second) => getStart(second) - getStart(first))[0];
+  // Waits because a tap directly after "More" is ignored.
   const expanded = await page.evaluate(() => performance.now());
   await page.waitForFunction((since) => performance.now() - since > 600, expanded);
-  await page.locator(`button[value="${last}"]`).click();
-  return last;
+  await page.locator(`button[value="${lastSlotId}"]`).click();
+  return lastSlotId;
 }
 
-test.each(sizes)("on %s a time that somebody else has taken leads back to the others", async (_, viewport) => {
-  const page = await app.open(`#availabilities/query/activityid%3D${PHYSIOTHERAPY}`, viewport);
-  const taken = await chooseLastTime(page);
-  await app.signIn(page);
-  await bookButton(page).click();
-  await page.getByText("Somebody has just taken this time.").waitFor();
-  await hook(page, "availabilities-slot-btn").first().waitFor();
-  expect(page.url()).not.toContain("summary");
-  expect(await page.locator(`button[value="${taken}"]`).count()).toBe(0);
-  await hook(page, "availabilities-slot-btn").first().click();
-  await bookButton(page).waitFor();
-  await page.getByText("Somebody has just taken this time.").waitFor({ state: "detached" });
-});
+test.each(sizes)(
+  "on %s a message and the other slots are shown when somebody else has taken the slot",
+  async (_, viewport) => {
+    const page = await app.open(`#availabilities/query/activityid%3D${PHYSIOTHERAPY}`, viewport);
+    const takenSlotId = await chooseLastSlot(page);
+    await app.signIn(page);
+    await bookButton(page).click();
+    await page.getByText("Somebody has just taken this time.").waitFor();
+    await getByTestId(page, "availabilities-slot-btn").first().waitFor();
+    expect(page.url()).not.toContain("summary");
+    expect(await page.locator(`button[value="${takenSlotId}"]`).count()).toBe(0);
+    await getByTestId(page, "availabilities-slot-btn").first().click();
+    await bookButton(page).waitFor();
+    await page.getByText("Somebody has just taken this time.").waitFor({ state: "detached" });
+  },
+);
 
-test("whoever comes back to a time the next evening reads that it has passed, and takes the note along", async () => {
+test("a patient who returns the next evening reads that the slot has passed, and keeps the note for the next one", async () => {
   const page = await app.open("#login", phone);
   await app.signIn(page);
-  const time = hook(page, "availabilities-slot-btn").first();
+  const slot = getByTestId(page, "availabilities-slot-btn").first();
   await page.evaluate((id) => location.assign(`#availabilities/query/activityid%3D${id}`), FOLLOW_UP);
-  await time.click();
+  await slot.click();
   await writeNote(page, "Allergic to nuts");
-  await app.lookAway(page, 33 * 3600);
+  await app.hideAndReturn(page, 33 * 3600);
   await app.signIn(page);
   await page.getByText("This time has passed. Please choose another one.").waitFor();
-  await time.click();
+  await slot.click();
   await page.getByRole("main").getByText("Allergic to nuts").waitFor();
 });
 
-test.each(sizes)("on %s an operator chooses the patient first", async (_, viewport) => {
-  const page = await chooseTime(FOLLOW_UP, viewport);
+test.each(sizes)("on %s an operator has to choose the patient before booking", async (_, viewport) => {
+  const page = await chooseSlot(FOLLOW_UP, viewport);
   await app.signIn(page, "operator");
   await bookButton(page).waitFor();
   expect(await bookButton(page).isDisabled()).toBe(true);
   await page.getByPlaceholder(/^Find a patient/).fill("Rinaldi");
   await page.getByText("Anna Rinaldi").first().click();
-  await hook(page, "summary-patient").getByText("Anna Rinaldi").waitFor();
-  await expectNoBarriers(page);
+  await getByTestId(page, "summary-patient").getByText("Anna Rinaldi").waitFor();
+  await expectAccessible(page);
   await bookButton(page).click();
   await expect.poll(bookings).toBe(1);
 });

@@ -4,54 +4,57 @@ import { fileURLToPath } from "node:url";
 import { type Browser, chromium, type Page } from "playwright-core";
 import { demoPassword } from "../platform/demo/people.ts";
 
-/** The folder with the app to try. */
+/** Folder of the built app that the tests use. */
 export const builtApp = process.env.DIST ?? fileURLToPath(new URL("../dist", import.meta.url));
 
-/** The shell has no window and starts and draws faster. It has no camera either and shows no documents. */
-const shells = ["chromium-headless-shell"];
-const windowed = ["chromium", "chromium-browser", "google-chrome"];
+/** The headless shell starts and renders faster, but it has no camera and cannot show documents. */
+const headlessShellNames = ["chromium-headless-shell"];
+const fullBrowserNames = ["chromium", "chromium-browser", "google-chrome"];
 
-/** The browser named by CHROMIUM, otherwise the first one on the PATH. */
+/** Returns the path in CHROMIUM, or the first browser that is found on the PATH. */
 function findChromium(names: string[]): string {
   const places = (process.env.PATH ?? "").split(delimiter);
-  const found = process.env.CHROMIUM || names.flatMap((name) => places.map((at) => join(at, name))).find(existsSync);
-  if (!found) throw new Error(`Install ${names[0]}, or name a browser's program in CHROMIUM`);
-  return found;
+  const executable =
+    process.env.CHROMIUM || names.flatMap((name) => places.map((folder) => join(folder, name))).find(existsSync);
+  if (!executable) throw new Error(`Install ${names[0]}, or name a browser's program in CHROMIUM`);
+  return executable;
 }
 
 export interface BrowserNeeds {
-  /** What the browser's camera sees: a file. */
-  film?: string;
-  /** Shows documents of its own. */
-  isWindowed?: boolean;
-  /** Gives a frame of another site stores of its own, as people's browsers do. */
+  /** Video file that the browser shows as the picture of its camera. */
+  cameraVideo?: string;
+  /** Starts the full browser, which can show documents. */
+  needsFullBrowser?: boolean;
+  /** Gives frames of other sites separate storage, as browsers do by default. */
   partitionsStores?: boolean;
 }
 
-/** The last list of such features counts, and the usual one names the stores' parting. */
-const partition = "--disable-features=HttpsUpgrades,HttpsFirstBalancedModeAutoEnable";
+/** Replaces the default list of disabled features, which disables partitioned storage. */
+const partitionFlag = "--disable-features=HttpsUpgrades,HttpsFirstBalancedModeAutoEnable";
 
 export const launchBrowser = ({
-  film,
-  isWindowed = Boolean(film),
+  cameraVideo,
+  needsFullBrowser = Boolean(cameraVideo),
   partitionsStores,
 }: BrowserNeeds = {}): Promise<Browser> =>
   chromium.launch({
-    executablePath: findChromium(isWindowed ? windowed : [...shells, ...windowed]),
-    // Root may not use the browser's sandbox, and containers mostly run as root.
+    executablePath: findChromium(needsFullBrowser ? fullBrowserNames : [...headlessShellNames, ...fullBrowserNames]),
+    // The sandbox does not work for root, and most containers run as root.
     chromiumSandbox: process.getuid?.() !== 0,
     args: [
-      ...(film ? ["--use-fake-device-for-media-stream", `--use-file-for-fake-video-capture=${film}`] : []),
-      ...(partitionsStores ? [partition] : []),
+      ...(cameraVideo
+        ? ["--use-fake-device-for-media-stream", `--use-file-for-fake-video-capture=${cameraVideo}`]
+        : []),
+      ...(partitionsStores ? [partitionFlag] : []),
     ],
   });
 
-export async function signIn(page: Page, who = "patient"): Promise<void> {
+export async function signIn(page: Page, userName = "patient"): Promise<void> {
   const form = page.getByRole("main");
-  await form.getByLabel(/^Email or mobile/).fill(`${who}@demo.example`);
+  await form.getByLabel(/^Email or mobile/).fill(`${userName}@demo.example`);
   await form.locator("input[type=password]").fill(demoPassword);
-  // The form hides already while the answer is on its way; only a signed-in person is led on. Watched from before the
-  // click, since a session that ends at once leads back here.
-  const isLedOn = page.waitForURL(({ hash }) => !/^#login\/?$/.test(hash));
-  await Promise.all([isLedOn, form.getByRole("button", { name: "Sign in", exact: true }).click()]);
+  // Waits for the next page, because the form disappears before the response arrives. The wait starts before the click,
+  // because an expired session leads back to the login page at once.
+  const leftLoginPage = page.waitForURL(({ hash }) => !/^#login\/?$/.test(hash));
+  await Promise.all([leftLoginPage, form.getByRole("button", { name: "Sign in", exact: true }).click()]);
 }

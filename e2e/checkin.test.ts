@@ -1,43 +1,44 @@
 import type { Route } from "playwright-core";
 import { expect, test } from "vitest";
 import { appointments } from "../platform/resources/appointments-store.ts";
-import { expectNoBarriers, journeys, phone } from "./journey.ts";
+import { expectAccessible, phone, setUpBrowserTests } from "./setup.ts";
 
-const run = journeys();
+const run = setUpBrowserTests();
 
-test("the phone app offers the check-in once the patient has come to the clinic", async () => {
+test("the phone app offers the check-in only when the patient is at the clinic", async () => {
   run.platform.control({ settings: { doMobileCheckInByLocation: 1 } });
-  // The visit is a child's, who comes with the mother and her phone.
-  for (const one of appointments(run.platform.clinic).values()) if (one.userid === "1001") one.userid = "1002";
+  // Changes Anna's appointments to her son's, who comes with her and her phone.
+  for (const appointment of appointments(run.platform.clinic).values())
+    if (appointment.userid === "1001") appointment.userid = "1002";
   const page = await run.open("?forceMobileApp=1#login", phone);
   await page.context().grantPermissions(["geolocation"]);
-  const standAt = (latitude: number, longitude: number) => page.context().setGeolocation({ latitude, longitude });
-  const offer = page.getByRole("dialog").getByRole("button", { name: "Check in" });
-  await standAt(45.6, 10.9);
-  const asked = page.waitForResponse(/checkinable/);
+  const setPosition = (latitude: number, longitude: number) => page.context().setGeolocation({ latitude, longitude });
+  const checkInButton = page.getByRole("dialog").getByRole("button", { name: "Check in" });
+  await setPosition(45.6, 10.9);
+  const checkInRequest = page.waitForResponse(/checkinable/);
   await run.signIn(page);
-  await asked;
+  await checkInRequest;
   await page.getByRole("link", { name: "Appointments" }).click();
   await page.getByRole("heading", { name: "Appointments", exact: true }).waitFor();
-  expect(await offer.count()).toBe(0);
+  expect(await checkInButton.count()).toBe(0);
 
-  await standAt(45.4421, 10.9971);
+  await setPosition(45.4421, 10.9971);
   await page.getByRole("link", { name: "Book an appointment" }).click();
-  // He is early: she puts it off.
+  // The patient is early, so she postpones the check-in.
   await page.getByRole("dialog").getByRole("button", { name: "Not now" }).click();
   await page.getByRole("link", { name: "Appointments" }).click();
   await page.getByRole("heading", { name: "Appointments", exact: true }).waitFor();
   await page.getByRole("link", { name: "Book an appointment" }).click();
-  await offer.waitFor();
+  await checkInButton.waitFor();
   await page.getByRole("dialog").getByText("Leo Rinaldi has an appointment here").waitFor();
-  await expectNoBarriers(page);
-  // The clinic expects him inside, whatever becomes of its answer.
-  const loseAnswer = async (route: Route) => {
+  await expectAccessible(page);
+  // The clinic checks the patient in, but the response is lost.
+  const loseResponse = async (route: Route) => {
     await route.fetch();
     await route.abort();
   };
-  await page.route(/api\/v3\/[^/]+\/checkin/, loseAnswer, { times: 1 });
-  await offer.click();
+  await page.route(/api\/v3\/[^/]+\/checkin/, loseResponse, { times: 1 });
+  await checkInButton.click();
   await page.getByText("Thank you, Leo Rinaldi. You are checked in").waitFor();
   await page.getByRole("button", { name: "OK" }).click();
   await page.getByRole("dialog").waitFor({ state: "detached" });

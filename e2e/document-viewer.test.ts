@@ -2,45 +2,48 @@ import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { journeys, phone, sizes } from "./journey.ts";
+import { phone, setUpBrowserTests, sizes } from "./setup.ts";
 
-const app = journeys();
+const app = setUpBrowserTests();
 
-/** All canvases of the page together, in millions of pixels. iPhones stop drawing at 64. */
-const drawn = (page: Page) =>
+/** Returns the size of all canvases in millions of pixels. iPhones stop drawing at 64. */
+const getCanvasMegapixels = (page: Page) =>
   page.evaluate(() => {
     const sizes = [...document.querySelectorAll("canvas")].map(({ width, height }) => width * height);
     return sizes.reduce((sum, size) => sum + size, 0) / 1e6;
   });
-const scrollTo = (page: Page, part: number) =>
+const scrollTo = (page: Page, position: number) =>
   page.locator(".document-viewer__content").evaluate((element, at) => {
     element.scrollTop = at * element.scrollHeight;
-  }, part);
-const pageText = (page: Page, number: number) => page.getByRole("group", { name: `Page ${number}`, exact: true });
+  }, position);
+const getPageElement = (page: Page, number: number) => page.getByRole("group", { name: `Page ${number}`, exact: true });
 
-/** A document that is fetched as a whole stops on its way; its parts can be had. Answers how to let the rest come. */
-async function stopsHalfway(page: Page): Promise<() => void> {
-  let letRestCome = () => {};
-  const isFree = new Promise<void>((resolve) => {
-    letRestCome = resolve;
+/**
+ * Sends a third of a complete document and delays the rest. Byte ranges are not delayed. Returns a function that
+ * releases the rest.
+ */
+async function delayDownload(page: Page): Promise<() => void> {
+  let releaseDownload = () => {};
+  const downloadReleased = new Promise<void>((resolve) => {
+    releaseDownload = resolve;
   });
-  const line = createServer(async ({ url = "", headers }, response) => {
-    const answer = await fetch(`${app.platform.url}${url}`, { headers: { cookie: headers.cookie ?? "" } });
-    const file = new Uint8Array(await answer.arrayBuffer());
-    response.writeHead(answer.status, Object.fromEntries(answer.headers));
+  const proxyServer = createServer(async ({ url = "", headers }, response) => {
+    const platformResponse = await fetch(`${app.platform.url}${url}`, { headers: { cookie: headers.cookie ?? "" } });
+    const file = new Uint8Array(await platformResponse.arrayBuffer());
+    response.writeHead(platformResponse.status, Object.fromEntries(platformResponse.headers));
     response.write(file.subarray(0, file.length / 3));
-    await isFree;
+    await downloadReleased;
     response.end(file.subarray(file.length / 3));
-    line.close();
+    proxyServer.close();
   });
-  await new Promise<void>((resolve) => line.listen(0, "localhost", resolve));
-  const { port } = line.address() as AddressInfo;
+  await new Promise<void>((resolve) => proxyServer.listen(0, "localhost", resolve));
+  const { port } = proxyServer.address() as AddressInfo;
   await page.route(/readonly=1/, (route) => {
     const { pathname, search } = new URL(route.request().url());
     const isWhole = !route.request().headers().range;
     return isWhole ? route.continue({ url: `http://localhost:${port}${pathname}${search}` }) : route.continue();
   });
-  return letRestCome;
+  return releaseDownload;
 }
 
 /** Anna's record opens without its usual steps. */
@@ -55,35 +58,35 @@ async function openViewer(downloadid: string, viewport = phone): Promise<Page> {
   return page;
 }
 
-test("300 pages open before they have all come, and take no more memory than a few", async () => {
+test("a document of 300 pages opens before it is complete, and uses no more memory than a few pages", async () => {
   const page = await openViewer("9201");
-  await pageText(page, 1).locator("canvas").waitFor();
+  await getPageElement(page, 1).locator("canvas").waitFor();
   await page.emulateMedia({ media: "print" });
-  // All of it is on the paper, and on a single sheet.
-  const isCut = (element: Element) => element.scrollHeight > element.clientHeight;
-  expect(await page.locator(".document-viewer__content").evaluate(isCut)).toBe(false);
+  // The whole document is printed, on a single page.
+  const isClipped = (element: Element) => element.scrollHeight > element.clientHeight;
+  expect(await page.locator(".document-viewer__content").evaluate(isClipped)).toBe(false);
   expect((await page.pdf({ format: "A4" })).toString("latin1").match(/\/Type \/Page\b/g)).toHaveLength(1);
   await page.emulateMedia({ media: "screen" });
 
-  const letRestCome = await stopsHalfway(page);
+  const releaseDownload = await delayDownload(page);
   await page.evaluate(() => {
     location.hash = "dossier/user/1001/documents/9203/viewer";
   });
-  await pageText(page, 1).locator("canvas").waitFor();
-  letRestCome();
+  await getPageElement(page, 1).locator("canvas").waitFor();
+  releaseDownload();
   await page.emulateMedia({ media: "print" });
   await page.getByText("To print all 300 pages, choose “Download”").waitFor();
-  expect(await pageText(page, 1).isVisible()).toBe(false);
+  expect(await getPageElement(page, 1).isVisible()).toBe(false);
   await page.emulateMedia({ media: "screen" });
 
-  const atFirst = await drawn(page);
+  const initialMegapixels = await getCanvasMegapixels(page);
   for (const part of [0.2, 0.4, 0.6, 0.8]) await scrollTo(page, part);
-  // A page in use stays when the phone is turned.
+  // Turning the phone keeps the page that is being read.
   await page.locator(".document-viewer__content").hover();
   await page.mouse.wheel(0, 1);
   await scrollTo(page, 0.5);
   await page.setViewportSize({ width: phone.height, height: phone.width });
-  /** How far down the person reads, once the pages are as wide as the phone. */
+  /** Returns the scroll position as a part of the document, after the pages have the phone's new width. */
   const place = () =>
     page.locator(".document-viewer__content").evaluate((element) => {
       const isWide = (element.querySelector("[data-page]")?.clientWidth ?? 0) > element.clientHeight;
@@ -93,18 +96,18 @@ test("300 pages open before they have all come, and take no more memory than a f
   await page.setViewportSize(phone);
   await scrollTo(page, 1);
   await page.locator(".document-viewer__paging", { hasText: "Page 300 of 300" }).waitFor();
-  await pageText(page, 300).getByText("beats a minute").first().waitFor({ state: "attached" });
-  expect(await pageText(page, 1).locator("canvas").count()).toBe(0);
-  expect(await drawn(page)).toBeLessThan(atFirst + 1);
+  await getPageElement(page, 300).getByText("beats a minute").first().waitFor({ state: "attached" });
+  expect(await getPageElement(page, 1).locator("canvas").count()).toBe(0);
+  expect(await getCanvasMegapixels(page)).toBeLessThan(initialMegapixels + 1);
 
-  // As a touch pad tells of two fingers
+  // Browsers report a pinch on a touch pad as a wheel event with Control.
   await page.locator(".document-viewer__content").hover();
   await page.keyboard.down("Control");
   await page.mouse.wheel(0, -400);
   await page.keyboard.up("Control");
-  // What the person sees is drawn once more, and sharp.
+  // The visible part is rendered again in a higher resolution.
   await page.locator("canvas.document-viewer__detail").first().waitFor();
-  expect(await drawn(page)).toBeLessThan(16);
+  expect(await getCanvasMegapixels(page)).toBeLessThan(16);
 });
 
 test.each(sizes)("a download leaves a long document at its page on %s", async (_, viewport) => {
@@ -117,5 +120,5 @@ test.each(sizes)("a download leaves a long document at its page on %s", async (_
   const place = () =>
     page.locator(".document-viewer__content").evaluate((element) => element.scrollTop / element.scrollHeight);
   await expect.poll(place).toBeCloseTo(0.5, 2);
-  await pageText(page, 151).locator("canvas").waitFor();
+  await getPageElement(page, 151).locator("canvas").waitFor();
 });

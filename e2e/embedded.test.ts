@@ -2,45 +2,45 @@ import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import type { Locator } from "playwright-core";
 import { expect, test } from "vitest";
-import { hook, journeys, phone, sizes } from "./journey.ts";
+import { getByTestId, phone, setUpBrowserTests, sizes } from "./setup.ts";
 
-const app = journeys({ partitionsStores: true });
+const app = setUpBrowserTests({ partitionsStores: true });
 
-/** A page of the clinic with the app in a frame as tall as the whole list of appointments. */
+/** Opens a clinic's page with the app in a frame that is as high as the whole list of appointments. */
 async function embedded(viewport: typeof phone, route = "#reservations/print/7003") {
   const page = await app.open("#login", viewport);
   if (!route.startsWith("#login")) await app.signIn(page);
-  const address = `${app.platform.url}/clinic.html`;
-  const source = `/kiv/index.php?parent_location=${encodeURIComponent(address)}${route}`;
-  await page.route(address, (route) =>
+  const url = `${app.platform.url}/clinic.html`;
+  const source = `/kiv/index.php?parent_location=${encodeURIComponent(url)}${route}`;
+  await page.route(url, (route) =>
     route.fulfill({
       contentType: "text/html",
       body: `<body style="margin:0"><h1>Our clinic</h1><iframe id="kiv_iframe" src="${source}" style="width:100%;height:6000px;border:0"></iframe>`,
     }),
   );
-  await page.goto(address);
+  await page.goto(url);
   return { page, frame: page.frameLocator("iframe") };
 }
 
-test.each(sizes)("in a tall frame on %s a dialog opens where the person looks", async (_, viewport) => {
+test.each(sizes)("in a high frame on %s a dialog opens in the visible part", async (_, viewport) => {
   app.platform.control({ settings: { displayReservationCancelReason: 1 } });
   const { page, frame } = await embedded(viewport);
   await frame.getByRole("button", { name: "Cancel appointment" }).click();
   const confirm = frame.getByRole("dialog").getByRole("button", { name: "Cancel appointment" });
   await confirm.waitFor();
-  const scrolled = await page.evaluate(() => window.scrollY);
+  const scrollPosition = await page.evaluate(() => window.scrollY);
   await expect
     .poll(async () => {
       const box = await frame.getByRole("dialog").boundingBox();
-      // The clinic's own heading may still be in sight above the frame.
-      const top = Math.max(0, (await page.locator("iframe").boundingBox())?.y ?? 0);
-      return box && Math.abs(box.y + box.height / 2 - (top + viewport.height) / 2);
+      // The heading of the clinic's page may still be visible above the frame.
+      const visibleTop = Math.max(0, (await page.locator("iframe").boundingBox())?.y ?? 0);
+      return box && Math.abs(box.y + box.height / 2 - (visibleTop + viewport.height) / 2);
     })
     .toBeLessThan(viewport === phone ? 40 : 2);
-  expect(await page.evaluate(() => window.scrollY)).toBe(scrolled);
+  expect(await page.evaluate(() => window.scrollY)).toBe(scrollPosition);
 });
 
-test("so does a dialog of a classic page", async () => {
+test("a dialog of a classic page opens in the visible part of the frame", async () => {
   const spid = { enabled: 2, spidIdpAvailable: ["demo-identity"], spidIdpLogos: {} };
   app.platform.control({ settings: { singleSignOn: { serviceProvider: { spid } } } });
   const { page, frame } = await embedded(phone, "#login");
@@ -51,7 +51,7 @@ test("so does a dialog of a classic page", async () => {
   expect(await page.evaluate(() => window.scrollY)).toBeLessThan(phone.height);
 });
 
-test("so does the warning before the session ends, for somebody who has typed and then scrolled", async () => {
+test("the warning before the session expires opens in the visible part after the user has scrolled", async () => {
   app.platform.control({ sessionLimits: { idle: 600 } });
   const { page, frame } = await embedded(phone, "#contactus");
   const message = frame.getByLabel("Your message");
@@ -62,14 +62,14 @@ test("so does the warning before the session ends, for somebody who has typed an
   await page.evaluate(() => window.scrollTo(0, 3000));
   await message.evaluate((field) => field.blur());
   await frame.locator("dialog:modal").waitFor();
-  // The page behind it has read more.
-  await page.locator("iframe").evaluate((around) => Object.assign(around.style, { height: "9000px" }));
+  // The clinic's page makes the frame higher while the dialog is open.
+  await page.locator("iframe").evaluate((iframeElement) => Object.assign(iframeElement.style, { height: "9000px" }));
   const { y = 0, height = 0 } = (await warning.boundingBox()) ?? {};
   expect(y).toBeGreaterThan(0);
   expect(y + height).toBeLessThan(phone.height);
 });
 
-test("a visit can be cancelled although its clinic's reasons cannot be had", async () => {
+test("an appointment can be cancelled although the clinic's reasons cannot be loaded", async () => {
   app.platform.control({
     settings: { displayReservationCancelReason: 1 },
     fail: [
@@ -86,43 +86,43 @@ test("a visit can be cancelled although its clinic's reasons cannot be had", asy
     .waitFor();
 });
 
-const isInView = async (part: Locator) => {
-  const y = (await part.boundingBox())?.y ?? Number.NaN;
+const isInViewport = async (locator: Locator) => {
+  const y = (await locator.boundingBox())?.y ?? Number.NaN;
   return y > 0 && y < phone.height;
 };
 
 test.each(["/kiv/index.php", "/demo/embed.html"])(
-  "at %s whoever comes back from an appointment or a search finds the list where it stood",
-  async (address) => {
+  "at %s the list keeps its scroll position when the user returns from an appointment or a search",
+  async (url) => {
     const page = await app.open("#login", phone);
     await app.signIn(page);
-    await page.goto(`${app.platform.url}${address}#reservations`);
-    const place = address.startsWith("/demo") ? page.frameLocator("iframe") : page;
-    const entry = place.locator(".qv-appointment-card__open").nth(15);
-    const again = place.getByRole("button", { name: "Book again" }).nth(3);
+    await page.goto(`${app.platform.url}${url}#reservations`);
+    const appFrame = url.startsWith("/demo") ? page.frameLocator("iframe") : page;
+    const entry = appFrame.locator(".qv-appointment-card__open").nth(15);
+    const bookAgainButton = appFrame.getByRole("button", { name: "Book again" }).nth(3);
     for (const goBack of [
       () => page.evaluate(() => window.history.back()),
-      () => place.getByText("Back to appointments").click(),
+      () => appFrame.getByText("Back to appointments").click(),
       async () => {
-        await place.getByRole("button", { name: "Change date" }).click();
-        await place.getByRole("heading", { name: "Choose a new time" }).waitFor();
-        await place.getByRole("button", { name: /^Back/ }).click();
-        await place.getByText("Back to appointments").click();
+        await appFrame.getByRole("button", { name: "Change date" }).click();
+        await appFrame.getByRole("heading", { name: "Choose a new time" }).waitFor();
+        await appFrame.getByRole("button", { name: /^Back/ }).click();
+        await appFrame.getByText("Back to appointments").click();
       },
     ]) {
       await entry.click();
-      await place.getByText("Back to appointments").waitFor();
+      await appFrame.getByText("Back to appointments").waitFor();
       await goBack();
-      await expect.poll(() => isInView(entry)).toBe(true);
+      await expect.poll(() => isInViewport(entry)).toBe(true);
     }
-    await again.click();
-    await place.getByRole("button", { name: /^Which service/ }).waitFor();
+    await bookAgainButton.click();
+    await appFrame.getByRole("button", { name: /^Which service/ }).waitFor();
     await page.evaluate(() => window.history.back());
-    await expect.poll(() => isInView(again)).toBe(true);
+    await expect.poll(() => isInViewport(bookAgainButton)).toBe(true);
   },
 );
 
-test("in the clinic's page whoever has read down a long health record comes back to their place in it", async () => {
+test("in the clinic's page a long health record keeps its scroll position", async () => {
   app.platform.control({
     healthDocuments: 300,
     settings: { dossierOTPVerification: 0 },
@@ -132,14 +132,14 @@ test("in the clinic's page whoever has read down a long health record comes back
   await app.signIn(page);
   await page.goto(`${app.platform.url}/demo/embed.html#dossier`);
   const rows = page.frameLocator("iframe").locator("[data-episode]");
-  for (let read = 0; read <= 100; read += 5) await rows.nth(read).scrollIntoViewIfNeeded();
+  for (let row = 0; row <= 100; row += 5) await rows.nth(row).scrollIntoViewIfNeeded();
   await rows.nth(100).click();
   await rows.first().waitFor({ state: "detached" });
   await page.evaluate(() => window.history.back());
-  await expect.poll(() => isInView(rows.nth(100))).toBe(true);
+  await expect.poll(() => isInViewport(rows.nth(100))).toBe(true);
 });
 
-test("on a phone the app takes the clinic's page over, with whom its link has signed in", async () => {
+test("on a phone the app replaces the clinic's page and keeps the user that the link has signed in", async () => {
   app.platform.control({ settings: { letKivIframeBecomeParentOnMobile: 1 } });
   const page = await app.open("", phone);
   const link = "token=demo-kez111&auth_mode=from_kez111&forcePage=reservations";
@@ -148,143 +148,147 @@ test("on a phone the app takes the clinic's page over, with whom its link has si
   await page.getByRole("heading", { name: "Appointments", exact: true }).waitFor();
 });
 
-test("a phone that is turned keeps the page and the language of the app in a frame", async () => {
+test("rotating a phone keeps the page and the language of the embedded app", async () => {
   const page = await app.open("#login", phone);
   await app.signIn(page);
   await page.goto(`${app.platform.url}/demo/embed.html?lang=en`);
   const frame = page.frameLocator("iframe");
-  await hook(frame, "menu-bottom-bar").click();
-  await hook(frame, "side-menu-language").click();
+  await getByTestId(frame, "menu-bottom-bar").click();
+  await getByTestId(frame, "side-menu-language").click();
   await frame.locator("dialog [value=it]").click();
   await frame.locator("html[lang=it]").waitFor();
   await frame.getByRole("link", { name: "Appuntamenti" }).click();
   const title = frame.getByRole("heading", { name: "Appuntamenti", exact: true });
   await title.waitFor();
-  const starts = () => app.platform.log().filter(({ call }) => call.includes("start_new_kiv")).length;
-  const before = starts();
+  const countStarts = () => app.platform.log().filter(({ call }) => call.includes("start_new_kiv")).length;
+  const previousStarts = countStarts();
   await page.setViewportSize({ width: phone.height, height: phone.width });
-  await expect.poll(starts).toBe(before + 1);
+  await expect.poll(countStarts).toBe(previousStarts + 1);
   await title.waitFor();
 });
 
-/** The clinic's page on a site to which the app's host is a stranger: the browser refuses the frame's cookies and stores. */
-async function withForeignSite(visit: (address: string) => Promise<void>, namesItself = true): Promise<void> {
+/** Serves the clinic's page from another site, where the browser blocks the frame's cookies and storage. */
+async function withOtherSite(runTest: (url: string) => Promise<void>, passesOwnUrl = true): Promise<void> {
   const html = await (await fetch(`${app.platform.url}/demo/embed.html`)).text();
-  const page = namesItself ? html : html.replace('query.set("parent_location", location.href);', "");
-  expect(page.includes("parent_location")).toBe(namesItself);
-  const site = createServer((_, answer) => {
-    answer.setHeader("content-type", "text/html");
-    answer.end(page);
+  const page = passesOwnUrl ? html : html.replace('query.set("parent_location", location.href);', "");
+  expect(page.includes("parent_location")).toBe(passesOwnUrl);
+  const site = createServer((_, response) => {
+    response.setHeader("content-type", "text/html");
+    response.end(page);
   });
   await new Promise<void>((resolve) => site.listen(0, "127.0.0.1", resolve));
-  await visit(`http://127.0.0.1:${(site.address() as AddressInfo).port}/`).finally(() => site.close());
+  await runTest(`http://127.0.0.1:${(site.address() as AddressInfo).port}/`).finally(() => site.close());
 }
 
-/** As high as the header that stays on top of the clinic's page. */
+/** Height of the fixed header of the clinic's page. */
 const HEADER = 72;
 
-test.each(sizes)("in the clinic's page each step on %s begins where the app begins", (_, viewport) =>
-  withForeignSite(async (site) => {
+test.each(sizes)("in the clinic's page each step of a booking on %s scrolls to the top of the app", (_, viewport) =>
+  withOtherSite(async (site) => {
     const page = await app.open("#maintenance", viewport);
     const frame = page.frameLocator("iframe");
-    const [scrolled, top] = [
+    const [getScrollPosition, getFrameTop] = [
       () => page.evaluate(() => window.scrollY),
       async () => Math.round((await page.locator("iframe").boundingBox())?.y ?? Number.NaN),
     ];
     await page.goto(site);
     const service = frame.getByRole("button", { name: /^Which service/ });
     await service.waitFor();
-    expect(await scrolled()).toBe(0);
+    expect(await getScrollPosition()).toBe(0);
     await page.evaluate(() => window.scrollTo(0, 600));
     await service.evaluate(() => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve, 300))));
-    expect(await scrolled()).toBe(600);
+    expect(await getScrollPosition()).toBe(600);
 
     await page.goto(`${site}?lang=en#availabilities/query/activityid%3D102`);
-    const time = hook(frame, "availabilities-slot-btn").first();
+    const time = getByTestId(frame, "availabilities-slot-btn").first();
     await time.waitFor();
-    await expect.poll(top).toBe(HEADER);
+    await expect.poll(getFrameTop).toBe(HEADER);
     await time.click();
     await frame.locator("input[type=password]").fill("demo-clinic");
     await frame.getByLabel(/^Email or mobile/).fill("patient@demo.example");
-    await expect.poll(top).toBe(HEADER);
+    await expect.poll(getFrameTop).toBe(HEADER);
     await frame.getByRole("button", { name: "Sign in", exact: true }).click();
-    const book = hook(frame, "summary-book-btn");
+    const book = getByTestId(frame, "summary-book-btn");
     await book.waitFor();
-    await expect.poll(top).toBe(HEADER);
-    // Its bar stands at the end of the frame, which grows with what arrives: whoever was about to press scrolls again.
-    const press = async () => {
+    await expect.poll(getFrameTop).toBe(HEADER);
+    // The button is at the end of the frame, which grows while content loads. So the test scrolls again before each
+    // click.
+    const pressBookButton = async () => {
       await page.evaluate(() => window.scrollTo(0, document.body.scrollHeight));
       const isInSight = ((await book.boundingBox())?.y ?? Number.NaN) < viewport.height;
       return isInSight ? book.click({ timeout: 1000 }).then(() => "pressed", String) : "beyond the window";
     };
-    await expect.poll(press).toBe("pressed");
-    const booked = frame.getByText("Your appointment is booked.");
-    await booked.waitFor();
-    await expect.poll(top).toBe(HEADER);
-    expect((await booked.boundingBox())?.y).toBeGreaterThan(HEADER);
+    await expect.poll(pressBookButton).toBe("pressed");
+    const bookedMessage = frame.getByText("Your appointment is booked.");
+    await bookedMessage.waitFor();
+    await expect.poll(getFrameTop).toBe(HEADER);
+    expect((await bookedMessage.boundingBox())?.y).toBeGreaterThan(HEADER);
 
-    // The same content takes more room, as on a phone that is turned.
-    await booked.evaluate(() => document.documentElement.style.setProperty("font-size", "300%"));
-    const hidden = async () => {
-      const [own, around] = [await frame.locator("body").boundingBox(), await page.locator("iframe").boundingBox()];
-      return (own?.height ?? Number.NaN) - (around?.height ?? 0);
+    // The content becomes higher, as on a phone that is rotated.
+    await bookedMessage.evaluate(() => document.documentElement.style.setProperty("font-size", "300%"));
+    const getHiddenHeight = async () => {
+      const [contentBox, iframeBox] = [
+        await frame.locator("body").boundingBox(),
+        await page.locator("iframe").boundingBox(),
+      ];
+      return (contentBox?.height ?? Number.NaN) - (iframeBox?.height ?? 0);
     };
-    await expect.poll(hidden).toBeLessThanOrEqual(0);
-    // More arrives in the very moment in which the frame grows.
-    const height = async () => (await page.locator("iframe").boundingBox())?.height ?? 0;
-    const before = await height();
-    await booked.evaluate(() => {
-      const late = document.body.appendChild(document.createElement("div"));
-      window.addEventListener("resize", () => late.style.setProperty("height", "900px"), { once: true });
-      late.style.height = "300px";
+    await expect.poll(getHiddenHeight).toBeLessThanOrEqual(0);
+    // More content is added at the moment when the frame grows.
+    const getFrameHeight = async () => (await page.locator("iframe").boundingBox())?.height ?? 0;
+    const previousHeight = await getFrameHeight();
+    await bookedMessage.evaluate(() => {
+      const lateElement = document.body.appendChild(document.createElement("div"));
+      window.addEventListener("resize", () => lateElement.style.setProperty("height", "900px"), { once: true });
+      lateElement.style.height = "300px";
     });
-    await expect.poll(height).toBeGreaterThan(before + 850);
+    await expect.poll(getFrameHeight).toBeGreaterThan(previousHeight + 850);
   }),
 );
 
-test("links of the clinic's page open the app's pages, and those to a place of the page go there", () =>
-  withForeignSite(async (site) => {
+test("links in the clinic's page open pages of the app, and its anchors still scroll the page", () =>
+  withOtherSite(async (site) => {
     const page = await app.open("#maintenance", phone);
     await page.goto(`${site}#find-us`);
     const frame = page.frameLocator("iframe");
     await frame.getByRole("button", { name: /^Which service/ }).waitFor();
-    const place = page.locator("#find-us");
-    expect(await place.boundingBox()).toMatchObject({ y: expect.closeTo(0, -2) });
+    const findUsElement = page.locator("#find-us");
+    expect(await findUsElement.boundingBox()).toMatchObject({ y: expect.closeTo(0, -2) });
 
-    const follow = (route: string) =>
-      place.evaluate((element, href) => {
+    const followLink = (route: string) =>
+      findUsElement.evaluate((element, href) => {
         const link = Object.assign(document.createElement("a"), { href });
         element.append(link);
         link.click();
       }, route);
     const doctor = frame.getByRole("heading", { name: "Dr. Elena Marchetti" });
-    for (const _time of ["first", "again"]) {
-      await follow("#find_doctor/resource/301");
+    for (const _attempt of ["first", "again"]) {
+      await followLink("#find_doctor/resource/301");
       await doctor.waitFor();
-      await follow("#find-us");
-      await expect.poll(() => place.boundingBox()).toMatchObject({ y: expect.closeTo(0, -2) });
+      await followLink("#find-us");
+      await expect.poll(() => findUsElement.boundingBox()).toMatchObject({ y: expect.closeTo(0, -2) });
       expect(await doctor.isVisible()).toBe(true);
-      await follow("#search/query/activityid=201");
+      await followLink("#search/query/activityid=201");
       await frame.getByText("Cardiology visit").first().waitFor();
     }
   }));
 
-test("on another site's page the session outlasts a change of language and a payment", () =>
-  withForeignSite(async (site) => {
+test("on another site's page the session survives a change of language and a payment", () =>
+  withOtherSite(async (site) => {
     const page = await app.open("#maintenance", phone);
     await page.goto(`${site}#login`);
     const frame = page.frameLocator("iframe");
     await frame.getByLabel(/^Email or mobile/).fill("petra.lenz@demo.example");
     await frame.locator("input[type=password]").fill("demo-clinic");
     await frame.getByRole("button", { name: "Sign in" }).click();
-    await hook(frame, "menu-bottom-bar").click();
-    await hook(frame, "side-menu-language").click();
+    await getByTestId(frame, "menu-bottom-bar").click();
+    await getByTestId(frame, "side-menu-language").click();
     await frame.locator("dialog [value=it]").click();
     await frame.locator("html[lang=it]").waitFor();
-    await hook(frame, "menu-bottom-bar").click();
+    await getByTestId(frame, "menu-bottom-bar").click();
     await frame.getByText("Petra Lenz").waitFor();
 
-    // The way back from the provider builds the frame anew, in an address without a route.
+    // Returning from the payment provider loads the frame again, with a URL without a route.
     await page.goto(`${site}?again=1`);
     await frame.getByRole("button", { name: /^Which service/ }).waitFor();
     await frame.locator("body").evaluate(() => window.location.assign("#payment/pay/7206/userid/1017"));
@@ -292,11 +296,11 @@ test("on another site's page the session outlasts a change of language and a pay
     await page.getByRole("button", { name: /^Pay €/ }).waitFor();
     await page.goBack();
     await frame.getByText("If you have already paid, please do not pay again").waitFor();
-    // Another of the clinic's links is followed. The same where the clinic's page has begun with free times
+    // The same must work after the user has followed another link of the clinic to free slots.
     await frame.getByRole("button", { name: /^Pay €/ }).click();
     await page.getByRole("button", { name: /^Pay €/ }).waitFor();
     await page.goto(`${site}?again=free#availabilities/query/activityid%3D102`);
-    await hook(frame, "availabilities-slot-btn").first().waitFor();
+    await getByTestId(frame, "availabilities-slot-btn").first().waitFor();
     await frame.locator("body").evaluate(() => window.location.assign("#payment/pay/7206/userid/1017"));
     await frame.getByRole("button", { name: /^Pay €/ }).click();
     await page.getByRole("button", { name: /^Pay €/ }).waitFor();
@@ -307,53 +311,58 @@ test("on another site's page the session outlasts a change of language and a pay
     await page.waitForURL(/reservations.*7206/);
     await frame.getByText("Posture analysis").first().waitFor();
 
-    // A wallet behind a form that the provider's script has drawn in the frame
+    // Pays by wallet, which the provider's script offers in the frame.
     await page.goto(`${site}?again=2#payment/pay/7209/userid/1017`);
     await frame.getByRole("button", { name: /^Pay €/ }).click();
     await frame.getByRole("button", { name: /wallet/ }).click();
-    // The clinic hears of the money a minute later.
+    // The clinic is notified of this payment a minute later.
     await page.getByLabel("Card number").fill("4000 0000 0000 0008");
     await page.getByRole("button", { name: /^Pay €/ }).click();
     await page.waitForURL(/reservations.*7209/);
     await frame.getByText("Payment being confirmed").waitFor();
     await expect.poll(() => page.url()).not.toContain("payment_end");
-    expect(page.frames().map((one) => one.url())).not.toContainEqual(expect.stringContaining("sessionid"));
+    expect(page.frames().map((frame) => frame.url())).not.toContainEqual(expect.stringContaining("sessionid"));
   }));
 
 test.each([
   ["the free times", "availabilities/query/activityid%3D303", "Ask the clinic to contact me", /#availabilities\/query/],
   ["the search", "search/query/activityid%3D303", "Sign in to request an appointment", /#search/],
-])("whoever signs on elsewhere to ask the clinic comes back to %s and reads on", (_, route, ask, place) =>
-  withForeignSite(async (site) => {
-    const spid = { enabled: 2, spidIdpAvailable: ["demo-identity"], spidIdpLogos: {} };
-    app.platform.control({ settings: { singleSignOn: { serviceProvider: { spid } } } });
-    const page = await app.open("#maintenance", phone);
-    await page.goto(`${site}#${route}`);
-    const frame = page.frameLocator("iframe");
-    await frame.getByRole("button", { name: ask }).click();
-    await frame.getByRole("button", { name: "Sign in with SPID" }).click();
-    await frame.getByRole("button", { name: "demo-identity" }).click();
-    await page.getByRole("button", { name: "Go on as Anna Rinaldi" }).click();
-    await page.waitForURL(place);
-    // Browsers give the frame stores of its own.
-    await page.getByText("please enter your details again").waitFor();
-    expect(page.url()).not.toContain("unsent");
-  }),
+])(
+  "a visitor who signs in externally to send a request returns to %s and is told to enter it again",
+  (_, route, buttonName, expectedUrl) =>
+    withOtherSite(async (site) => {
+      const spid = { enabled: 2, spidIdpAvailable: ["demo-identity"], spidIdpLogos: {} };
+      app.platform.control({ settings: { singleSignOn: { serviceProvider: { spid } } } });
+      const page = await app.open("#maintenance", phone);
+      await page.goto(`${site}#${route}`);
+      const frame = page.frameLocator("iframe");
+      await frame.getByRole("button", { name: buttonName }).click();
+      await frame.getByRole("button", { name: "Sign in with SPID" }).click();
+      await frame.getByRole("button", { name: "demo-identity" }).click();
+      await page.getByRole("button", { name: "Go on as Anna Rinaldi" }).click();
+      await page.waitForURL(expectedUrl);
+      // The form asks for the values again, because the browser gives the frame separate storage.
+      await page.getByText("please enter your details again").waitFor();
+      expect(page.url()).not.toContain("unsent");
+    }),
 );
 
-test("on another site's page the frame is as tall as the app, also after a centre was chosen", () =>
-  withForeignSite(async (site) => {
+test("on another site's page the frame is as high as the app, also after choosing a centre", () =>
+  withOtherSite(async (site) => {
     const page = await app.open("#maintenance", phone);
     await page.goto(`${site}?lang=it#find_instances`);
     const frame = page.frameLocator("iframe");
-    const gap = async () => {
-      const [own, around] = [await frame.locator("body").boundingBox(), await page.locator("iframe").boundingBox()];
-      // The clinic's page can always bring the beginning of the frame to its upper edge.
-      return Math.abs(Math.max(own?.height ?? 0, phone.height) - (around?.height ?? Number.NaN));
+    const getHeightDifference = async () => {
+      const [contentBox, iframeBox] = [
+        await frame.locator("body").boundingBox(),
+        await page.locator("iframe").boundingBox(),
+      ];
+      // The frame is at least as high as the window, so that the clinic's page can always scroll to its top.
+      return Math.abs(Math.max(contentBox?.height ?? 0, phone.height) - (iframeBox?.height ?? Number.NaN));
     };
     await frame.getByRole("link", { name: "Tre Tigli Padova" }).click();
     await frame.getByRole("button", { name: /^Quale prestazione/ }).waitFor();
-    await expect.poll(gap).toBeLessThan(3);
+    await expect.poll(getHeightDifference).toBeLessThan(3);
     await page.goto(`${site}?lang=it&again=1#prices`);
     await frame.locator("iframe").waitFor();
     await expect
@@ -361,8 +370,8 @@ test("on another site's page the frame is as tall as the app, also after a centr
       .toBeGreaterThan(phone.height * 0.8);
   }));
 
-test("a frame that does not know its page leads from a payment to the app's own page, which thanks after the sign-in", () =>
-  withForeignSite(async (site) => {
+test("a frame that does not know its page returns from a payment to the app's own page", () =>
+  withOtherSite(async (site) => {
     const page = await app.open("#maintenance", phone);
     await page.goto(`${site}#payment/pay/7206/userid/1017`);
     const frame = page.frameLocator("iframe");
@@ -376,7 +385,7 @@ test("a frame that does not know its page leads from a payment to the app's own 
     expect(page.url()).not.toContain("paid");
   }, false));
 
-test.each(sizes)("on %s an old launcher's close button can be pressed", async (_, viewport) => {
+test.each(sizes)("on %s the close button of an old launcher is not covered", async (_, viewport) => {
   const page = await app.open("?kivLauncher=web#login", viewport);
   await app.signIn(page);
   await page.getByRole("button", { name: "Close", exact: true }).click({ trial: true });

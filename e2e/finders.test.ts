@@ -1,99 +1,107 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { itemsOf } from "../src/core/envelope.ts";
-import { expectNoBarriers, hook, journeys, phone, sizes, workPerText } from "./journey.ts";
+import { getResponseItems } from "../src/core/platform-data.ts";
+import { expectAccessible, getByTestId, measureCpuTimePerText, phone, setUpBrowserTests, sizes } from "./setup.ts";
 
-const run = journeys();
+const run = setUpBrowserTests();
 
 const main = (page: Page) => page.getByRole("main");
 const entry = (page: Page, name: string) => main(page).getByRole("link", { name }).first();
 const book = (page: Page) => page.getByRole("button", { name: "Book an appointment" });
 
-test.each(sizes)("on %s a patient finds a doctor by name and books a visit with just that one", async (_, size) => {
-  const page = await run.open("#find_doctor", size);
-  await entry(page, "Dr. Elena Marchetti").waitFor();
-  await expectNoBarriers(page);
-  const name = page.getByPlaceholder("Doctor's name");
-  await name.fill("HERR tomas");
-  await page.getByRole("heading", { name: "Doctors found: 1" }).waitFor();
-  await entry(page, "Dr. Tomás Herrera").click();
-  await page.waitForURL(/#find_doctor\/resource\/307$/);
-  await page.getByRole("tab", { name: "Reviews" }).click();
-  await page.getByRole("tabpanel").getByText("GIORGIO").first().waitFor();
-  await expectNoBarriers(page);
+test.each(sizes)(
+  "on %s a patient finds a doctor by name and books an appointment with this doctor",
+  async (_, size) => {
+    const page = await run.open("#find_doctor", size);
+    await entry(page, "Dr. Elena Marchetti").waitFor();
+    await expectAccessible(page);
+    const name = page.getByPlaceholder("Doctor's name");
+    await name.fill("HERR tomas");
+    await page.getByRole("heading", { name: "Doctors found: 1" }).waitFor();
+    await entry(page, "Dr. Tomás Herrera").click();
+    await page.waitForURL(/#find_doctor\/resource\/307$/);
+    await page.getByRole("tab", { name: "Reviews" }).click();
+    await page.getByRole("tabpanel").getByText("GIORGIO").first().waitFor();
+    await expectAccessible(page);
 
-  await page.goBack();
-  await expect.poll(() => name.inputValue()).toBe("HERR tomas");
-  await entry(page, "Dr. Tomás Herrera").click();
-  await book(page).click();
-  await page.waitForURL(/#search\/resource\/query\//);
-  await page.getByRole("button", { name: /^Which service/ }).click();
-  await page.getByRole("option", { name: /Visual field test$/ }).click();
-  await page.getByRole("button", { name: "See available times" }).click();
-  await page.waitForURL(/#availabilities\/query\/.*resourceid%3D307/);
-  await hook(page, "availabilities-slot-btn").first().click();
-  await run.signIn(page);
-  await hook(page, "summary-book-btn").click();
-  await page.waitForURL(/reservations\/userid\/1001\/print\/\d+/);
-  await main(page).getByText("Dr. Tomás Herrera").first().waitFor();
-});
+    await page.goBack();
+    await expect.poll(() => name.inputValue()).toBe("HERR tomas");
+    await entry(page, "Dr. Tomás Herrera").click();
+    await book(page).click();
+    await page.waitForURL(/#search\/resource\/query\//);
+    await page.getByRole("button", { name: /^Which service/ }).click();
+    await page.getByRole("option", { name: /Visual field test$/ }).click();
+    await page.getByRole("button", { name: "See available times" }).click();
+    await page.waitForURL(/#availabilities\/query\/.*resourceid%3D307/);
+    await getByTestId(page, "availabilities-slot-btn").first().click();
+    await run.signIn(page);
+    await getByTestId(page, "summary-book-btn").click();
+    await page.waitForURL(/reservations\/userid\/1001\/print\/\d+/);
+    await main(page).getByText("Dr. Tomás Herrera").first().waitFor();
+  },
+);
 
-test("favourites stand first, and the heart shows what the clinic has stored", async () => {
+test("favourite doctors are listed first, and the heart shows the saved state", async () => {
   const page = await run.open("#login", phone);
   await run.signIn(page);
   await page.goto(page.url().replace(/#.*/, "#find_doctor/resource/302"));
-  const heart = page.getByRole("button", { name: "Favourite" });
-  await heart.waitFor();
+  const favouriteButton = page.getByRole("button", { name: "Favourite" });
+  await favouriteButton.waitFor();
   run.platform.control({ fail: [{ match: "POST users/1001/_favorite" }] });
-  await heart.click();
-  await expect.poll(() => heart.getAttribute("aria-busy")).toBeNull();
-  expect(await heart.getAttribute("aria-pressed")).toBe("false");
-  await heart.dblclick();
-  await expect.poll(() => heart.getAttribute("aria-pressed")).toBe("true");
+  await favouriteButton.click();
+  await expect.poll(() => favouriteButton.getAttribute("aria-busy")).toBeNull();
+  expect(await favouriteButton.getAttribute("aria-pressed")).toBe("false");
+  await favouriteButton.dblclick();
+  await expect.poll(() => favouriteButton.getAttribute("aria-pressed")).toBe("true");
   await page.goto(page.url().replace(/#.*/, "#find_doctor"));
   const favourites = page.getByRole("region", { name: "Your favourites" }).getByRole("link");
   await expect.poll(() => favourites.count()).toBe(3);
   await entry(page, "Doctors you have seen").click();
   await entry(page, "Dr. Paolo Ferrante").waitFor();
-  // She sees him today for the first time.
+  // The patient's first appointment with this doctor is still to come today.
   expect(await entry(page, "Dr. Luca Moretti").count()).toBe(0);
 });
 
-test.each(sizes)("on %s the nearest place is found on the map, by keyboard too, and as a list", async (_, size) => {
-  const page = await run.open("#find_doctor", size);
-  await entry(page, "By place").waitFor();
-  await page.context().grantPermissions(["geolocation"]);
-  await page.context().setGeolocation({ latitude: 45.41, longitude: 11.87 });
-  await page.goto(page.url().replace(/#.*/, "#find_location"));
-  await page.getByRole("button", { name: "Tre Tigli Padova" }).press("Enter");
-  await page.getByRole("dialog").getByText("Corso Stazione 21, Padova").waitFor();
-  await expectNoBarriers(page);
+test.each(sizes)(
+  "on %s the nearest location is found on the map, with the keyboard, and in a list",
+  async (_, size) => {
+    const page = await run.open("#find_doctor", size);
+    await entry(page, "By place").waitFor();
+    await page.context().grantPermissions(["geolocation"]);
+    await page.context().setGeolocation({ latitude: 45.41, longitude: 11.87 });
+    await page.goto(page.url().replace(/#.*/, "#find_location"));
+    await page.getByRole("button", { name: "Tre Tigli Padova" }).press("Enter");
+    await page.getByRole("dialog").getByText("Corso Stazione 21, Padova").waitFor();
+    await expectAccessible(page);
 
-  await page.getByPlaceholder("Search near an address").fill("mazzini");
-  await page.keyboard.press("ArrowDown");
-  await page.keyboard.press("Enter");
-  await page.getByRole("button", { name: "Via Mazzini, 37121 Verona, Italy" }).waitFor();
+    await page.getByPlaceholder("Search near an address").fill("mazzini");
+    await page.keyboard.press("ArrowDown");
+    await page.keyboard.press("Enter");
+    await page.getByRole("button", { name: "Via Mazzini, 37121 Verona, Italy" }).waitFor();
 
-  await page.getByRole("button", { name: "List", exact: true }).click();
-  await page.waitForURL(/#find_location\/list$/);
-  const places = page.locator("#list_areas a");
-  await expect.poll(() => places.first().innerText()).toContain("Tre Tigli Padova\nCorso Stazione 21, Padova\n1.1 km");
-  await page.getByPlaceholder("Name, street or town").fill("VERONA");
-  await expect.poll(() => places.count()).toBe(2);
-  await expectNoBarriers(page);
-  await entry(page, "Tre Tigli Borgo").click();
-  await page.waitForURL(/#find_location\/area\/2$/);
-  await page.getByText("Five minutes on foot").waitFor();
-  await expectNoBarriers(page);
-  await page.goBack();
-  await expect.poll(() => places.count()).toBe(2);
-  await entry(page, "Tre Tigli Borgo").click();
-  await book(page).click();
-  await page.waitForURL(/#search\/area\/query\/.*areaid/);
-});
+    await page.getByRole("button", { name: "List", exact: true }).click();
+    await page.waitForURL(/#find_location\/list$/);
+    const places = page.locator("#list_areas a");
+    await expect
+      .poll(() => places.first().innerText())
+      .toContain("Tre Tigli Padova\nCorso Stazione 21, Padova\n1.1 km");
+    await page.getByPlaceholder("Name, street or town").fill("VERONA");
+    await expect.poll(() => places.count()).toBe(2);
+    await expectAccessible(page);
+    await entry(page, "Tre Tigli Borgo").click();
+    await page.waitForURL(/#find_location\/area\/2$/);
+    await page.getByText("Five minutes on foot").waitFor();
+    await expectAccessible(page);
+    await page.goBack();
+    await expect.poll(() => places.count()).toBe(2);
+    await entry(page, "Tre Tigli Borgo").click();
+    await book(page).click();
+    await page.waitForURL(/#search\/area\/query\/.*areaid/);
+  },
+);
 
-test("a list without doctors is no trap on the way back, and reviews that fail can be asked for again", async () => {
-  // So is a link to a place or a doctor whom the clinic no longer has.
+test("going back does not return to an empty list of doctors, and failed reviews can be loaded again", async () => {
+  // Links to a location or doctor that the clinic no longer has lead to the list with a message.
   const page = await run.open("#find_location/area/99", phone);
   await page.getByText("The place you were looking for is not available here.").waitFor();
   await entry(page, "Tre Tigli Borgo").waitFor();
@@ -121,11 +129,11 @@ test("a list without doctors is no trap on the way back, and reviews that fail c
   await page.getByRole("tabpanel").getByText("GIORGIO").first().waitFor();
 });
 
-test("a device that never tells its position is waited for only once", async () => {
+test("the app waits only once for a device that does not report its position", async () => {
   const page = await run.open("#find_doctor", phone);
   await entry(page, "By place").waitFor();
   await page.evaluate(() => {
-    const getCurrentPosition = (take: PositionCallback) => void Object.assign(window, { take });
+    const getCurrentPosition = (onPosition: PositionCallback) => void Object.assign(window, { take: onPosition });
     Object.defineProperty(navigator, "geolocation", { value: { getCurrentPosition } });
     window.location.hash = "find_location/list";
   });
@@ -136,7 +144,7 @@ test("a device that never tells its position is waited for only once", async () 
   await page.goBack();
   await entry(page, "Tre Tigli Borgo").waitFor({ timeout: 8000 });
 
-  // Whoever allows it late finds the next list in order.
+  // A position that arrives late is used for the next list.
   await page.evaluate(() => {
     const coords = { latitude: 45.4408, longitude: 10.9945 };
     (window as unknown as { take(position: object): void }).take({ coords });
@@ -147,7 +155,7 @@ test("a device that never tells its position is waited for only once", async () 
   await page.getByText("Nearest first").waitFor();
 });
 
-test("without a position and without a map every place is there, by name", async () => {
+test("all locations are listed by name without a position and without a map", async () => {
   const page = await run.open("#find_location", phone);
   await entry(page, "Tre Tigli Borgo").waitFor();
   const places = page.locator("#map_view a");
@@ -161,8 +169,8 @@ test("without a position and without a map every place is there, by name", async
   await page.getByText("The map cannot be shown at the moment.").waitFor();
   await page.getByText("In alphabetical order").waitFor();
   expect(await page.locator("#list_areas a").allInnerTexts()).toHaveLength(4);
-  await expectNoBarriers(page);
-  // A clinic without a key for maps has none, at any moment.
+  await expectAccessible(page);
+  // A clinic without an API key for maps has no map, so there is no error message.
   run.platform.control({ settings: { mapsScript: {} } });
   await page.reload();
   await page.getByText("In alphabetical order").waitFor();
@@ -170,7 +178,7 @@ test("without a position and without a map every place is there, by name", async
 });
 
 test.each(sizes)(
-  "on %s a wrong prescription number is told, and what is booked is not booked again",
+  "on %s a wrong prescription number is reported, and booked services cannot be booked again",
   async (_, size) => {
     run.platform.control({ settings: { kivSecondConfigurationTemplate: "prescription" } });
     const page = await run.open("#login", size);
@@ -178,53 +186,55 @@ test.each(sizes)(
     await page.goto(page.url().replace(/#.*/, "#search"));
     await page.getByRole("link", { name: "By prescription" }).click();
     await page.waitForURL(/#prescriptions$/);
-    const number = page.getByLabel("Prescription code");
-    await number.fill("050A0000");
+    const codeField = page.getByLabel("Prescription code");
+    await codeField.fill("050A0000");
     await page.getByLabel("ID number").fill("RNLNNA84D52L781X");
     const submit = page.getByRole("button", { name: "Search", exact: true });
     await submit.click();
     await page.getByText("No prescription has this number.").waitFor();
-    await expectNoBarriers(page);
-    expect(await number.inputValue()).toBe("050A0000");
+    await expectAccessible(page);
+    expect(await codeField.inputValue()).toBe("050A0000");
 
-    // Its only service is taken at once, with the insurance that takes prescriptions.
-    await number.fill("050A00987654321");
+    // The only prescribed service is selected automatically, with the insurance for prescriptions.
+    await codeField.fill("050A00987654321");
     await submit.click();
     await main(page).getByText("Dermatology visit").waitFor();
     await main(page).getByText("Regional health service").waitFor();
-    // Any other one can be chosen in its place, and is paid as ever.
+    // The patient can choose another service instead, which is paid with the usual insurance.
     await page.getByRole("button", { name: "Clear" }).last().click();
     await main(page).getByText("Salus Mutua").waitFor();
     await page.getByRole("button", { name: /^Which service/ }).click();
     await page.getByRole("option", { name: "Cardiology" }).waitFor();
-    // A link to free times asks nobody who pays.
+    // A link to free slots uses the usual insurance as well.
     await page.goto(page.url().replace(/#.*/, "#availabilities/query/activityid%3D301"));
     await page.getByText("Salus Mutua", { exact: true }).waitFor();
     await page.goto(page.url().replace(/#.*/, "#prescriptions"));
     await page.getByRole("button", { name: "Use another prescription" }).click();
 
     await page.getByLabel("ID number").fill("RNLNNA84D52L781X");
-    await number.fill("050A00246813579");
+    await codeField.fill("050A00246813579");
     await submit.click();
-    const service = (name: string) => main(page).getByRole("button", { name });
-    await service("Eye examination").waitFor();
-    expect(await service("Eye examination").isDisabled()).toBe(true);
+    const getServiceButton = (name: string) => main(page).getByRole("button", { name });
+    await getServiceButton("Eye examination").waitFor();
+    expect(await getServiceButton("Eye examination").isDisabled()).toBe(true);
     await page.reload();
-    await expect.poll(() => service("Eye examination").innerText()).toBe("Eye care: Eye examination\nBooked already");
-    await expectNoBarriers(page);
-    await service("Follow-up visit").click();
+    await expect
+      .poll(() => getServiceButton("Eye examination").innerText())
+      .toBe("Eye care: Eye examination\nBooked already");
+    await expectAccessible(page);
+    await getServiceButton("Follow-up visit").click();
     await page.getByRole("button", { name: "See available times" }).click();
     await page.waitForURL(/#availabilities\/query\/.*activityid%3D102/);
-    await hook(page, "availabilities-slot-btn").first().click();
+    await getByTestId(page, "availabilities-slot-btn").first().click();
     await page.getByText("The prescription is for Anna Rinaldi.").waitFor();
-    await hook(page, "summary-book-btn").click();
+    await getByTestId(page, "summary-book-btn").click();
     await page.waitForURL(/print\/\d+|payment\/pay/);
     await page.goto(page.url().replace(/#.*/, "#prescriptions"));
-    await expect.poll(() => service("Follow-up visit").isDisabled()).toBe(true);
+    await expect.poll(() => getServiceButton("Follow-up visit").isDisabled()).toBe(true);
   },
 );
 
-test("a search for a relative stays that, with a prescription and without", async () => {
+test("a search for a relative remains for the relative, with or without a prescription", async () => {
   run.platform.control({ settings: { kivSecondConfigurationTemplate: "prescription" } });
   const page = await run.open("#login", phone);
   await run.signIn(page);
@@ -239,7 +249,7 @@ test("a search for a relative stays that, with a prescription and without", asyn
   await page.waitForURL(/#search\/activity\/query\/(?=.*activityid%3D\d).*userid%3D1002/);
 });
 
-test("whoever signs in with a prescription from outside the family is asked whose it is", async () => {
+test("a user who signs in with the prescription of an unknown person has to choose the patient", async () => {
   run.platform.control({ settings: { kivSecondConfigurationTemplate: "prescription" } });
   const page = await run.open("#search", phone);
   await page.getByRole("link", { name: "By prescription" }).click();
@@ -247,32 +257,32 @@ test("whoever signs in with a prescription from outside the family is asked whos
   await page.getByLabel("ID number").fill("RNLNNA84D52L781X");
   await page.getByRole("button", { name: "Search", exact: true }).click();
   await page.getByRole("button", { name: "See available times" }).click();
-  await hook(page, "availabilities-slot-btn").first().click();
+  await getByTestId(page, "availabilities-slot-btn").first().click();
   await run.signIn(page, "jacopo.villa");
   await page.getByText("Please choose the person named on the prescription.").waitFor();
-  expect(await hook(page, "summary-book-btn").isDisabled()).toBe(true);
+  expect(await getByTestId(page, "summary-book-btn").isDisabled()).toBe(true);
   await page.getByText("Jacopo Villa").click();
   await page.getByText("The prescription belongs to another patient. You are booking without it.").waitFor();
-  expect(await hook(page, "summary-book-btn").isEnabled()).toBe(true);
+  expect(await getByTestId(page, "summary-book-btn").isEnabled()).toBe(true);
 });
 
-test("two thousand doctors follow the typing without a pause, on a slow phone too", async () => {
+test("a list of 2,000 doctors reacts to typing without delay, also on a slow phone", async () => {
   const page = await run.open("#find_location/area/1", phone);
   await book(page).waitFor();
   await page.getByText("Back to places").click();
   await page.waitForURL(/#find_location\/(map|list)$/);
   await page.route("**/resources?*", async (route) => {
-    const answer = await (await route.fetch()).json();
-    const [doctor] = itemsOf<{ resourceName: string }>(answer.return);
-    const many = Array.from({ length: 2000 }, (_, id) => ({ ...doctor, machid: id + 1, resourceid: id + 1 }));
-    for (const one of many) one.resourceName = `Dr. José Number ${one.machid}`;
-    await route.fulfill({ json: { ...answer, return: { results: many } } });
+    const responseBody = await (await route.fetch()).json();
+    const [doctor] = getResponseItems<{ resourceName: string }>(responseBody.return);
+    const manyDoctors = Array.from({ length: 2000 }, (_, id) => ({ ...doctor, machid: id + 1, resourceid: id + 1 }));
+    for (const doctorRecord of manyDoctors) doctorRecord.resourceName = `Dr. José Number ${doctorRecord.machid}`;
+    await route.fulfill({ json: { ...responseBody, return: { results: manyDoctors } } });
   });
   await page.goto(page.url().replace(/#.*/, "#find_doctor"));
   await page.getByRole("heading", { name: "All doctors" }).waitFor();
   const letters = ["j", "jo", "jos", "jose", "jose 1", "jose 19", "jose 199"];
-  const each = await workPerText(page, page.getByPlaceholder("Doctor's name"), letters);
+  const workPerLetter = await measureCpuTimePerText(page, page.getByPlaceholder("Doctor's name"), letters);
   await page.getByRole("heading", { name: "Doctors found: 12" }).waitFor();
-  // A slow phone has a quarter of this processor; the rest is for what a busy machine adds.
-  expect(each).toBeLessThan(50);
+  // A slow phone has a quarter of this speed. The limit includes a reserve for a busy machine.
+  expect(workPerLetter).toBeLessThan(50);
 });

@@ -2,7 +2,7 @@ import type { Browser, Page } from "playwright-core";
 import { createServer, type ViteDevServer } from "vite";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { launchBrowser } from "./browser.ts";
-import { expectNoBarriers } from "./journey.ts";
+import { expectAccessible } from "./setup.ts";
 
 let server: ViteDevServer;
 let browser: Browser;
@@ -11,7 +11,7 @@ let address: string;
 beforeAll(async () => {
   server = await createServer({
     server: { port: 0, host: "127.0.0.1", hmr: false },
-    // Apart from the developer's own server, which may run at the same time.
+    // Uses its own cache, because a development server may run at the same time.
     cacheDir: "node_modules/.vite-gallery",
     optimizeDeps: { entries: ["gallery.html"] },
     logLevel: "error",
@@ -38,22 +38,22 @@ test.each([
   ["a desktop", 1280, ""],
   ["a phone, in a clinic's dark red", 360, "?accent=8a1538"],
   ["a desktop, in a clinic's pale yellow", 1280, "?accent=ffe680"],
-])("everyone can use the components on %s", async (_, width, query) => {
+])("all components are accessible on %s", async (_, width, query) => {
   const page = await openGallery(width, query);
-  await expectNoBarriers(page);
+  await expectAccessible(page);
   await page.close();
 });
 
-test("a choice among 5,000 entries is made by keyboard without a wait", async () => {
+test("a user chooses from 5,000 options with the keyboard, without delay", async () => {
   const page = await openGallery(360);
   const field = page.getByRole("button", { name: /Place of birth/ });
   await field.focus();
   const dialog = page.getByRole("dialog", { name: /Place of birth/ });
   await page.keyboard.press("Enter");
   await dialog.getByRole("option").first().waitFor();
-  // Only what can be seen is drawn; 5,000 options would take a phone seconds.
+  // Only visible options are rendered, because 5,000 would take seconds on a phone.
   expect(await dialog.getByRole("option").count()).toBeLessThan(100);
-  await expectNoBarriers(page);
+  await expectAccessible(page);
 
   await dialog.getByRole("textbox").fill("4321");
   await page.keyboard.press("Tab");
@@ -64,22 +64,22 @@ test("a choice among 5,000 entries is made by keyboard without a wait", async ()
   await page.close();
 });
 
-test("a select is used by keyboard, whether it searches a long list or still waits for a short one", async () => {
+test("a select with a long list and one that loads its options can be used with the keyboard", async () => {
   const page = await openGallery(360);
-  const long = page.getByRole("button", { name: /Town \(5,000 entries\)/ });
-  await long.focus();
+  const longSelect = page.getByRole("button", { name: /Town \(5,000 entries\)/ });
+  await longSelect.focus();
   await page.keyboard.press("Enter");
   await page.getByRole("option", { name: "Town number 42" }).waitFor();
-  await expectNoBarriers(page);
+  await expectAccessible(page);
   await page.keyboard.type("4321");
   await page.getByRole("option", { name: "Town number 4321" }).waitFor();
   await page.keyboard.press("ArrowDown");
   await page.keyboard.press("Enter");
   await page.getByRole("option", { name: "Town number 4321" }).waitFor({ state: "detached" });
-  expect(await long.textContent()).toContain("Town number 4321");
+  expect(await longSelect.textContent()).toContain("Town number 4321");
 
-  const lazy = page.getByRole("button", { name: /Loads when you open it/ });
-  await lazy.focus();
+  const lazySelect = page.getByRole("button", { name: /Loads when you open it/ });
+  await lazySelect.focus();
   await page.keyboard.press("Enter");
   await page
     .getByRole("listbox")
@@ -89,6 +89,6 @@ test("a select is used by keyboard, whether it searches a long list or still wai
   await page.keyboard.press("ArrowDown");
   await page.keyboard.press("Enter");
   await page.getByRole("option", { name: "I am better" }).waitFor({ state: "detached" });
-  expect(await lazy.textContent()).toMatch(/I am better|I found another date/);
+  expect(await lazySelect.textContent()).toMatch(/I am better|I found another date/);
   await page.close();
 });

@@ -1,26 +1,33 @@
 import type { Locator, Page } from "playwright-core";
 import { describe, expect, test } from "vitest";
 import { demoCode } from "../platform/demo/people.ts";
-import { classic, everywhere, type FrontEnd, frontEnds, newer } from "./health-record.ts";
-import { comeToRest, desktop, expectNoBarriers, hook, journeys, phone } from "./journey.ts";
+import {
+  classicRecord,
+  type HealthRecordVersion,
+  healthRecordVersions,
+  newerRecord,
+  versionsAndViewports,
+} from "./health-record.ts";
+import { desktop, expectAccessible, getByTestId, phone, setUpBrowserTests, waitForAnimations } from "./setup.ts";
 
-const app = journeys();
+const app = setUpBrowserTests();
 
 const button = (page: Page, name: string | RegExp) => page.getByRole("button", { name, exact: true });
-/** `route` is one of Anna's record. */
-const waitForRoute = (page: Page, route: string) => page.waitForURL((url) => url.hash === `#${anna}${route}`);
-const anna = "dossier/user/1001";
+/** Waits for a route of Anna's record. `route` is the part after her id. */
+const waitForRoute = (page: Page, route: string) =>
+  page.waitForURL((currentUrl) => currentUrl.hash === `#${ANNA_ROUTE}${route}`);
+const ANNA_ROUTE = "dossier/user/1001";
 
-const isInView = (element: Locator) =>
+const isInViewport = (element: Locator) =>
   element.evaluate((part) => {
     const { top, bottom } = part.getBoundingClientRect();
     return top >= 0 && bottom <= window.innerHeight;
   });
 
-/** Without the steps that are made once in a life. */
-const activate = (...people: string[]) => {
-  const done = { dossier_privacy: 1, dossier_strong_auth: 1 };
-  app.platform.control({ people: Object.fromEntries(people.map((id) => [id, done])) });
+/** Marks health records as activated, so that the tests skip these steps. */
+const activateRecords = (...people: string[]) => {
+  const activatedFields = { dossier_privacy: 1, dossier_strong_auth: 1 };
+  app.platform.control({ people: Object.fromEntries(people.map((id) => [id, activatedFields])) });
 };
 
 async function enterCode(page: Page): Promise<void> {
@@ -28,63 +35,66 @@ async function enterCode(page: Page): Promise<void> {
   await button(page, "Continue").click();
 }
 
-/** Anna's record, or the place in it that `route` names, with its code entered. */
-async function openRecord({ query }: FrontEnd, route = "", viewport = desktop): Promise<Page> {
-  activate("1001", "1002", "1003", "1012");
-  const page = await app.open(`${query}#${route ? anna + route : "dossier"}`, viewport);
+/** Opens Anna's record, or a route in it, and enters the code. */
+async function openHealthRecord({ query }: HealthRecordVersion, route = "", viewport = desktop): Promise<Page> {
+  activateRecords("1001", "1002", "1003", "1012");
+  const page = await app.open(`${query}#${route ? ANNA_ROUTE + route : "dossier"}`, viewport);
   await app.signIn(page);
   await enterCode(page);
   return page;
 }
 
-const goTo = (page: Page, { query }: FrontEnd, route: string) =>
+const goTo = (page: Page, { query }: HealthRecordVersion, route: string) =>
   page.goto(`${app.platform.url}/kiv/index.php${query}#${route}`);
 
-test.each(everywhere)("a patient reads a result in %s, from the menu on", async (_, front, viewport) => {
-  const page = await app.open(`${front.query}#login`, viewport);
-  await app.signIn(page);
-  await page.getByRole("link", { name: "Health record" }).or(button(page, "Health record")).first().click();
-  await page.getByLabel(/I have read the terms/).waitFor();
-  await expectNoBarriers(page);
-  await front.acceptTerms(page);
-  await page.getByLabel("Report number").waitFor();
-  await expectNoBarriers(page);
-  await front.proveIdentity(page);
-  const code = page.getByLabel("Code", { exact: true });
-  // Until the code is on its way, the page is covered.
-  await page.getByText("We have sent a code").waitFor();
-  // Whoever has no code at hand finds the way out, before the field is touched.
-  if (viewport === phone) await hook(page, "menu-bottom-bar").waitFor();
-  await code.pressSequentially("111111");
-  await code.press("Enter");
-  // A refused code is gone, so that the next one can be typed at once.
-  await expect.poll(() => code.inputValue()).toBe("");
-  await page.keyboard.type(demoCode);
-  await page.keyboard.press("Enter");
+test.each(versionsAndViewports)(
+  "a patient activates %s and opens a result, starting from the menu",
+  async (_, recordPages, viewport) => {
+    const page = await app.open(`${recordPages.query}#login`, viewport);
+    await app.signIn(page);
+    await page.getByRole("link", { name: "Health record" }).or(button(page, "Health record")).first().click();
+    await page.getByLabel(/I have read the terms/).waitFor();
+    await expectAccessible(page);
+    await recordPages.acceptTerms(page);
+    await page.getByLabel("Report number").waitFor();
+    await expectAccessible(page);
+    await recordPages.enterIdentity(page);
+    const code = page.getByLabel("Code", { exact: true });
+    // The page is covered until the code has been sent.
+    await page.getByText("We have sent a code").waitFor();
+    // On a phone the menu is visible for patients who cannot enter a code now.
+    if (viewport === phone) await getByTestId(page, "menu-bottom-bar").waitFor();
+    await code.pressSequentially("111111");
+    await code.press("Enter");
+    // The field is emptied after a wrong code, so that the next one can be typed at once.
+    await expect.poll(() => code.inputValue()).toBe("");
+    await page.keyboard.type(demoCode);
+    await page.keyboard.press("Enter");
 
-  await waitForRoute(page, front.list);
-  await page.getByText("Cholesterol test").waitFor();
-  await expectNoBarriers(page);
-  await front.chooseResult(page);
-  await button(page, "Open").waitFor();
-  await expectNoBarriers(page);
-  await button(page, "Open").click();
-  await page.getByText("Total cholesterol 182 mg/dl").waitFor({ state: "attached" });
-  await expectNoBarriers(page);
+    await waitForRoute(page, recordPages.list);
+    await page.getByText("Cholesterol test").waitFor();
+    await expectAccessible(page);
+    await recordPages.openResult(page);
+    await button(page, "Open").waitFor();
+    await expectAccessible(page);
+    await button(page, "Open").click();
+    await page.getByText("Total cholesterol 182 mg/dl").waitFor({ state: "attached" });
+    await expectAccessible(page);
 
-  // Back leads through the pages as they were, and never to the code again.
-  for (const route of front.wayBack) {
-    await page.goBack();
-    await waitForRoute(page, route);
-  }
-  await page.getByText("Cholesterol test").waitFor();
-});
+    // Going back shows the previous pages, but never the code form.
+    for (const route of recordPages.backRoutes) {
+      await page.goBack();
+      await waitForRoute(page, route);
+    }
+    await page.getByText("Cholesterol test").waitFor();
+  },
+);
 
-test.each(frontEnds)("each page of %s is the same after a reload", async (_, front) => {
-  const page = await openRecord(front);
+test.each(healthRecordVersions)("each page of %s shows the same content after a reload", async (_, recordPages) => {
+  const page = await openHealthRecord(recordPages);
   await page.getByText("Cholesterol test").waitFor();
-  for (const [route, text] of Object.entries(front.pages)) {
-    await goTo(page, front, anna + route);
+  for (const [route, text] of Object.entries(recordPages.pages)) {
+    await goTo(page, recordPages, ANNA_ROUTE + route);
     await page.getByText(text).first().waitFor();
     await page.reload();
     await page.getByText(text).first().waitFor();
@@ -92,28 +102,28 @@ test.each(frontEnds)("each page of %s is the same after a reload", async (_, fro
   }
 });
 
-test("links from the time of the classic record open the newer one", async () => {
-  const page = await openRecord(newer);
-  const old = {
+test("links to pages of the classic record open the corresponding pages of the newer one", async () => {
+  const page = await openHealthRecord(newerRecord);
+  const newRoutesByOldRoute = {
     "/timeline": ["", "Cholesterol test"],
     "/timeline/tag/Lungs": ["/tags/Lungs", "Chest X-ray"],
     "/timeline/tag/Lungs/episodes/8304": ["/tag/Lungs/episode/8304", "Copy of your file"],
     "/timeline/tag/Lungs/episodes/8304/documents/9201": ["/tag/Lungs/documents/9201", "Send this document"],
     "/sendByEmail/9201": ["/documents/9201", "Send this document"],
   };
-  for (const [route, [shown = "", text = ""]] of Object.entries(old)) {
-    await goTo(page, newer, anna + route);
+  for (const [route, [expectedRoute = "", text = ""]] of Object.entries(newRoutesByOldRoute)) {
+    await goTo(page, newerRecord, ANNA_ROUTE + route);
     await page.getByText(text).first().waitFor();
-    await waitForRoute(page, shown);
+    await waitForRoute(page, expectedRoute);
   }
 });
 
-test.each(frontEnds)(
-  "a right code is not called wrong in %s when the session has ended, and opens what was asked for",
-  async (_, front) => {
+test.each(healthRecordVersions)(
+  "when the session has expired, %s does not report a wrong code and opens the requested document after the sign-in",
+  async (_, recordPages) => {
     const answer = { result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN", msg: "Not logged in" } as const;
     app.platform.control({ fail: [{ match: "_dossier_otp_verification", answer }] });
-    const page = await openRecord(front, "/documents/9201");
+    const page = await openHealthRecord(recordPages, "/documents/9201");
     await page.getByText("you were signed out").waitFor();
     await app.signIn(page);
     await enterCode(page);
@@ -121,91 +131,97 @@ test.each(frontEnds)(
   },
 );
 
-test("in the phone app a face opens the record; a session that the phone has renewed needs one code, and no new choice", async () => {
-  activate("1001");
+test("in the phone app face recognition opens the record, and a renewed session needs the code only once", async () => {
+  activateRecords("1001");
   app.platform.control({ settings: { enableBiometricRecognition: 1 } });
   const page = await app.open("#login", phone);
   await page.addInitScript(() => {
-    // The page of a browser would set its own.
+    // Prevents the page's own script from replacing these values.
     const value = { fromMobileApp: true, dbName: "demo", hostname: window.location.host };
     Object.defineProperty(window, "KIV_globals", { value });
     const secureHttp = { trustPinnedCertificates: async () => {} };
     const biometrics = { availableKind: async () => "face", verify: async () => true };
     Object.assign(window, { KIV_shell: { isReady: true, secureHttp, biometrics } });
   });
-  await page.goto(`${app.platform.url}/kiv/index.php${newer.query}&dbName=demo#dossier`);
+  await page.goto(`${app.platform.url}/kiv/index.php${newerRecord.query}&dbName=demo#dossier`);
   await app.signIn(page);
   await enterCode(page);
   await button(page, "Use face or fingerprint").click();
   const result = page.getByText("Cholesterol test");
   await result.waitFor();
-  for (const [away, asksForCode] of [
+  for (const [secondsAway, needsCode] of [
     [40 * 60, false],
     [3 * 3600, true],
     [40 * 60, false],
   ] as const) {
     await page.getByRole("link", { name: "Home" }).click();
     await result.waitFor({ state: "detached" });
-    await app.lookAway(page, away);
+    await app.hideAndReturn(page, secondsAway);
     await page.getByRole("link", { name: "Health record" }).click();
-    if (asksForCode) await enterCode(page);
+    if (needsCode) await enterCode(page);
     await result.waitFor();
   }
 });
 
-test.each(everywhere)("whoever comes back to a long list of %s finds their place", async (_, front, viewport) => {
-  app.platform.control({ healthDocuments: 100 });
-  const page = await openRecord(front, "", viewport);
-  const row = page.getByText("Dr. Elena Marchetti");
-  const isOpened = () => page.waitForURL(/(episodes|documents)\/\d+$/);
-  await row.waitFor();
-  expect(await isInView(row)).toBe(false);
-  await row.click();
-  await isOpened();
-  await expect.poll(() => isInView(page.getByRole("heading", { level: 1 }))).toBe(true);
-  await page.goBack();
-  await row.waitFor();
-  await expect.poll(() => isInView(row)).toBe(true);
-  await page.goForward();
-  await isOpened();
-  // The page's own way back is the same step.
-  await page.locator(viewport === phone ? ".qv-page-action-action" : ".ui-back-button").click();
-  await row.waitFor();
-  await expect.poll(() => isInView(row)).toBe(true);
-  if (front === classic) {
-    const [tab] = await Promise.all([page.context().waitForEvent("page"), row.click({ modifiers: ["Control"] })]);
-    await tab.waitForURL(/episodes\/\d+$/);
-  }
-  await page.goForward();
-  await isOpened();
-});
+test.each(versionsAndViewports)(
+  "a long list of %s keeps its scroll position when the patient returns",
+  async (_, recordPages, viewport) => {
+    app.platform.control({ healthDocuments: 100 });
+    const page = await openHealthRecord(recordPages, "", viewport);
+    const row = page.getByText("Dr. Elena Marchetti");
+    const isOpened = () => page.waitForURL(/(episodes|documents)\/\d+$/);
+    await row.waitFor();
+    expect(await isInViewport(row)).toBe(false);
+    await row.click();
+    await isOpened();
+    await expect.poll(() => isInViewport(page.getByRole("heading", { level: 1 }))).toBe(true);
+    await page.goBack();
+    await row.waitFor();
+    await expect.poll(() => isInViewport(row)).toBe(true);
+    await page.goForward();
+    await isOpened();
+    // The back button of the page has the same effect as going back in the browser.
+    await page.locator(viewport === phone ? ".qv-page-action-action" : ".ui-back-button").click();
+    await row.waitFor();
+    await expect.poll(() => isInViewport(row)).toBe(true);
+    if (recordPages === classicRecord) {
+      const [tab] = await Promise.all([page.context().waitForEvent("page"), row.click({ modifiers: ["Control"] })]);
+      await tab.waitForURL(/episodes\/\d+$/);
+    }
+    await page.goForward();
+    await isOpened();
+  },
+);
 
-test.each(everywhere)("the code leads back to the place in a long list of %s", async (_, front, viewport) => {
-  app.platform.control({ healthDocuments: 100, sessionLimits: { idle: 7200, absolute: 7200 } });
-  const page = await openRecord(front, "", viewport);
-  const row = page.getByText("Dr. Elena Marchetti");
-  const isOpened = () => page.waitForURL(/(episodes|documents)\/\d+$/);
-  await row.click();
-  await isOpened();
-  // The code is asked for on the way back …
-  await app.pass(31 * 60);
-  await page.goBack();
-  await enterCode(page);
-  await expect.poll(() => isInView(row)).toBe(true);
-  await row.click();
-  await isOpened();
-  // … or already on the page that was opened from the list.
-  await app.lookAway(page, 31 * 60);
-  await enterCode(page);
-  await isOpened();
-  await page.locator(viewport === phone ? ".qv-page-action-action" : ".ui-back-button").click();
-  await waitForRoute(page, front.list);
-  await expect.poll(() => isInView(row)).toBe(true);
-});
+test.each(versionsAndViewports)(
+  "the code leads back to the place in a long list of %s",
+  async (_, recordPages, viewport) => {
+    app.platform.control({ healthDocuments: 100, sessionLimits: { idle: 7200, absolute: 7200 } });
+    const page = await openHealthRecord(recordPages, "", viewport);
+    const row = page.getByText("Dr. Elena Marchetti");
+    const isOpened = () => page.waitForURL(/(episodes|documents)\/\d+$/);
+    await row.click();
+    await isOpened();
+    // The code is asked for on the way back …
+    await app.pass(31 * 60);
+    await page.goBack();
+    await enterCode(page);
+    await expect.poll(() => isInViewport(row)).toBe(true);
+    await row.click();
+    await isOpened();
+    // … or already on the page that was opened from the list.
+    await app.hideAndReturn(page, 31 * 60);
+    await enterCode(page);
+    await isOpened();
+    await page.locator(viewport === phone ? ".qv-page-action-action" : ".ui-back-button").click();
+    await waitForRoute(page, recordPages.list);
+    await expect.poll(() => isInViewport(row)).toBe(true);
+  },
+);
 
 test("a list that is drawn again on the way back stays where it was", async () => {
   app.platform.control({ healthDocuments: 100 });
-  const page = await openRecord(classic, "", phone);
+  const page = await openHealthRecord(classicRecord, "", phone);
   // Only a phone's browser chooses its scroll anchor in such a way that the list could jump.
   const browser = await page.context().newCDPSession(page);
   await browser.send("Emulation.setDeviceMetricsOverride", { ...phone, deviceScaleFactor: 1, mobile: true });
@@ -228,124 +244,138 @@ test("a list that is drawn again on the way back stays where it was", async () =
   const list = await page.locator(".qv-dossier--long").elementHandle();
   await expect.poll(() => list?.evaluate((element) => element.isConnected)).toBe(false);
   await page.clock.resume();
-  await comeToRest(page);
-  expect(await isInView(row)).toBe(true);
+  await waitForAnimations(page);
+  expect(await isInViewport(row)).toBe(true);
 });
 
-test.each(frontEnds)("after half an hour an open document of %s asks for the code again", async (_, front) => {
-  app.platform.control({ sessionLimits: { idle: 7200, absolute: 7200 } });
-  const page = await openRecord(front, "/documents/9201");
-  const open = button(page, "Open");
-  await open.waitFor();
-  await app.lookAway(page, 31 * 60);
-  await enterCode(page);
-  await waitForRoute(page, "/documents/9201");
-  // Whoever stays there reads on, but gets nothing more out of it.
-  await open.waitFor();
-  await app.pass(31 * 60);
-  await open.click();
-  await enterCode(page);
-  await open.click();
-  await page.getByText("Total cholesterol 182 mg/dl").waitFor({ state: "attached" });
-});
+test.each(healthRecordVersions)(
+  "an open document of %s needs a new code after half an hour",
+  async (_, recordPages) => {
+    app.platform.control({ sessionLimits: { idle: 7200, absolute: 7200 } });
+    const page = await openHealthRecord(recordPages, "/documents/9201");
+    const openButton = button(page, "Open");
+    await openButton.waitFor();
+    await app.hideAndReturn(page, 31 * 60);
+    await enterCode(page);
+    await waitForRoute(page, "/documents/9201");
+    // The open page stays readable, but opening the document needs a new code.
+    await openButton.waitFor();
+    await app.pass(31 * 60);
+    await openButton.click();
+    await enterCode(page);
+    await openButton.click();
+    await page.getByText("Total cholesterol 182 mg/dl").waitFor({ state: "attached" });
+  },
+);
 
-test.each(everywhere)("a document is paid for and opens in %s", async (_, front, viewport) => {
-  const page = await openRecord(front, front.episode("8304"), viewport);
-  await page.getByText("No longer available").waitFor();
-  await expectNoBarriers(page);
-  await front.askForDocument(page);
-  await front.startPayment(page);
-  await page.waitForURL(/#payment\/document\/9208/);
-  await button(page, "Add a card").click();
-  await page.getByLabel("Card number").fill("4000 0000 0000 1000");
-  await page.getByLabel("Name on the card").fill("Anna Rinaldi");
-  await page.getByLabel("Expiry date").pressSequentially("0931");
-  await page.getByLabel("Security code").fill("123");
-  await button(page, "Continue").click();
-  await button(page, /^Pay €/).click();
-  await waitForRoute(page, "/documents/9208");
-  await button(page, "Open").click();
-  await page.getByText("Restful sleep").waitFor({ state: "attached" });
-});
+test.each(versionsAndViewports)(
+  "a patient pays for a document and opens it in %s",
+  async (_, recordPages, viewport) => {
+    const page = await openHealthRecord(recordPages, recordPages.episode("8304"), viewport);
+    await page.getByText("No longer available").waitFor();
+    await expectAccessible(page);
+    await recordPages.requestDocument(page);
+    await recordPages.startPayment(page);
+    await page.waitForURL(/#payment\/document\/9208/);
+    await button(page, "Add a card").click();
+    await page.getByLabel("Card number").fill("4000 0000 0000 1000");
+    await page.getByLabel("Name on the card").fill("Anna Rinaldi");
+    await page.getByLabel("Expiry date").pressSequentially("0931");
+    await page.getByLabel("Security code").fill("123");
+    await button(page, "Continue").click();
+    await button(page, /^Pay €/).click();
+    await waitForRoute(page, "/documents/9208");
+    await button(page, "Open").click();
+    await page.getByText("Restful sleep").waitFor({ state: "attached" });
+  },
+);
 
-test.each(frontEnds)("%s shows also what an earlier system knew hardly anything of", async (_, front) => {
-  activate("1012");
-  const page = await app.open(`${front.query}#dossier`, phone);
+test.each(healthRecordVersions)("%s also shows old episodes without categories", async (_, recordPages) => {
+  activateRecords("1012");
+  const page = await app.open(`${recordPages.query}#dossier`, phone);
   await app.signIn(page, "jacopo.villa");
   await enterCode(page);
   await page.getByText("Knee examination").waitFor();
   await page.getByText("Plaster cast").click();
   await page.getByText("There are no documents for this appointment").waitFor();
-  await expectNoBarriers(page);
+  await expectAccessible(page);
   for (const id of ["8323", "8326"]) {
-    await goTo(page, front, `dossier/user/1012${front.list}`);
+    await goTo(page, recordPages, `dossier/user/1012${recordPages.list}`);
     await page.locator(`[data-episode="${id}"], [data-e2eid="episode-${id}"]`).click();
-    // The list, whose rows have the same name, stands until the visit has been fetched.
-    if (front === classic) await page.locator("[data-document]").getByRole("link", { name: "Document" }).click();
+    // Clicks inside the document list, because the previous list has rows with the same name until the episode has
+    // loaded.
+    if (recordPages === classicRecord)
+      await page.locator("[data-document]").getByRole("link", { name: "Document" }).click();
     await button(page, "Open").click();
     await page.getByText(/arm/).first().waitFor({ state: "attached" });
   }
 });
 
-test.each(frontEnds)("a late payment opens a document by itself in %s", async (_, front) => {
-  activate("1017");
-  const page = await app.open(`${front.query}#dossier/user/1017/documents/8202`, phone);
-  await app.signIn(page, "petra.lenz");
-  await enterCode(page);
-  await button(page, /^Pay.*€ 60/).click();
-  await page.waitForURL(/#payment/);
-  await button(page, /^Pay €/).click();
-  await button(page, /wallet/).click();
-  await page.waitForURL(/providers\/wallet/);
-  await page.getByLabel("Card number").fill("4000 0000 0000 0008");
-  await button(page, /^Pay €/).click();
-  const onItsWay = page.getByText(/After that you can open the document/);
-  await onItsWay.waitFor();
-  await goTo(page, front, `dossier/user/1017${front.episode("8001")}`);
-  await onItsWay.waitFor();
-  expect(await page.getByText(/€ 60/).count()).toBe(0);
-  await goTo(page, front, "dossier/user/1017/documents/8202");
-  await onItsWay.waitFor();
-  app.platform.control({ advance: 60 });
-  await button(page, "Open").waitFor();
-  await page.getByText("Your payment has arrived").waitFor();
-});
+test.each(healthRecordVersions)(
+  "a document opens automatically in %s when its late payment arrives",
+  async (_, recordPages) => {
+    activateRecords("1017");
+    const page = await app.open(`${recordPages.query}#dossier/user/1017/documents/8202`, phone);
+    await app.signIn(page, "petra.lenz");
+    await enterCode(page);
+    await button(page, /^Pay.*€ 60/).click();
+    await page.waitForURL(/#payment/);
+    await button(page, /^Pay €/).click();
+    await button(page, /wallet/).click();
+    await page.waitForURL(/providers\/wallet/);
+    await page.getByLabel("Card number").fill("4000 0000 0000 0008");
+    await button(page, /^Pay €/).click();
+    const pendingPaymentMessage = page.getByText(/After that you can open the document/);
+    await pendingPaymentMessage.waitFor();
+    await goTo(page, recordPages, `dossier/user/1017${recordPages.episode("8001")}`);
+    await pendingPaymentMessage.waitFor();
+    expect(await page.getByText(/€ 60/).count()).toBe(0);
+    await goTo(page, recordPages, "dossier/user/1017/documents/8202");
+    await pendingPaymentMessage.waitFor();
+    app.platform.control({ advance: 60 });
+    await button(page, "Open").waitFor();
+    await page.getByText("Your payment has arrived").waitFor();
+  },
+);
 
-test.each(frontEnds)("%s looks for a relative's new documents, and says what the clinic lacks", async (_, front) => {
-  const answer = { result: "ERROR", specific_error: "VELQUIN_DOSSIER_MISSING_USER_REQUIRED_DATA", msg: "" } as const;
-  app.platform.control({
-    settings: { parentsDossierEnabled: 2 },
-    start: { dossier: { integrated: 1 } },
-    fail: [{ match: "_dossier_strong_auth", answer }],
-  });
-  const page = await openRecord(front);
-  await page.getByText("Cholesterol test").waitFor();
-  await goTo(page, front, `dossier/user/1002${front.list}`);
-  const dialog = page.getByRole("dialog");
-  const look = async () => {
-    await button(page, "Check for new documents").click();
-    await dialog.getByRole("textbox").fill("9221");
-    await button(page, "Check for updates").click();
-  };
-  await look();
-  await page.getByText("The clinic does not have this information about Leo Rinaldi yet").waitFor();
-  if (front === newer) await page.keyboard.press("Escape");
-  await look();
-  await dialog.waitFor({ state: "detached" });
-  await page.getByText("Vaccination").waitFor();
-});
+test.each(healthRecordVersions)(
+  "%s checks for a relative's new documents, and reports data that the clinic lacks",
+  async (_, recordPages) => {
+    const answer = { result: "ERROR", specific_error: "VELQUIN_DOSSIER_MISSING_USER_REQUIRED_DATA", msg: "" } as const;
+    app.platform.control({
+      settings: { parentsDossierEnabled: 2 },
+      start: { dossier: { integrated: 1 } },
+      fail: [{ match: "_dossier_strong_auth", answer }],
+    });
+    const page = await openHealthRecord(recordPages);
+    await page.getByText("Cholesterol test").waitFor();
+    await goTo(page, recordPages, `dossier/user/1002${recordPages.list}`);
+    const dialog = page.getByRole("dialog");
+    const checkForDocuments = async () => {
+      await button(page, "Check for new documents").click();
+      await dialog.getByRole("textbox").fill("9221");
+      await button(page, "Check for updates").click();
+    };
+    await checkForDocuments();
+    await page.getByText("The clinic does not have this information about Leo Rinaldi yet").waitFor();
+    if (recordPages === newerRecord) await page.keyboard.press("Escape");
+    await checkForDocuments();
+    await dialog.waitFor({ state: "detached" });
+    await page.getByText("Vaccination").waitFor();
+  },
+);
 
-test("whose a relative's document is stands on its page, where it is sent, and in what is said later", async () => {
-  const page = await openRecord(newer);
+test("a relative's document names the relative on its page, in the sharing dialog and in later messages", async () => {
+  const page = await openHealthRecord(newerRecord);
   await page.getByText("Cholesterol test").waitFor();
-  await goTo(page, newer, "dossier/user/1002/documents/9221");
+  await goTo(page, newerRecord, "dossier/user/1002/documents/9221");
   await page.getByRole("main").getByText("Leo Rinaldi").waitFor();
   const dialog = page.getByRole("dialog");
   await button(page, "Send by email").click();
   await dialog.getByLabel("Who should get it?").fill("doctor@example.org");
   await dialog.getByRole("button", { name: "Send", exact: true }).click();
   await page.getByText("We have sent the document to doctor@example.org.").waitFor();
-  await newer.shareByLink(page);
+  await newerRecord.openLinkForm(page);
   await dialog.getByText("Vaccination record").waitFor();
   await dialog.getByText("Leo Rinaldi").waitFor();
   app.platform.control({ delay: 1500 });
@@ -354,12 +384,12 @@ test("whose a relative's document is stands on its page, where it is sent, and i
   await page.getByText("Vaccination record, Leo Rinaldi").waitFor();
 
   app.platform.control({ delay: 0, people: { "1003": { dossier_strong_auth: 0 } } });
-  await goTo(page, classic, "dossier/user/1003/timeline");
+  await goTo(page, classicRecord, "dossier/user/1003/timeline");
   await page.getByLabel("ID number of Teresa Rinaldi").waitFor();
 });
 
-test("whoever has sent a document goes back from it, and not to the form", async () => {
-  const page = await openRecord(classic, "/episodes/8302");
+test("going back after sending a document does not show the form again", async () => {
+  const page = await openHealthRecord(classicRecord, "/episodes/8302");
   await page.getByText("Cholesterol test result").click();
   await page.getByRole("link", { name: "Share" }).click();
   await page.getByRole("textbox", { name: /^Email/ }).fill("doctor@demo.example");
@@ -370,21 +400,21 @@ test("whoever has sent a document goes back from it, and not to the form", async
   await waitForRoute(page, "/episodes/8302");
 });
 
-test("a document that is on its way appears by itself, and a lost one can be asked for again", async () => {
-  const page = await openRecord(classic, "/documents/9206");
+test("a document that is being fetched appears automatically, and a failed one can be requested again", async () => {
+  const page = await openHealthRecord(classicRecord, "/documents/9206");
   await page.getByText("We are getting this document").waitFor();
   await app.pass(15);
   await app.pass(15);
   await button(page, "Open").waitFor();
-  await goTo(page, classic, `${anna}/documents/9207`);
+  await goTo(page, classicRecord, `${ANNA_ROUTE}/documents/9207`);
   await page.getByText("We are getting this document").waitFor();
   await app.pass(60);
   await button(page, "Try again").click();
   await page.getByText("We are getting this document").waitFor();
 });
 
-test("a file is downloaded, and the app stays and says so where the clinic hasn't got it", async () => {
-  const page = await openRecord(classic, "/documents/9205", phone);
+test("a file is downloaded, and the app shows a message when the clinic does not have it", async () => {
+  const page = await openHealthRecord(classicRecord, "/documents/9205", phone);
   const [file] = await Promise.all([page.waitForEvent("download"), button(page, "Download").click()]);
   expect(file.suggestedFilename()).toBe("chest-x-ray.png");
   app.platform.control({ fail: [{ match: "download/document", status: 403, answer: "Closed" }] });
@@ -394,117 +424,121 @@ test("a file is downloaded, and the app stays and says so where the clinic hasn'
 });
 
 describe("a shared document", () => {
-  test.each(everywhere)("of %s is opened by a stranger", async (_, front, viewport) => {
-    const page = await openRecord(front, "/documents/9201", viewport);
-    await front.shareByLink(page);
-    await page.getByLabel("Passcode").last().fill(front.passcode);
-    await expectNoBarriers(page);
-    // A session that ends on the way takes nothing of the form along.
-    const answer = { result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN", msg: "" } as const;
-    app.platform.control({ fail: [{ match: "POST downloads/9201/shares", answer }] });
-    await button(page, "Create a link").last().click();
-    await page.waitForURL(/#login/);
-    await app.signIn(page);
-    await enterCode(page);
-    await expect.poll(() => page.getByLabel("Passcode").last().inputValue()).toBe(front.passcode);
-    await button(page, "Create a link").last().click();
-    const field = page.getByRole("dialog").locator("input[readonly]");
-    const link = new URL(await field.inputValue());
+  test.each(versionsAndViewports)(
+    "of %s is opened by a recipient with the passcode",
+    async (_, recordPages, viewport) => {
+      const page = await openHealthRecord(recordPages, "/documents/9201", viewport);
+      await recordPages.openLinkForm(page);
+      await page.getByLabel("Passcode").last().fill(recordPages.passcode);
+      await expectAccessible(page);
+      // The form keeps its values when the session expires while it is being sent.
+      const answer = { result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN", msg: "" } as const;
+      app.platform.control({ fail: [{ match: "POST downloads/9201/shares", answer }] });
+      await button(page, "Create a link").last().click();
+      await page.waitForURL(/#login/);
+      await app.signIn(page);
+      await enterCode(page);
+      await expect.poll(() => page.getByLabel("Passcode").last().inputValue()).toBe(recordPages.passcode);
+      await button(page, "Create a link").last().click();
+      const field = page.getByRole("dialog").locator("input[readonly]");
+      const link = new URL(await field.inputValue());
 
-    const stranger = await app.open(
-      `${front.query ? `${front.query}&` : "?"}${link.search.slice(1)}${link.hash}`,
-      viewport,
-    );
-    await stranger.getByLabel("Passcode").fill("1111");
-    await button(stranger, "Open").click();
-    await stranger.getByText("This passcode is not right.").waitFor();
-    await expectNoBarriers(stranger);
-    await stranger.getByLabel("Passcode").fill(front.passcode);
-    await button(stranger, "Open").click();
-    await stranger.getByText("Cholesterol test result").waitFor();
-    await expectNoBarriers(stranger);
-    await button(stranger, "Open").click();
-    // Some browsers hand the file to a program of its own and close the window again.
-    const isDelivered = () => app.platform.log().some(({ call, status }) => call.endsWith("/file") && status < 300);
-    await expect.poll(isDelivered).toBe(true);
-    // The passcode is asked for again, and nothing of the document is there before.
-    await stranger.reload();
-    await stranger.getByLabel("Passcode").waitFor();
-    expect(await stranger.getByText("Cholesterol").count()).toBe(0);
-  });
+      const recipientPage = await app.open(
+        `${recordPages.query ? `${recordPages.query}&` : "?"}${link.search.slice(1)}${link.hash}`,
+        viewport,
+      );
+      await recipientPage.getByLabel("Passcode").fill("1111");
+      await button(recipientPage, "Open").click();
+      await recipientPage.getByText("This passcode is not right.").waitFor();
+      await expectAccessible(recipientPage);
+      await recipientPage.getByLabel("Passcode").fill(recordPages.passcode);
+      await button(recipientPage, "Open").click();
+      await recipientPage.getByText("Cholesterol test result").waitFor();
+      await expectAccessible(recipientPage);
+      await button(recipientPage, "Open").click();
+      // Checks the platform's log, because some browsers close the window after passing the file to another program.
+      const hasSentFile = () => app.platform.log().some(({ call, status }) => call.endsWith("/file") && status < 300);
+      await expect.poll(hasSentFile).toBe(true);
+      // After a reload the passcode is needed again before anything of the document is shown.
+      await recipientPage.reload();
+      await recipientPage.getByLabel("Passcode").waitFor();
+      expect(await recipientPage.getByText("Cholesterol").count()).toBe(0);
+    },
+  );
 
-  test.each(frontEnds)("of %s opens also for a doctor who is signed in", async (_, { query }) => {
+  test.each(healthRecordVersions)("of %s also opens for a signed-in doctor", async (_, { query }) => {
     const page = await app.open("#login");
     await app.signIn(page, "doctor");
-    const address = `${query || "?"}&token=demo-share-7001#dossier/sharedDocuments/9201/shares/7001`;
-    const shared = await app.openBeside(page, address);
-    await shared.getByText("Cholesterol test result").waitFor();
+    const url = `${query || "?"}&token=demo-share-7001#dossier/sharedDocuments/9201/shares/7001`;
+    const sharedPage = await app.openAnotherWindow(page, url);
+    await sharedPage.getByText("Cholesterol test result").waitFor();
   });
 
-  test.each(frontEnds)("of %s is closed once its link has expired", async (_, { query }) => {
-    const address = `${query || "?"}&token=demo-share-7003#dossier/sharedDocuments/9201/shares/7003`;
-    const page = await app.open(address, phone);
+  test.each(healthRecordVersions)("of %s is closed when its link has expired", async (_, { query }) => {
+    const url = `${query || "?"}&token=demo-share-7003#dossier/sharedDocuments/9201/shares/7003`;
+    const page = await app.open(url, phone);
     await page.getByText("This link has expired").waitFor();
-    await expectNoBarriers(page);
+    await expectAccessible(page);
   });
 });
 
-describe("nobody sees another person's papers", () => {
-  /** Remembers every text that the page has shown, however short. */
-  const watch = (page: Page) =>
+describe("no document of another person is shown", () => {
+  /** Records every text that the page shows, even for a moment. */
+  const recordShownTexts = (page: Page) =>
     page.evaluate(() => {
-      const seen = new Set<string>();
-      const read = () => seen.add(document.querySelector("#main-region")?.textContent ?? "");
-      new MutationObserver(read).observe(document.body, { childList: true, subtree: true, characterData: true });
-      Object.assign(window, { seenTexts: seen });
+      const shownTexts = new Set<string>();
+      const saveText = () => shownTexts.add(document.querySelector("#main-region")?.textContent ?? "");
+      new MutationObserver(saveText).observe(document.body, { childList: true, subtree: true, characterData: true });
+      Object.assign(window, { seenTexts: shownTexts });
     });
-  const seen = (page: Page): Promise<string[]> =>
+  const getShownTexts = (page: Page): Promise<string[]> =>
     page.evaluate(() => [...(window as unknown as { seenTexts: Set<string> }).seenTexts]);
 
-  test.each(frontEnds)("after a change of person in %s", async (_, front) => {
-    const page = await openRecord(front);
+  test.each(healthRecordVersions)("after switching to a relative's record in %s", async (_, recordPages) => {
+    const page = await openHealthRecord(recordPages);
     await page.getByText("Cholesterol test").waitFor();
-    await watch(page);
+    await recordShownTexts(page);
     await page.getByRole("button", { name: /Anna Rinaldi/ }).click();
-    // No finger finds a name before the list has opened.
-    await comeToRest(page);
+    // Waits for the animation, because the list opens gradually.
+    await waitForAnimations(page);
     await page.getByRole("button", { name: /^Leo Rinaldi/ }).click();
     await page.getByText("Vaccination").waitFor();
     await page.goBack();
     await page.getByText("Cholesterol test").waitFor();
-    // The page names first whose record it shows.
-    const texts = await seen(page);
-    const of = (name: string) => texts.filter((text) => /(Anna|Leo) Rinaldi/.exec(text)?.[1] === name).join();
-    const [ofAnna, ofLeo] = [of("Anna"), of("Leo")];
-    expect([ofAnna.includes("Cholesterol"), ofAnna.includes("Vaccination")]).toEqual([true, false]);
-    expect([ofLeo.includes("Cholesterol"), ofLeo.includes("Vaccination")]).toEqual([false, true]);
+    // The first name in each text tells whose record the page shows.
+    const shownTexts = await getShownTexts(page);
+    const getTextsOfRecord = (name: string) =>
+      shownTexts.filter((text) => /(Anna|Leo) Rinaldi/.exec(text)?.[1] === name).join();
+    const [annaTexts, leoTexts] = [getTextsOfRecord("Anna"), getTextsOfRecord("Leo")];
+    expect([annaTexts.includes("Cholesterol"), annaTexts.includes("Vaccination")]).toEqual([true, false]);
+    expect([leoTexts.includes("Cholesterol"), leoTexts.includes("Vaccination")]).toEqual([false, true]);
   });
 
-  test.each(frontEnds)("by a guessed id, and after a sign-out, in %s", async (_, front) => {
-    const page = await openRecord(front, "/documents/9201");
+  test.each(healthRecordVersions)("for a guessed id or after signing out in %s", async (_, front) => {
+    const page = await openHealthRecord(front, "/documents/9201");
     await button(page, "Open").waitFor();
     await goTo(page, front, "dossier/user/1012/documents/9231");
     await waitForRoute(page, front.list);
     expect(await page.getByText("Knee").count()).toBe(0);
-    await goTo(page, front, `${anna}/documents/9231`);
+    await goTo(page, front, `${ANNA_ROUTE}/documents/9231`);
     await page.getByText("We could not find this document").waitFor();
     await waitForRoute(page, front.list);
 
-    await goTo(page, front, `${anna}/documents/9201`);
+    await goTo(page, front, `${ANNA_ROUTE}/documents/9201`);
     await button(page, "Open").waitFor();
-    await hook(page, "logged-user-menu").click();
-    await hook(page, "logout-button").click();
+    await getByTestId(page, "logged-user-menu").click();
+    await getByTestId(page, "logout-button").click();
     await page.waitForURL((url) => !url.hash.startsWith("#dossier"));
-    await watch(page);
+    await recordShownTexts(page);
     await page.goBack();
     await page.getByText("What do you need?").waitFor();
-    await goTo(page, front, `${anna}/documents/9201`);
+    await goTo(page, front, `${ANNA_ROUTE}/documents/9201`);
     await page.locator("input[type=password]").waitFor();
-    expect((await seen(page)).join()).not.toContain("Cholesterol");
+    expect((await getShownTexts(page)).join()).not.toContain("Cholesterol");
     await app.signIn(page, "jacopo.villa");
     await page.getByLabel("Code", { exact: true }).waitFor();
     await enterCode(page);
     await page.getByText("Knee examination").waitFor();
-    expect((await seen(page)).join()).not.toContain("Cholesterol");
+    expect((await getShownTexts(page)).join()).not.toContain("Cholesterol");
   });
 });

@@ -1,34 +1,34 @@
 import type { Page } from "playwright-core";
-import { desktop, phone } from "./journey.ts";
+import { desktop, phone } from "./setup.ts";
 
-/** What differs for a patient between the two front ends of the health record. */
-export interface FrontEnd {
+/** The differences between the classic and the newer health record for a patient. */
+export interface HealthRecordVersion {
   query: string;
-  /** Routes below the person's own. */
+  /** Route of the list of episodes, after the person's id. */
   list: string;
   episode(id: string): string;
-  /** Where "back" leads from an open document of Anna's, step by step. */
-  wayBack: string[];
+  /** Routes that going back shows, beginning at an open document of Anna's. */
+  backRoutes: string[];
   pages: Record<string, string>;
   acceptTerms(page: Page): Promise<void>;
-  /** First with a mistake. */
-  proveIdentity(page: Page): Promise<void>;
-  chooseResult(page: Page): Promise<void>;
-  askForDocument(page: Page): Promise<void>;
+  /** Enters a wrong value first, and then the right one. */
+  enterIdentity(page: Page): Promise<void>;
+  openResult(page: Page): Promise<void>;
+  requestDocument(page: Page): Promise<void>;
   startPayment(page: Page): Promise<void>;
   passcode: string;
-  /** Opens the form for a link. */
-  shareByLink(page: Page): Promise<void>;
+  /** Opens the form that creates a link to the document. */
+  openLinkForm(page: Page): Promise<void>;
 }
 
 const button = (page: Page, name: string | RegExp) => page.getByRole("button", { name, exact: true });
-const mismatch = (page: Page) => page.getByText("This does not match what we know").waitFor();
+const waitForMismatchAlert = (page: Page) => page.getByText("This does not match what we know").waitFor();
 
-export const classic: FrontEnd = {
+export const classicRecord: HealthRecordVersion = {
   query: "",
   list: "/timeline",
   episode: (id) => `/episodes/${id}`,
-  wayBack: ["/documents/9201", "/episodes/8302", "/timeline"],
+  backRoutes: ["/documents/9201", "/episodes/8302", "/timeline"],
   pages: {
     "/timeline": "Cholesterol test",
     "/timeline/tag/Lungs": "Chest X-ray",
@@ -41,35 +41,35 @@ export const classic: FrontEnd = {
     await page.getByLabel(/I have read the terms/).check();
     await button(page, "Accept").click();
   },
-  async proveIdentity(page) {
+  async enterIdentity(page) {
     await page.getByLabel("Report number").fill("9201");
     await page.getByLabel("ID number").fill("wrong");
     await button(page, "Continue").click();
-    await mismatch(page);
+    await waitForMismatchAlert(page);
     await page.getByLabel("ID number").fill("RNLNNA84D52L781X");
     await button(page, "Continue").click();
   },
-  async chooseResult(page) {
+  async openResult(page) {
     await page.getByText("Cholesterol test").click();
     await page.getByText("Cholesterol test result").click();
   },
-  async askForDocument(page) {
+  async requestDocument(page) {
     await button(page, "Request document").click();
     await page.getByText("You have requested this document").waitFor();
   },
   startPayment: (page) => button(page, /^Pay to open/).click(),
   passcode: "2468",
-  async shareByLink(page) {
+  async openLinkForm(page) {
     await page.getByRole("link", { name: "Share" }).click();
     await page.getByRole("tab", { name: "By link" }).click();
   },
 };
 
-export const newer: FrontEnd = {
+export const newerRecord: HealthRecordVersion = {
   query: "?enableNewDossier=1",
   list: "",
   episode: (id) => `/episode/${id}`,
-  wayBack: ["/documents/9201", ""],
+  backRoutes: ["/documents/9201", ""],
   pages: {
     "": "Cholesterol test",
     "/episode/8304": "Copy of your file",
@@ -80,15 +80,15 @@ export const newer: FrontEnd = {
     await button(page, "Read the terms").click();
     await button(page, "Accept").click();
   },
-  async proveIdentity(page) {
+  async enterIdentity(page) {
     await page.getByLabel("Report number").fill("1");
     await button(page, "Continue").click();
-    await mismatch(page);
+    await waitForMismatchAlert(page);
     await page.getByLabel("Report number").fill("9201");
     await button(page, "Continue").click();
   },
-  chooseResult: (page) => page.getByText("Cholesterol test").click(),
-  async askForDocument(page) {
+  openResult: (page) => page.getByText("Cholesterol test").click(),
+  async requestDocument(page) {
     await page.getByText("Copy of your file").click();
     await button(page, "Request document").click();
     await button(page, /^Requested on/).waitFor();
@@ -99,16 +99,18 @@ export const newer: FrontEnd = {
     await button(page, /^Pay €/).click();
   },
   passcode: "246813",
-  shareByLink: (page) => button(page, "Create a link").click(),
+  openLinkForm: (page) => button(page, "Create a link").click(),
 };
 
-export const frontEnds: [name: string, front: FrontEnd][] = [
-  ["the classic record", classic],
-  ["the newer record", newer],
+export const healthRecordVersions: [name: string, front: HealthRecordVersion][] = [
+  ["the classic record", classicRecord],
+  ["the newer record", newerRecord],
 ];
 
-/** For `test.each`: both front ends on both kinds of screen. */
-export const everywhere = frontEnds.flatMap(([name, front]): [string, FrontEnd, typeof phone][] => [
-  [`${name} on a phone`, front, phone],
-  [`${name} on a desktop`, front, desktop],
-]);
+/** Both versions on a phone and on a desktop, for `test.each`. */
+export const versionsAndViewports = healthRecordVersions.flatMap(
+  ([name, recordPages]): [string, HealthRecordVersion, typeof phone][] => [
+    [`${name} on a phone`, recordPages, phone],
+    [`${name} on a desktop`, recordPages, desktop],
+  ],
+);

@@ -1,56 +1,59 @@
 import { expect, test } from "vitest";
 import { pending } from "../platform/resources/appointment.ts";
 import { appointments } from "../platform/resources/appointments-store.ts";
-import { expectNoBarriers, hook, journeys, phone, sizes } from "./journey.ts";
+import { expectAccessible, getByTestId, phone, setUpBrowserTests, sizes } from "./setup.ts";
 
-const app = journeys();
+const app = setUpBrowserTests();
 
-test.each(sizes)("on %s the home page leads a patient to what matters now", async (_name, viewport) => {
-  const page = await app.open("#home", viewport);
-  await page.getByRole("heading", { name: "Hello, how can we help you?" }).waitFor();
-  await page.getByRole("button", { name: /Skin check/ }).waitFor();
-  expect(await page.getByText("Your next appointments").count()).toBe(0);
+test.each(sizes)(
+  "on %s the home page shows a patient's next appointments and new documents",
+  async (_name, viewport) => {
+    const page = await app.open("#home", viewport);
+    await page.getByRole("heading", { name: "Hello, how can we help you?" }).waitFor();
+    await page.getByRole("button", { name: /Skin check/ }).waitFor();
+    expect(await page.getByText("Your next appointments").count()).toBe(0);
 
-  await page.evaluate(() => location.assign("#login"));
-  await app.signIn(page);
-  await page.evaluate(() => location.assign("#home"));
-  await page.getByRole("heading", { name: /Hello Anna,/ }).waitFor();
-  await page.getByRole("button", { name: "You have new documents" }).waitFor();
-  await page.getByRole("button", { name: /Skin check/ }).waitFor();
-  await expectNoBarriers(page);
-  await page.getByRole("button", { name: /Dr. Luca Moretti/ }).click();
-  await page.waitForURL(/#reservations\/print\/7001\/fromPage\/home/);
+    await page.evaluate(() => location.assign("#login"));
+    await app.signIn(page);
+    await page.evaluate(() => location.assign("#home"));
+    await page.getByRole("heading", { name: /Hello Anna,/ }).waitFor();
+    await page.getByRole("button", { name: "You have new documents" }).waitFor();
+    await page.getByRole("button", { name: /Skin check/ }).waitFor();
+    await expectAccessible(page);
+    await page.getByRole("button", { name: /Dr. Luca Moretti/ }).click();
+    await page.waitForURL(/#reservations\/print\/7001\/fromPage\/home/);
 
-  await page.getByRole("button", { name: "Change date" }).click();
-  await hook(page, "availabilities-slot-btn").first().click();
-  await page
-    .getByRole("dialog")
-    .getByRole("button", { name: /^Move to/ })
-    .click();
-  await page.getByText("Your appointment has been moved.").waitFor();
-  await page.goBack();
-  await page.getByRole("heading", { name: /Hello Anna,/ }).waitFor();
-});
+    await page.getByRole("button", { name: "Change date" }).click();
+    await getByTestId(page, "availabilities-slot-btn").first().click();
+    await page
+      .getByRole("dialog")
+      .getByRole("button", { name: /^Move to/ })
+      .click();
+    await page.getByText("Your appointment has been moved.").waitFor();
+    await page.goBack();
+    await page.getByRole("heading", { name: /Hello Anna,/ }).waitFor();
+  },
+);
 
-test("an appointment that is over, or that the clinic has cancelled, is not the next one any more", async () => {
+test("the home page no longer shows a past or cancelled appointment as the next one", async () => {
   app.platform.control({ sessionLimits: { idle: 0 } });
   const page = await app.open("#login", phone);
   await app.signIn(page);
   await page.evaluate(() => location.assign("#home"));
-  const next = page.getByRole("button", { name: /^Dr\. .*February/ });
+  const nextAppointmentButtons = page.getByRole("button", { name: /^Dr\. .*February/ });
   await page.getByRole("button", { name: /Dr. Luca Moretti.*10:35/ }).waitFor();
   Object.assign(appointments(app.platform.clinic).get("7003") ?? {}, { is_pending: pending.cancelledByClinic });
-  await app.lookAway(page, 3600);
+  await app.hideAndReturn(page, 3600);
   await page.getByRole("button", { name: /Dr. Giulia Conti/ }).waitFor();
-  expect(await next.allInnerTexts()).not.toContainEqual(expect.stringMatching(/Moretti/));
+  expect(await nextAppointmentButtons.allInnerTexts()).not.toContainEqual(expect.stringMatching(/Moretti/));
 
   app.platform.control({ fail: [{ match: "GET reservations" }] });
-  await app.lookAway(page, 3600);
+  await app.hideAndReturn(page, 3600);
   await expect.poll(() => app.platform.log().some(({ status }) => status === 500)).toBe(true);
-  expect([await next.count(), await page.getByRole("alert").count()]).toEqual([2, 0]);
+  expect([await nextAppointmentButtons.count(), await page.getByRole("alert").count()]).toEqual([2, 0]);
 });
 
-test("the phone app's first visit begins with pictures, which the arrow keys move too", async () => {
+test("the phone app begins with pictures at the first start, and the arrow keys can change them", async () => {
   const picture = (colour: string) =>
     `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 9 16"><rect width="9" height="16" fill="${colour}"/></svg>`)}`;
   const firstTimeUserCarouselImages = [picture("#cde"), picture("#edc")];
@@ -58,7 +61,7 @@ test("the phone app's first visit begins with pictures, which the arrow keys mov
   const page = await app.open("?forceMobileApp=1#home", phone);
   const pictures = page.getByRole("list", { name: "Pictures, one after the other" });
   await pictures.focus();
-  await expectNoBarriers(page);
+  await expectAccessible(page);
   await page.keyboard.press("ArrowRight");
   await page.locator(".qv-slider-app__dots [aria-current=true][aria-label='Picture 2 of 2']").waitFor();
   await page.keyboard.press("ArrowRight");
@@ -72,20 +75,22 @@ test("the phone app's first visit begins with pictures, which the arrow keys mov
   await page.getByRole("heading", { name: "Hello, how can we help you?" }).waitFor();
   expect(await pictures.count()).toBe(0);
 
-  // The names in the bottom bar can be read in large letters too.
+  // The labels of the bottom bar are not cut off in large text.
   await page.setViewportSize({ width: 320, height: 640 });
   await page.addStyleTag({ content: "html { font-size: 24px }" });
-  const names = page.locator(".qv-bottom-nav-list-icon__label");
-  expect(await names.count()).toBe(5);
-  expect(await names.evaluateAll((all) => all.filter((one) => one.scrollWidth > one.clientWidth).length)).toBe(0);
-  await expectNoBarriers(page);
+  const labels = page.locator(".qv-bottom-nav-list-icon__label");
+  expect(await labels.count()).toBe(5);
+  expect(await labels.evaluateAll((all) => all.filter((label) => label.scrollWidth > label.clientWidth).length)).toBe(
+    0,
+  );
+  await expectAccessible(page);
 });
 
 test("in the largest letters, a small phone still shows every name in the bottom bar", async () => {
   // The phone app's five names in Italian need the most room.
   const page = await app.open("?lang=it&forceMobileApp=1#find_doctor", { width: 320, height: 640 });
   await page.addStyleTag({ content: "html { font-size: 200% }" });
-  const menu = hook(page, "menu-bottom-bar");
+  const menu = getByTestId(page, "menu-bottom-bar");
   const { x = Number.NaN, width = Number.NaN } = (await menu.boundingBox()) ?? {};
   expect(x + width).toBeLessThanOrEqual(320);
 });

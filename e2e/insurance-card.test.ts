@@ -1,29 +1,29 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { expectNoBarriers, journeys, type phone, sizes } from "./journey.ts";
+import { expectAccessible, type phone, setUpBrowserTests, sizes } from "./setup.ts";
 
-const app = journeys();
+const app = setUpBrowserTests();
 
-const cassaVeneta = 5;
-const aurora = 7;
+const CASSA_VENETA_ID = 5;
+const AURORA_ID = 7;
 
 const button = (page: Page, name: string | RegExp) => page.getByRole("button", { name });
 const cardField = (page: Page) => page.locator(".js-open-insurance-dialog button").first();
 const person = (page: Page, name: string) => page.getByRole("option", { name });
 const dialog = (page: Page) => page.getByRole("dialog");
 
-/** The summary of a visit that an insurer pays for, in a clinic that keeps its patients' cards. */
-async function openSummary(viewport: typeof phone, insuranceid: number, who: "patient" | "operator" = "patient") {
+/** Opens the summary of an appointment with this insurance, in a clinic that stores insurance cards. */
+async function openSummary(viewport: typeof phone, insuranceid: number, userName: "patient" | "operator" = "patient") {
   app.platform.control({ settings: { kivAllowPatientsManagePolicySubscriptions: 1 } });
   const page = await app.open(`#availabilities/query/activityid%3D102%26insuranceid%3D${insuranceid}`, viewport);
   await page.locator('[data-e2eid="availabilities-slot-btn"]').first().click();
-  await app.signIn(page, who);
+  await app.signIn(page, userName);
   await cardField(page).waitFor();
   return page;
 }
 
-/** A camera that sees a white card. */
-const giveCamera = (page: Page) =>
+/** Simulates a camera that shows a white card. */
+const simulateCamera = (page: Page) =>
   page.evaluate(() => {
     const canvas = Object.assign(document.createElement("canvas"), { width: 640, height: 480 });
     setInterval(() => {
@@ -35,12 +35,12 @@ const giveCamera = (page: Page) =>
   });
 
 test.each(sizes)(
-  "on %s a patient books with a stored card, and for a relative with the relative's own",
+  "on %s a patient books with a stored card, and for a relative with the relative's card",
   async (_, viewport) => {
-    const page = await openSummary(viewport, cassaVeneta);
+    const page = await openSummary(viewport, CASSA_VENETA_ID);
     await cardField(page).click();
     await button(page, /AU-2205/).waitFor();
-    await expectNoBarriers(page);
+    await expectAccessible(page);
     await button(page, /AU-2205/).click({ force: true });
     expect(await dialog(page).count()).toBe(1);
     await button(page, /40028831/).click();
@@ -59,8 +59,8 @@ test.each(sizes)(
     expect(await page.getByLabel("Name on the card").inputValue()).toBe("Leo Rinaldi");
     await button(page, "Save card").click();
     await page.getByText("The number must have exactly 8 characters.").waitFor();
-    await expectNoBarriers(page);
-    // As it stands on the card.
+    await expectAccessible(page);
+    // Types the number with a space, as it is printed on the card.
     await page.getByLabel("Card number").selectText();
     await page.keyboard.insertText("5550 0011");
     await button(page, /Valid until/).click();
@@ -72,36 +72,42 @@ test.each(sizes)(
 
     await page.locator('[data-e2eid="summary-book-btn"]').click();
     await page.waitForURL(/reservations\/.*print\/\d+/);
-    const booked = app.platform.log().find(({ call }) => call === "POST reservations");
-    expect(booked).toMatchObject({ result: "OK", body: expect.stringMatching(/insurance_card_number\W+55500011/) });
-    expect(booked?.body).toMatch(/userid\W+1002/);
+    const bookingCall = app.platform.log().find(({ call }) => call === "POST reservations");
+    expect(bookingCall).toMatchObject({
+      result: "OK",
+      body: expect.stringMatching(/insurance_card_number\W+55500011/),
+    });
+    expect(bookingCall?.body).toMatch(/userid\W+1002/);
   },
 );
 
-test.each(sizes)("on %s a card that lacks its photos gets them, and is booked with", async (_, viewport) => {
-  const page = await openSummary(viewport, aurora);
-  await giveCamera(page);
-  await cardField(page).click();
-  await button(page, /Add photos to use this card/).click();
-  await button(page, "Take photos of the card").click();
-  for (const side of ["1. Front of the card", "2. Back of the card"]) {
-    await page.getByText(side).waitFor();
-    await expectNoBarriers(page);
-    await button(page, "Take photo").click();
-    await button(page, "Continue").click();
-  }
-  await page.getByRole("img", { name: "Back of the card" }).waitFor();
-  await expectNoBarriers(page);
-  await button(page, "Save photos").click();
-  await dialog(page).waitFor({ state: "detached" });
-  expect(await cardField(page).innerText()).toContain("AU-2205");
-});
+test.each(sizes)(
+  "on %s a patient adds the missing photos of a card and uses it for the booking",
+  async (_, viewport) => {
+    const page = await openSummary(viewport, AURORA_ID);
+    await simulateCamera(page);
+    await cardField(page).click();
+    await button(page, /Add photos to use this card/).click();
+    await button(page, "Take photos of the card").click();
+    for (const side of ["1. Front of the card", "2. Back of the card"]) {
+      await page.getByText(side).waitFor();
+      await expectAccessible(page);
+      await button(page, "Take photo").click();
+      await button(page, "Continue").click();
+    }
+    await page.getByRole("img", { name: "Back of the card" }).waitFor();
+    await expectAccessible(page);
+    await button(page, "Save photos").click();
+    await dialog(page).waitFor({ state: "detached" });
+    expect(await cardField(page).innerText()).toContain("AU-2205");
+  },
+);
 
-test.each(sizes)("on %s an operator chooses the patient before the card", async (_, viewport) => {
-  const page = await openSummary(viewport, cassaVeneta, "operator");
+test.each(sizes)("on %s an operator has to choose the patient before the card", async (_, viewport) => {
+  const page = await openSummary(viewport, CASSA_VENETA_ID, "operator");
   await cardField(page).click();
   await page.getByText("Please choose the patient first.").waitFor();
-  await expectNoBarriers(page);
+  await expectAccessible(page);
   await page.getByPlaceholder(/^Find a patient/).fill("Rinaldi");
   await page.getByText("Anna Rinaldi").first().click();
   await page.getByText("Please choose the patient first.").waitFor({ state: "detached" });

@@ -1,18 +1,18 @@
 import { expect, test } from "vitest";
-import { journeys, phone } from "./journey.ts";
+import { phone, setUpBrowserTests } from "./setup.ts";
 
-const app = journeys();
+const app = setUpBrowserTests();
 
-/** The oldest browsers know no `:has()` and leave out every rule that asks by it. */
-const forgetNewerRules = () => {
+/** Removes style rules with `:has()`, because the oldest supported browsers ignore them. */
+const removeHasRules = () => {
   for (const sheet of document.styleSheets) {
-    for (let at = sheet.cssRules.length - 1; at >= 0; at--) {
-      if (sheet.cssRules[at]?.cssText.includes(":has(")) sheet.deleteRule(at);
+    for (let position = sheet.cssRules.length - 1; position >= 0; position--) {
+      if (sheet.cssRules[position]?.cssText.includes(":has(")) sheet.deleteRule(position);
     }
   }
 };
 
-test("maintenance takes the place of the whole app, at its start and in the middle, until it is over", async () => {
+test("the maintenance page replaces the whole app until the maintenance is over", async () => {
   const page = await app.open("#login", phone);
   const notice = page.getByRole("heading", { name: "We will be back soon" });
   await page.getByLabel(/^Email or mobile/).fill("patient@demo.example");
@@ -25,10 +25,10 @@ test("maintenance takes the place of the whole app, at its start and in the midd
   expect(await page.locator("#main-wrapper-content-region").isVisible()).toBe(false);
   await page.reload();
   await notice.waitFor();
-  await page.evaluate(forgetNewerRules);
+  await page.evaluate(removeHasRules);
   expect(await page.locator("#main-wrapper-content-region").isVisible()).toBe(false);
 
-  // Nobody reloads a kiosk.
+  // The page checks again automatically, because nobody reloads a kiosk.
   await app.pass(61);
   expect(await notice.count()).toBe(1);
   app.platform.control({ maintenance: false });
@@ -40,17 +40,17 @@ test("maintenance takes the place of the whole app, at its start and in the midd
   expect(await notice.count()).toBe(0);
 });
 
-test("maintenance signs nobody out, and one reload leads back afterwards", async () => {
+test("users stay signed in during maintenance, and a reload opens the app afterwards", async () => {
   const page = await app.open("#login", phone);
   await app.signIn(page);
   await page.evaluate(() => location.assign("#reservations"));
   const title = page.getByRole("heading", { name: "Appointments", exact: true });
   await title.waitFor();
   const notice = page.getByRole("heading", { name: "We will be back soon" });
-  for (const isClosed of [true, true, false]) {
-    app.platform.control({ maintenance: isClosed });
+  for (const isMaintenance of [true, true, false]) {
+    app.platform.control({ maintenance: isMaintenance });
     await page.reload();
-    await (isClosed ? notice : page.getByRole("link", { name: "Appointments" })).waitFor();
+    await (isMaintenance ? notice : page.getByRole("link", { name: "Appointments" })).waitFor();
     expect(await page.getByText("signed out").count()).toBe(0);
   }
   await page.getByRole("link", { name: "Appointments" }).click();

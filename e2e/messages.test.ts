@@ -1,16 +1,16 @@
 import { expect, test } from "vitest";
-import { expectNoBarriers, journeys, phone, sizes } from "./journey.ts";
+import { expectAccessible, phone, setUpBrowserTests, sizes } from "./setup.ts";
 
-const app = journeys();
+const app = setUpBrowserTests();
 
-test.each(sizes)("on %s a patient takes the earlier time that a message offers", async (_name, viewport) => {
+test.each(sizes)("on %s a patient accepts an earlier slot that a message offers", async (_name, viewport) => {
   const page = await app.open("#login", viewport);
   await app.signIn(page);
   await page.evaluate(() => location.assign("#notifications"));
   await page.getByText("Please confirm your appointment").waitFor();
-  await expectNoBarriers(page);
+  await expectAccessible(page);
 
-  // The answer gets lost on its way: what has become of the appointments is looked up.
+  // The platform's response is lost, so the app checks the appointments.
   await page.getByRole("button", { name: "See the earlier time" }).click();
   await page.getByRole("heading", { name: "Would you like to come earlier?" }).waitFor();
   await page
@@ -18,7 +18,7 @@ test.each(sizes)("on %s a patient takes the earlier time that a message offers",
       /^The earlier appointment is at .+\. Your later appointment will be cancelled: .+, \d\d:\d\d\. You still have to pay €\s\d+ for the earlier appointment\.$/,
     )
     .waitFor();
-  await expectNoBarriers(page);
+  await expectAccessible(page);
   await page.getByRole("button", { name: "Keep my appointment" }).click();
   await page.getByRole("button", { name: "See the earlier time" }).click();
   await page.route(/fn=replace_reservation/, async (route) => {
@@ -31,32 +31,32 @@ test.each(sizes)("on %s a patient takes the earlier time that a message offers",
   await page.getByText("Eye examination").first().waitFor();
   expect(app.platform.log().filter(({ call }) => call.includes("replace_reservation"))).toHaveLength(1);
 
-  // Whoever comes back to the message is led to the same appointment.
+  // The button in the message then opens the same appointment.
   await page.unroute(/fn=replace_reservation/);
   await page.evaluate(() => location.assign("#notifications"));
-  const offer = page.locator(".qv-card-notification").filter({ hasText: "An earlier time has become free" });
-  await offer.getByRole("button", { name: "Appointment" }).click();
+  const offerMessage = page.locator(".qv-card-notification").filter({ hasText: "An earlier time has become free" });
+  await offerMessage.getByRole("button", { name: "Appointment" }).click();
   await page.waitForURL(/#reservations\/print\/7048/);
 });
 
-test("an earlier time is offered until it has begun, and not again after a refusal", async () => {
-  const answer = { result: "ERROR", msg: "This time is no longer available." };
+test("a message offers an earlier slot until it begins, but not after the platform has refused it", async () => {
+  const response = { result: "ERROR", msg: "This time is no longer available." };
   app.platform.control({
     sessionLimits: { idle: 0, absolute: 0 },
-    fail: [{ match: "replace_reservation", status: 200, answer }],
+    fail: [{ match: "replace_reservation", status: 200, answer: response }],
   });
   const page = await app.open("#login", phone);
   await app.signIn(page);
   await page.evaluate(() => location.assign("#notifications"));
-  const offer = page.getByRole("button", { name: "See the earlier time" });
-  await offer.click();
+  const offerButton = page.getByRole("button", { name: "See the earlier time" });
+  await offerButton.click();
   await page.getByRole("button", { name: "Take the earlier time" }).click();
   await page.getByText("This time is no longer available.").waitFor();
-  await offer.waitFor({ state: "detached" });
+  await offerButton.waitFor({ state: "detached" });
 
   await page.reload();
-  await offer.waitFor();
-  await app.lookAway(page, 7 * 86_400);
-  await offer.waitFor({ state: "detached" });
+  await offerButton.waitFor();
+  await app.hideAndReturn(page, 7 * 86_400);
+  await offerButton.waitFor({ state: "detached" });
   await page.getByText("An earlier time has become free").waitFor();
 });

@@ -1,11 +1,11 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { filmOfBarcode } from "./barcode.ts";
-import { expectNoBarriers, hook, journeys, phone, sizes } from "./journey.ts";
+import { createBarcodeVideo } from "./barcode.ts";
+import { expectAccessible, getByTestId, phone, setUpBrowserTests, sizes } from "./setup.ts";
 
 const code = "050A00123456789";
 const idnumber = "RNLNNA84D52L781X";
-const run = journeys({ film: filmOfBarcode(code) });
+const run = setUpBrowserTests({ cameraVideo: createBarcodeVideo(code) });
 
 async function openForm(viewport: typeof phone): Promise<Page> {
   const settings = { kivSecondConfigurationTemplate: "", search_by_prescription_code_enabled: 1 };
@@ -15,10 +15,10 @@ async function openForm(viewport: typeof phone): Promise<Page> {
   return page;
 }
 
-/** The search page offers only what the prescription covers. */
-async function expectPrescribed(page: Page): Promise<void> {
+/** Expects that the search offers only the prescribed services. */
+async function expectPrescribedServices(page: Page): Promise<void> {
   await page.getByText("Only what this prescription covers").waitFor();
-  await hook(page, "criterion-activities").click();
+  await getByTestId(page, "criterion-activities").click();
   const group = page.getByRole("option", { name: "Cardiology", exact: true });
   await group
     .or(page.getByRole("option", { name: "Electrocardiogram" }))
@@ -34,41 +34,41 @@ async function expectPrescribed(page: Page): Promise<void> {
   ).toBe(0);
 }
 
-test.each(sizes)("on %s a typed prescription leads to its services", async (_, size) => {
+test.each(sizes)("on %s a typed prescription code limits the search to the prescribed services", async (_, size) => {
   const page = await openForm(size);
   if (size === phone) await page.getByRole("button", { name: "Type the codes" }).click();
   await page.getByRole("textbox", { name: "Prescription code" }).fill("050A00000000000");
   await page.getByRole("textbox", { name: "ID number" }).fill(idnumber);
-  await expectNoBarriers(page);
-  await hook(page, "prescription-verify").click();
+  await expectAccessible(page);
+  await getByTestId(page, "prescription-verify").click();
   await page.getByText("We found no services for this prescription").waitFor();
   await page.getByRole("textbox", { name: "Prescription code" }).fill(code);
   await page.reload();
-  await hook(page, "prescription-verify").click();
-  await expectPrescribed(page);
+  await getByTestId(page, "prescription-verify").click();
+  await expectPrescribedServices(page);
   await page.getByRole("option", { name: "Electrocardiogram" }).click();
-  // The only one of the clinic's that takes prescriptions.
-  await hook(page, "criterion-insurances").filter({ hasText: "Regional health service" }).waitFor();
+  // The clinic's only insurance that accepts prescriptions.
+  await getByTestId(page, "criterion-insurances").filter({ hasText: "Regional health service" }).waitFor();
 });
 
-test("a phone's camera reads the prescription", async () => {
+test("a phone's camera reads the prescription code", async () => {
   const page = await openForm(phone);
   await page.context().grantPermissions(["camera"]);
   await page.getByRole("button", { name: "Scan your prescription" }).click();
   await page.getByText("The code was scanned").waitFor();
-  await expectNoBarriers(page);
-  expect(await hook(page, "scan-code").inputValue()).toBe(code);
-  await hook(page, "scan-confirm").click();
+  await expectAccessible(page);
+  expect(await getByTestId(page, "scan-code").inputValue()).toBe(code);
+  await getByTestId(page, "scan-confirm").click();
   await page.getByRole("textbox", { name: "ID number" }).fill(idnumber);
-  await hook(page, "scan-confirm").click();
-  await expectPrescribed(page);
+  await getByTestId(page, "scan-confirm").click();
+  await expectPrescribedServices(page);
 });
 
-test("without a camera the scanner says so and takes the code typed", async () => {
+test("without a camera the scanner shows a message and accepts a typed code", async () => {
   const page = await openForm(phone);
   await page.getByRole("button", { name: "Scan your prescription" }).click();
   await page.getByText("The app is not allowed to use the camera").waitFor();
-  await hook(page, "scan-code").fill(code);
-  await hook(page, "scan-confirm").click();
+  await getByTestId(page, "scan-code").fill(code);
+  await getByTestId(page, "scan-confirm").click();
   await page.getByRole("heading", { name: "ID number" }).waitFor();
 });

@@ -1,72 +1,72 @@
 import { expect, test } from "vitest";
-import { newerMembers } from "../build/newer-features.ts";
-import { hook, journeys, phone } from "./journey.ts";
+import { unsupportedMembers } from "../build/unsupported-features.ts";
+import { getByTestId, phone, setUpBrowserTests } from "./setup.ts";
 
-const run = journeys();
+const run = setUpBrowserTests();
 
-/** What scripts lean on most. The tests' own tools need some of the rest. */
-const owners =
+/** Objects whose newer members are removed. The test tools need the newer members of some others. */
+const testedObjects =
   /^(Array|Object|Promise|Map|Set|String|RegExp|\w+Array|URL|URLSearchParams|AbortSignal|Response|Element|HTML\w*Element)$/;
 
-type Members = typeof newerMembers;
+type Members = typeof unsupportedMembers;
 
 /** Runs in the page and in its workers. */
-const forget = (members: Members) => {
-  const world = globalThis as unknown as Record<string, (object & { prototype?: object }) | undefined>;
+const removeMembers = (members: Members) => {
+  const globalObjects = globalThis as unknown as Record<string, (object & { prototype?: object }) | undefined>;
   for (const { owner, name, isStatic } of members) {
-    const object = world[owner];
+    const object = globalObjects[owner];
     if (object) Reflect.deleteProperty(object, name);
     if (object?.prototype && !isStatic) Reflect.deleteProperty(object.prototype, name);
   }
 };
-const forgotten = newerMembers.filter(({ owner }) => owners.test(owner));
+const removedMembers = unsupportedMembers.filter(({ owner }) => testedObjects.test(owner));
 
-test("an appointment opens, with a dialog and its receipt, where the browser has no more than the oldest ones", async () => {
+test("an appointment, a dialog and the receipt work with only the features of the oldest supported browsers", async () => {
   const page = await run.open("#reservations/print/7008");
-  await page.context().addInitScript(forget, forgotten);
+  await page.context().addInitScript(removeMembers, removedMembers);
   await page.reload();
   expect(await page.evaluate(() => "canParse" in URL || "toSorted" in Array.prototype)).toBe(false);
   await run.signIn(page);
-  await hook(page, "reservation-print-page").waitFor();
+  await getByTestId(page, "reservation-print-page").waitFor();
   await page.evaluate(() => Object.defineProperty(navigator, "pdfViewerEnabled", { value: false }));
-  const saving = page.waitForEvent("download");
-  await hook(page, "reservation-receipt").click();
-  await saving;
+  const download = page.waitForEvent("download");
+  await getByTestId(page, "reservation-receipt").click();
+  await download;
   await page.getByRole("button", { name: "Cancel appointment" }).click();
   await page.getByRole("dialog").waitFor();
 });
 
-test("a document opens there too", async () => {
+test("a document opens with only the features of the oldest supported browsers", async () => {
   run.platform.control({
     settings: { dossierOTPVerification: 0 },
     people: { 1001: { dossier_privacy: 1, dossier_strong_auth: 1 } },
   });
   const page = await run.open("#dossier/user/1001/documents/9201/viewer");
-  await page.context().addInitScript(forget, forgotten);
-  let isWorkerOld = false;
+  await page.context().addInitScript(removeMembers, removedMembers);
+  let isWorkerChanged = false;
   await page.context().route(/pdf\.worker/, async (route) => {
     const script = await (await route.fetch()).text();
-    isWorkerOld = true;
+    isWorkerChanged = true;
     await route.fulfill({
       contentType: "text/javascript",
-      body: `(${forget})(${JSON.stringify(forgotten)});${script}`,
+      body: `(${removeMembers})(${JSON.stringify(removedMembers)});${script}`,
     });
   });
   await page.reload();
   await run.signIn(page);
   await page.getByText("Total cholesterol 182 mg/dl").waitFor({ state: "attached" });
   await page.locator("canvas.document-viewer__whole").waitFor();
-  expect(isWorkerOld).toBe(true);
+  expect(isWorkerChanged).toBe(true);
 });
 
-test("and the keyboard stays in a phone's open menu", async () => {
+test("the keyboard focus stays in a phone's open menu without `inert`", async () => {
   const page = await run.open("#login", phone);
-  await page.context().addInitScript(forget, forgotten);
+  await page.context().addInitScript(removeMembers, removedMembers);
   await page.reload();
   await run.signIn(page);
   expect(await page.evaluate(() => "inert" in HTMLElement.prototype)).toBe(false);
-  await hook(page, "menu-bottom-bar").click();
-  await hook(page, "mobile-side-menu").waitFor();
+  await getByTestId(page, "menu-bottom-bar").click();
+  await getByTestId(page, "mobile-side-menu").waitFor();
   for (const key of [...Array(25).fill("Tab"), ...Array(25).fill("Shift+Tab")]) {
     await page.keyboard.press(key);
     expect(await page.evaluate(() => document.activeElement?.closest("#main-wrapper-content-region"))).toBeNull();
@@ -74,7 +74,7 @@ test("and the keyboard stays in a phone's open menu", async () => {
 });
 
 /** Runs in the page. */
-const forgetModulePreload = () => {
+const disableModulePreload = () => {
   const { supports } = DOMTokenList.prototype;
   DOMTokenList.prototype.supports = function (token) {
     return token !== "modulepreload" && supports.call(this, token);
@@ -86,16 +86,16 @@ const forgetModulePreload = () => {
   });
 };
 
-test("a page's code is fetched ahead, and once, where the browser knows no way of its own for modules", async () => {
+test("the page's code is preloaded only once in browsers without `modulepreload`", async () => {
   const page = await run.open("", phone);
-  await page.addInitScript(forgetModulePreload);
-  const asked: string[] = [];
-  page.on("request", (request) => asked.push(new URL(request.url()).pathname));
+  await page.addInitScript(disableModulePreload);
+  const requestedPaths: string[] = [];
+  page.on("request", (request) => requestedPaths.push(new URL(request.url()).pathname));
   await page.goto("about:blank");
   await page.goto(`${run.platform.url}/kiv/index.php#availabilities/query/activityid%3D201`);
-  await hook(page, "availabilities-slot-btn").first().waitFor();
-  const ahead = asked.slice(0, asked.indexOf("/json.php")).join(" ");
-  expect(ahead).toMatch(/\/kit-\S+\.js/);
-  const code = asked.filter((address) => address.endsWith(".js"));
-  expect(code).toEqual([...new Set(code)]);
+  await getByTestId(page, "availabilities-slot-btn").first().waitFor();
+  const preloadedPaths = requestedPaths.slice(0, requestedPaths.indexOf("/json.php")).join(" ");
+  expect(preloadedPaths).toMatch(/\/kit-\S+\.js/);
+  const scriptPaths = requestedPaths.filter((url) => url.endsWith(".js"));
+  expect(scriptPaths).toEqual([...new Set(scriptPaths)]);
 });

@@ -1,48 +1,48 @@
 import type { Page } from "playwright-core";
 import { describe, expect, it } from "vitest";
 import { desktopMenu } from "../platform/demo/menu.ts";
-import { expectNoBarriers, hook, journeys, phone } from "./journey.ts";
+import { expectAccessible, getByTestId, phone, setUpBrowserTests } from "./setup.ts";
 
-const clinic = journeys();
+const app = setUpBrowserTests();
 
-const accepted = "4000 0000 0000 1000";
-const refused = "4000 0000 0000 0002";
-const challenged = "4000 0000 0000 0003";
-/** The clinic hears of this payment when the patient is back already. */
-const lateForClinic = "4000 0000 0000 0007";
-const muchLaterForClinic = "4000 0000 0000 0008";
-const bankCode = "123456";
+const ACCEPTED_CARD = "4000 0000 0000 1000";
+const REFUSED_CARD = "4000 0000 0000 0002";
+const CHALLENGED_CARD = "4000 0000 0000 0003";
+/** The clinic learns of a payment with this card only after the patient has returned. */
+const LATE_CARD = "4000 0000 0000 0007";
+const VERY_LATE_CARD = "4000 0000 0000 0008";
+const BANK_CODE = "123456";
 
-/** On the clinic's page and on those of the providers alike. */
+/** The button has the same text in the app and on the providers' pages. */
 const PAY = /^Pay €/;
 
-/** Petra Lenz has something to pay by every method. */
+/** Opens a payment of Petra Lenz, who has an unpaid appointment for each payment method. */
 async function openPayment(resid: string, viewport = phone): Promise<Page> {
-  const page = await clinic.open(`#payment/pay/${resid}/userid/1017`, viewport);
-  await clinic.signIn(page, "petra.lenz");
+  const page = await app.open(`#payment/pay/${resid}/userid/1017`, viewport);
+  await app.signIn(page, "petra.lenz");
   await page.getByRole("heading", { name: "Online payment" }).waitFor();
   return page;
 }
 
 const button = (page: Page, name: string | RegExp) => page.getByRole("button", { name, exact: true });
 
-const charges = () => clinic.platform.log().filter(({ call }) => call.endsWith("/_pay"));
+const findCharges = () => app.platform.log().filter(({ call }) => call.endsWith("/_pay"));
 
 async function expectPaid(page: Page, resid: string): Promise<void> {
   await page.waitForURL(new RegExp(`#reservations/.*print/${resid}`));
   await page.getByText("Prevention").first().waitFor();
-  expect(await statusOf(page, resid)).toBe(2);
+  expect(await fetchPaymentStatus(page, resid)).toBe(2);
 }
 
-/** What the platform says, whatever the page shows. */
-const statusOf = (page: Page, resid: string): Promise<number> =>
+/** Returns the payment status that the platform has stored, whatever the page shows. */
+const fetchPaymentStatus = (page: Page, resid: string): Promise<number> =>
   page.evaluate(async (id) => {
     const sessionid = /sessionid=([^;]+)/.exec(document.cookie)?.[1];
-    const answer = await fetch(`/api/v3/demo/reservations/${id}`, {
+    const response = await fetch(`/api/v3/demo/reservations/${id}`, {
       headers: { authorization: `Bearer ${sessionid}` },
     });
-    const { return: found } = await answer.json();
-    return Number((found.results ?? found).payment_status);
+    const { return: record } = await response.json();
+    return Number((record.results ?? record).payment_status);
   }, resid);
 
 async function typeHostedCard(page: Page, number: string): Promise<void> {
@@ -53,42 +53,44 @@ async function typeHostedCard(page: Page, number: string): Promise<void> {
 }
 
 describe("cards", () => {
-  it("a stored card pays once, however often the button is pressed", async () => {
+  it("a double click charges a stored card only once", async () => {
     const page = await openPayment("7201");
-    await expectNoBarriers(page);
+    await expectAccessible(page);
     await button(page, PAY).dblclick();
     await expectPaid(page, "7201");
-    expect(charges()).toHaveLength(1);
+    expect(findCharges()).toHaveLength(1);
   });
 
-  it("a new card is confirmed by the bank; after a refusal another one pays", async () => {
+  it("the bank confirms a new card, and after a refusal the patient can use another one", async () => {
     const page = await openPayment("7202");
     await button(page, /4417/).click();
     await page.getByLabel("Name on the card").fill("Petra Lenz");
-    await typeHostedCard(page, refused);
-    await expectNoBarriers(page);
+    await typeHostedCard(page, REFUSED_CARD);
+    await expectAccessible(page);
     await button(page, "Continue").click();
     await page.getByText(/0002/).waitFor();
     await button(page, PAY).click();
     await page.getByText(/refused this card/).waitFor();
 
-    await typeHostedCard(page, challenged);
+    await typeHostedCard(page, CHALLENGED_CARD);
     await button(page, "Continue").click();
-    await page.getByRole("dialog").getByLabel(/Code/).fill(bankCode);
+    await page.getByRole("dialog").getByLabel(/Code/).fill(BANK_CODE);
     await button(page, "Confirm").click();
     await page.getByText(/0003/).waitFor();
     await page.getByText(/refused this card/).waitFor({ state: "detached" });
     await button(page, PAY).click();
     await expectPaid(page, "7202");
-    expect(charges().at(-1)?.body).not.toContain("&user_paymentid=");
-    const kept = await page.evaluate(() => JSON.stringify([{ ...localStorage }, { ...sessionStorage }, location.href]));
-    expect(kept).not.toMatch(/4000 ?0000|once-/);
+    expect(findCharges().at(-1)?.body).not.toContain("&user_paymentid=");
+    const storedData = await page.evaluate(() =>
+      JSON.stringify([{ ...localStorage }, { ...sessionStorage }, location.href]),
+    );
+    expect(storedData).not.toMatch(/4000 ?0000|once-/);
   });
 
-  it("a card is typed into the app's own fields, and can be kept", async () => {
+  it("a card is entered in the app's own fields and can be stored", async () => {
     const page = await openPayment("7203");
     await button(page, /4417/).click();
-    await page.getByLabel("Card number").fill(accepted);
+    await page.getByLabel("Card number").fill(ACCEPTED_CARD);
     await page.getByLabel("Expiry date").pressSequentially("0931");
     await page.getByLabel("Security code").fill("1");
     await button(page, "Continue").click();
@@ -102,33 +104,33 @@ describe("cards", () => {
   });
 });
 
-it("the profile shows the stored card, takes another one in its place, and removes it", async () => {
-  const page = await clinic.open("#profile/payment_method", phone);
-  await clinic.signIn(page, "petra.lenz");
+it("the profile shows the stored card, replaces it and removes it", async () => {
+  const page = await app.open("#profile/payment_method", phone);
+  await app.signIn(page, "petra.lenz");
   await page.getByText(/4417/).waitFor();
   await button(page, "Change").click();
-  await typeHostedCard(page, accepted);
+  await typeHostedCard(page, ACCEPTED_CARD);
   await button(page, "Continue").click();
   await page.getByText(/\*{4} 1000/).waitFor();
-  await expectNoBarriers(page);
+  await expectAccessible(page);
   await button(page, "Remove").click();
   await button(page, "Yes").click();
-  // In the profile, which would take away what was said before it had opened.
+  // Waits for the profile, because a message that was shown before it opens would disappear.
   await page.waitForURL(/#profile\/edit/);
   await page.getByText("Your payment method has been removed.").waitFor();
 });
 
-it("a service that needs a card asks for it where the clinic's menu hides the profile, and leads back", async () => {
+it("a service that needs a card asks for it even if the clinic's menu hides the profile, and then returns to the booking", async () => {
   const menu = { ...desktopMenu, profile: { ...desktopMenu.profile, visible: 0 } };
-  clinic.platform.control({ settings: { desktopMenuConfiguration: menu } });
-  const page = await clinic.open("#login");
-  await clinic.signIn(page);
+  app.platform.control({ settings: { desktopMenuConfiguration: menu } });
+  const page = await app.open("#login");
+  await app.signIn(page);
   await page.goto(page.url().replace(/#.*/, "#availabilities/query/activityid%3D205"));
-  await hook(page, "availabilities-slot-btn").first().click();
-  await hook(page, "summary-book-btn").click();
+  await getByTestId(page, "availabilities-slot-btn").first().click();
+  await getByTestId(page, "summary-book-btn").click();
   await page.getByRole("heading", { name: "Payment method" }).waitFor();
   await button(page, "Back").click();
-  await hook(page, "summary-book-btn").waitFor();
+  await getByTestId(page, "summary-book-btn").waitFor();
 });
 
 describe("a payment page of the provider", () => {
@@ -141,16 +143,16 @@ describe("a payment page of the provider", () => {
     ["PayPal", "7215", PAY],
     ["PayPal at a portal", "7215@clinic_verona", PAY],
   ];
-  it.each(pages)("leads there and back: %s", async (_method, resid, start) => {
-    clinic.platform.control({ settings: { isPortal: Number(resid.includes("@")) } });
+  it.each(pages)("opens and returns to the appointment: %s", async (_method, resid, startButton) => {
+    app.platform.control({ settings: { isPortal: Number(resid.includes("@")) } });
     const page = await openPayment(resid);
-    await button(page, start).click();
-    await page.getByLabel("Card number").fill(accepted);
+    await button(page, startButton).click();
+    await page.getByLabel("Card number").fill(ACCEPTED_CARD);
     await button(page, PAY).click();
     await expectPaid(page, resid);
   });
 
-  it("can be left without paying", async () => {
+  it("can be cancelled", async () => {
     const page = await openPayment("7206");
     await button(page, PAY).click();
     await button(page, "Cancel and go back").click();
@@ -158,9 +160,9 @@ describe("a payment page of the provider", () => {
     await page.getByText("You have not paid for the appointment yet.").waitFor();
     await button(page, "Pay now").waitFor();
     expect(await page.getByText(/do not pay again/).count()).toBe(0);
-    expect(await statusOf(page, "7206")).toBe(0);
+    expect(await fetchPaymentStatus(page, "7206")).toBe(0);
 
-    // Nobody knows what became of an attempt that was left by the browser's way back.
+    // After going back in the browser, the result of the payment is unknown.
     await button(page, "Pay now").click();
     await button(page, PAY).click();
     await button(page, "Cancel and go back").waitFor();
@@ -172,55 +174,55 @@ describe("a payment page of the provider", () => {
     expect(await page.getByText("You have not paid for the appointment yet.").count()).toBe(0);
   });
 
-  it("opens in a frame, and nobody is asked to pay again before the clinic hears of the money", async () => {
+  it("opens in a frame, and the app does not ask for another payment until the clinic confirms this one", async () => {
     const page = await openPayment("7204");
     await button(page, PAY).click();
     const frame = page.frameLocator("#paypal_hss_iframe");
-    await frame.getByLabel("Card number").fill(muchLaterForClinic);
+    await frame.getByLabel("Card number").fill(VERY_LATE_CARD);
     await frame.getByRole("button", { name: /^Pay €/ }).click();
     await page.getByText("Payment being confirmed").waitFor();
     expect(await button(page, "Pay now").count()).toBe(0);
-    await page.goto(`${clinic.platform.url}/kiv/index.php?again=1#payment/pay/7204/userid/1017`);
+    await page.goto(`${app.platform.url}/kiv/index.php?again=1#payment/pay/7204/userid/1017`);
     await page.getByText("Payment being confirmed").waitFor();
-    clinic.platform.control({ advance: 60 });
+    app.platform.control({ advance: 60 });
     await page.getByText("Your payment has arrived").waitFor();
     await expectPaid(page, "7204");
   });
 });
 
-/** Seconds: the clinic's session ends with the visitor's time, or goes on. */
+/** Seconds until the session expires: before the user returns from the payment, or after it. */
 it.each([1200, 3600])(
-  "tells a visitor without an account that they have paid once their time is over (%i)",
-  async (idle) => {
-    clinic.platform.control({ people: { "1017": { onetime_user: 1 } }, sessionLimits: { idle } });
+  "says after the one-time user's session has expired that the payment is being confirmed (%i)",
+  async (idleSeconds) => {
+    app.platform.control({ people: { "1017": { onetime_user: 1 } }, sessionLimits: { idle: idleSeconds } });
     const page = await openPayment("7215");
     await button(page, PAY).click();
-    await page.getByLabel("Card number").fill(accepted);
-    await clinic.pass(21 * 60);
+    await page.getByLabel("Card number").fill(ACCEPTED_CARD);
+    await app.pass(21 * 60);
     await button(page, PAY).click();
     await page.getByText("Your payment is being confirmed.").waitFor();
-    // The clinic's code opens the appointment again.
-    await clinic.signIn(page, "petra.lenz");
+    // The appointment opens again after signing in with the clinic's code.
+    await app.signIn(page, "petra.lenz");
     await page.waitForURL(/print\/7215/);
   },
 );
 
-it("a payment that is cancelled in its frame is over, and can be made afterwards", async () => {
-  const page = await clinic.open("#payment/request/8106/userid/1017", phone);
-  await clinic.signIn(page, "petra.lenz");
+it("a payment that was cancelled in its frame can be made later", async () => {
+  const page = await app.open("#payment/request/8106/userid/1017", phone);
+  await app.signIn(page, "petra.lenz");
   const frame = page.frameLocator("#paypal_hss_iframe");
   await button(page, PAY).click();
   await frame.getByRole("button", { name: "Cancel and go back" }).click();
   await button(page, PAY).click();
-  await frame.getByLabel("Card number").fill(accepted);
+  await frame.getByLabel("Card number").fill(ACCEPTED_CARD);
   await frame.getByRole("button", { name: PAY }).click();
   await page.getByText("Payment received. Thank you.").waitFor();
 });
 
-describe("a form that the provider's script draws", () => {
-  it("asks the bank's question and takes another card after a refusal", async () => {
+describe("a form of the provider's script", () => {
+  it("asks for the bank's code and accepts another card after a refusal", async () => {
     const page = await openPayment("7209");
-    clinic.platform.control({ fail: [{ match: "providers/scripts/adyen.js" }] });
+    app.platform.control({ fail: [{ match: "providers/scripts/adyen.js" }] });
     await button(page, PAY).click();
     await page.getByText(/could not be opened. Nothing was paid/).waitFor();
     await button(page, PAY).click();
@@ -231,58 +233,58 @@ describe("a form that the provider's script draws", () => {
       await page.getByLabel("Name on the card").fill("Petra Lenz");
       await button(page, PAY).click();
     };
-    await pay(refused);
+    await pay(REFUSED_CARD);
     await page.getByText(/refused this card/).waitFor();
-    await pay(challenged);
-    await page.getByLabel(/Code/).fill(bankCode);
+    await pay(CHALLENGED_CARD);
+    await page.getByLabel(/Code/).fill(BANK_CODE);
     await button(page, "Confirm").click();
     await expectPaid(page, "7209");
   });
 
-  it("is a wall that begins anew after a refusal", async () => {
+  it("starts again after a refused card", async () => {
     const page = await openPayment("7210");
-    for (const number of [refused, accepted]) {
+    for (const number of [REFUSED_CARD, ACCEPTED_CARD]) {
       await button(page, PAY).click();
       await page.getByLabel("Card number").fill(number);
       await button(page, PAY).click();
-      if (number === refused) await page.getByText(/refused this card/).waitFor();
+      if (number === REFUSED_CARD) await page.getByText(/refused this card/).waitFor();
     }
     await expectPaid(page, "7210");
   });
 
-  it("is a checkout over the page that can be closed and opened again", async () => {
-    const page = await clinic.open("#payment/request/8104/userid/1017", phone);
-    await clinic.signIn(page, "petra.lenz");
+  it("can be closed and opened again", async () => {
+    const page = await app.open("#payment/request/8104/userid/1017", phone);
+    await app.signIn(page, "petra.lenz");
     const checkout = page.frameLocator("#getnet-checkout");
     await button(page, PAY).click();
     await checkout.getByRole("button", { name: "Cancel and go back" }).click();
     await button(page, PAY).click();
-    await checkout.getByLabel("Card number").fill(accepted);
+    await checkout.getByLabel("Card number").fill(ACCEPTED_CARD);
     await checkout.getByRole("button", { name: /^Pay €/ }).click();
     await page.getByText("Payment received. Thank you.").waitFor();
   });
 
-  it("is believed by its own word only, and the clinic's word counts", async () => {
+  it("trusts only messages of its own frame, and asks the clinic for the result", async () => {
     const page = await openPayment("7211");
     const checkout = page.frameLocator("#getnet-checkout");
     await button(page, PAY).click();
-    await checkout.getByLabel("Card number").fill(lateForClinic);
-    // Another site says that everything is paid.
+    await checkout.getByLabel("Card number").fill(LATE_CARD);
+    // A frame of another site claims that the payment was successful.
     await page.evaluate(async () => {
-      const foreign = document.createElement("iframe");
-      foreign.setAttribute("sandbox", "allow-scripts");
-      foreign.srcdoc = '<script>parent.postMessage({ status: "success" }, "*")</script>';
-      const heard = new Promise((resolve) => window.addEventListener("message", resolve, { once: true }));
-      document.body.append(foreign);
-      await heard;
+      const foreignFrame = document.createElement("iframe");
+      foreignFrame.setAttribute("sandbox", "allow-scripts");
+      foreignFrame.srcdoc = '<script>parent.postMessage({ status: "success" }, "*")</script>';
+      const messageReceived = new Promise((resolve) => window.addEventListener("message", resolve, { once: true }));
+      document.body.append(foreignFrame);
+      await messageReceived;
     });
     await checkout.getByRole("button", { name: PAY }).click();
     await page.getByText(/is being confirmed/).waitFor();
     await page.getByText("PAY-7211").waitFor();
-    expect(await statusOf(page, "7211")).toBe(2);
+    expect(await fetchPaymentStatus(page, "7211")).toBe(2);
   });
 
-  it("is a card form in a window that leaves the page where it was", async () => {
+  it("opens in a dialog and restores the page's scroll position", async () => {
     const page = await openPayment("7213");
     const form = page.frameLocator("#conekta-embedded-iframe iframe");
     await button(page, PAY).click();
@@ -296,9 +298,9 @@ describe("a form that the provider's script draws", () => {
       await form.getByLabel("Name on the card").fill("Petra Lenz");
       await form.getByRole("button", { name: "Pay" }).click();
     };
-    await pay(refused);
+    await pay(REFUSED_CARD);
     await page.getByText(/refused this card/).waitFor();
-    await pay(accepted);
+    await pay(ACCEPTED_CARD);
     await expectPaid(page, "7213");
   });
 });

@@ -1,26 +1,29 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { desktop, expectNoBarriers, hook, journeys, phone, sizes } from "./journey.ts";
+import { desktop, expectAccessible, getByTestId, phone, setUpBrowserTests, sizes } from "./setup.ts";
 
-const app = journeys();
+const app = setUpBrowserTests();
 
-/** Petra Lenz has a stored card, and something to pay by every method. */
-const PETRA = "petra.lenz";
-const BY_CARD = "7201";
-const BY_CONFIRMED_CARD = "7202";
-const ANSWER_IS_LOST = "4000 0000 0000 0005";
-const CONFIRMED = "4000 0000 0000 0003";
+/** Petra Lenz has a stored card and an unpaid appointment for each payment method. */
+const PETRA_USER_NAME = "petra.lenz";
+const CARD_RESID = "7201";
+const CONFIRMED_CARD_RESID = "7202";
+const LOST_RESPONSE_CARD = "4000 0000 0000 0005";
+const CHALLENGED_CARD = "4000 0000 0000 0003";
 
 const button = (page: Page, name: string | RegExp) => page.getByRole("button", { name, exact: true });
-const payNow = (page: Page) => button(page, /^Pay (now|€\s\d+(\.\d\d)?)$/);
-/** Browsers repeat a request by themselves when its connection breaks; the platform refuses to charge for that again. */
-const charges = () =>
+const getPayButton = (page: Page) => button(page, /^Pay (now|€\s\d+(\.\d\d)?)$/);
+/**
+ * Counts successful charges only, because browsers repeat a request after a lost connection, and the platform refuses
+ * the second one.
+ */
+const countCharges = () =>
   app.platform.log().filter(({ call, result }) => call.endsWith("/_pay") && result !== "ERROR").length;
-const atAppointment = (page: Page, resid: string) => page.waitForURL(new RegExp(`#reservations/.*print/${resid}`));
+const waitForAppointment = (page: Page, resid: string) => page.waitForURL(new RegExp(`#reservations/.*print/${resid}`));
 
 async function openPayment(route: string, viewport = desktop): Promise<Page> {
   const page = await app.open(`#payment/${route}`, viewport);
-  await app.signIn(page, PETRA);
+  await app.signIn(page, PETRA_USER_NAME);
   return page;
 }
 
@@ -34,207 +37,210 @@ async function enterCard(page: Page, number: string): Promise<void> {
   await button(page, "Continue").click();
 }
 
-/** The address to which a page wants to go, also when no browser knows its scheme. */
-async function requestedAddress(page: Page, scheme: string): Promise<string> {
-  const session = await page.context().newCDPSession(page);
-  await session.send("Page.enable");
+/** Returns the URL that a page tries to open, even if the browser does not know its scheme. */
+async function waitForNavigationRequest(page: Page, scheme: string): Promise<string> {
+  const devtools = await page.context().newCDPSession(page);
+  await devtools.send("Page.enable");
   return new Promise((resolve) => {
-    session.on("Page.frameRequestedNavigation", ({ url }) => {
+    devtools.on("Page.frameRequestedNavigation", ({ url }) => {
       if (url.startsWith(scheme)) resolve(url);
     });
   });
 }
 
 test.each(sizes)(
-  "on %s a new card pays after the bank's question; a reload shows the paid appointment",
+  "on %s a new card is charged after the bank's confirmation, and a reload shows the paid appointment",
   async (_, size) => {
-    const page = await openPayment(`pay/${BY_CONFIRMED_CARD}/userid/1017`, size);
-    await payNow(page).waitFor();
-    await expectNoBarriers(page);
-    await enterCard(page, CONFIRMED);
+    const page = await openPayment(`pay/${CONFIRMED_CARD_RESID}/userid/1017`, size);
+    await getPayButton(page).waitFor();
+    await expectAccessible(page);
+    await enterCard(page, CHALLENGED_CARD);
     await page.getByRole("dialog").getByLabel(/Code/).fill("123456");
     await button(page, "Confirm").click();
     await page.getByText(/0003/).waitFor();
-    await payNow(page).click();
-    await atAppointment(page, BY_CONFIRMED_CARD);
-    await page.goto(`${app.platform.url}/kiv/index.php?again=1#payment/pay/${BY_CONFIRMED_CARD}/userid/1017`);
-    await atAppointment(page, BY_CONFIRMED_CARD);
+    await getPayButton(page).click();
+    await waitForAppointment(page, CONFIRMED_CARD_RESID);
+    await page.goto(`${app.platform.url}/kiv/index.php?again=1#payment/pay/${CONFIRMED_CARD_RESID}/userid/1017`);
+    await waitForAppointment(page, CONFIRMED_CARD_RESID);
     await page.getByText(/already paid/).waitFor();
-    expect(charges()).toBe(1);
+    expect(countCharges()).toBe(1);
   },
 );
 
-test("a charge without an answer is found, and not made twice", async () => {
-  const page = await openPayment(`pay/${BY_CARD}`);
-  await enterCard(page, ANSWER_IS_LOST);
-  await payNow(page).click();
-  await atAppointment(page, BY_CARD);
+test("a charge whose response is lost is found and not repeated", async () => {
+  const page = await openPayment(`pay/${CARD_RESID}`);
+  await enterCard(page, LOST_RESPONSE_CARD);
+  await getPayButton(page).click();
+  await waitForAppointment(page, CARD_RESID);
   await page.getByText("Your payment has arrived. Thank you.").waitFor();
-  expect(charges()).toBe(1);
+  expect(countCharges()).toBe(1);
 });
 
-test("without a connection nobody pays again before it is known whether the first payment has arrived", async () => {
-  const page = await openPayment(`pay/${BY_CARD}`);
-  await payNow(page).waitFor();
+test("without a connection the patient cannot pay again until the first payment has been checked", async () => {
+  const page = await openPayment(`pay/${CARD_RESID}`);
+  await getPayButton(page).waitFor();
   await page.route("**/_pay?*", async (route) => {
     await route.fetch();
     await page.context().setOffline(true);
     await route.abort();
   });
-  await payNow(page).click();
+  await getPayButton(page).click();
   await page.getByRole("heading", { name: "Did your payment arrive?" }).waitFor();
-  expect(await payNow(page).isVisible()).toBe(false);
+  expect(await getPayButton(page).isVisible()).toBe(false);
   await page.context().setOffline(false);
   await button(page, "Check again").click();
-  await atAppointment(page, BY_CARD);
-  expect(charges()).toBe(1);
+  await waitForAppointment(page, CARD_RESID);
+  expect(countCharges()).toBe(1);
 });
 
-test("two windows and a reload in between charge once", async () => {
-  const page = await openPayment(`pay/${BY_CARD}`);
-  const other = await app.openBeside(page, `#payment/pay/${BY_CARD}`);
-  await payNow(other).waitFor();
-  const sending = page.waitForRequest(/_pay\?/);
+test("paying in two windows with a reload in between charges the card only once", async () => {
+  const page = await openPayment(`pay/${CARD_RESID}`);
+  const otherWindow = await app.openAnotherWindow(page, `#payment/pay/${CARD_RESID}`);
+  await getPayButton(otherWindow).waitFor();
+  const chargeRequest = page.waitForRequest(/_pay\?/);
   app.platform.control({ delay: 1500 });
-  await payNow(page).click();
-  await sending;
+  await getPayButton(page).click();
+  await chargeRequest;
   await page.reload();
   app.platform.control({ delay: 0 });
-  await payNow(other).click();
-  await Promise.all([atAppointment(page, BY_CARD), atAppointment(other, BY_CARD)]);
-  expect(charges()).toBe(1);
+  await getPayButton(otherWindow).click();
+  await Promise.all([waitForAppointment(page, CARD_RESID), waitForAppointment(otherWindow, CARD_RESID)]);
+  expect(countCharges()).toBe(1);
 });
 
-test("going back from the paid appointment leads past the payment", async () => {
+test("going back from a paid appointment skips the payment page", async () => {
   const page = await app.open("#reservations");
-  await app.signIn(page, PETRA);
+  await app.signIn(page, PETRA_USER_NAME);
   await page.getByRole("main").getByText("Nutrition advice").first().waitFor();
-  await page.evaluate((resid) => window.location.assign(`#payment/pay/${resid}`), BY_CARD);
-  await payNow(page).click();
-  await atAppointment(page, BY_CARD);
+  await page.evaluate((resid) => window.location.assign(`#payment/pay/${resid}`), CARD_RESID);
+  await getPayButton(page).click();
+  await waitForAppointment(page, CARD_RESID);
   await page.goBack();
   await page.getByRole("main").getByText("Sleep consultation").first().waitFor();
   expect(page.url()).toMatch(/#reservations$/);
 });
 
-test("who goes back while the payment is being sent sees it arrive at the appointment", async () => {
-  const page = await app.open(`#reservations/print/${BY_CARD}`, phone);
-  await app.signIn(page, PETRA);
-  await payNow(page).waitFor();
-  // The appointment stays in sight.
+test("a patient who goes back during a payment sees on the appointment's page that it has arrived", async () => {
+  const page = await app.open(`#reservations/print/${CARD_RESID}`, phone);
+  await app.signIn(page, PETRA_USER_NAME);
+  await getPayButton(page).waitFor();
+  // The appointment stays visible while the payment cannot be opened.
   await page.context().setOffline(true);
-  await payNow(page).click();
+  await getPayButton(page).click();
   await page.getByText("You are offline").waitFor();
   await page.context().setOffline(false);
-  await payNow(page).click();
+  await getPayButton(page).click();
   await page.waitForURL(/#payment/);
-  await payNow(page).waitFor();
-  let arrive = () => {};
-  const held = new Promise<void>((resolve) => {
-    arrive = resolve;
+  await getPayButton(page).waitFor();
+  let releaseCharge = () => {};
+  const chargeReleased = new Promise<void>((resolve) => {
+    releaseCharge = resolve;
   });
   await page.route("**/_pay?*", async (route) => {
-    await held;
+    await chargeReleased;
     await route.continue();
   });
-  const sending = page.waitForRequest(/_pay\?/);
-  await payNow(page).click();
-  await sending;
+  const chargeRequest = page.waitForRequest(/_pay\?/);
+  await getPayButton(page).click();
+  await chargeRequest;
   await page.goBack();
   await page.getByText(/please do not pay again/).waitFor();
-  arrive();
-  await page.getByText(`PAY-${BY_CARD}`).waitFor();
-  expect(await payNow(page).count()).toBe(0);
-  expect(charges()).toBe(1);
+  releaseCharge();
+  await page.getByText(`PAY-${CARD_RESID}`).waitFor();
+  expect(await getPayButton(page).count()).toBe(0);
+  expect(countCharges()).toBe(1);
 });
 
-test("who has left a payment that is on its way, and loads the next page anew, hears of it", async () => {
-  const page = await openPayment(`pay/${BY_CARD}`, phone);
-  await payNow(page).waitFor();
-  const charged = new Promise<void>((resolve) => {
+test("a payment is reported after the patient has left the page and reloaded the next one", async () => {
+  const page = await openPayment(`pay/${CARD_RESID}`, phone);
+  await getPayButton(page).waitFor();
+  const chargeProcessed = new Promise<void>((resolve) => {
     page.route("**/_pay?*", (route) => route.fetch().then(() => resolve()));
   });
-  await payNow(page).click();
-  await charged;
+  await getPayButton(page).click();
+  await chargeProcessed;
   await page.evaluate(() => window.location.assign("#profile/details"));
   await page.getByLabel("Street").waitFor();
   await page.reload();
   await page.getByText(/^Prevention: Nutrition advice, .*: Your payment has arrived/).waitFor();
-  expect(charges()).toBe(1);
+  expect(countCharges()).toBe(1);
 });
 
-test("a document is paid at its route", async () => {
+test("a patient can pay for a document", async () => {
   const page = await openPayment("document/8201/userid/1017", phone);
   await page.getByText("Medical report").waitFor();
-  await payNow(page).click();
-  // Paid or not, the health record asks first who is there.
+  await getPayButton(page).click();
+  // The health record asks for the code before it shows the paid document.
   await page.waitForURL(/#dossier\/user\/1017\/auth/);
-  expect(charges()).toBe(1);
+  expect(countCharges()).toBe(1);
 });
 
-test("a payment request shows how it stands, also after a reload", async () => {
+test("a payment request shows that it was paid, also after a reload", async () => {
   const page = await openPayment("request/8101/userid/1017", phone);
-  await payNow(page).click();
+  await getPayButton(page).click();
   await page.getByRole("heading", { name: "Payment received. Thank you." }).waitFor();
   await page.reload();
   await page.getByRole("heading", { name: "Payment received. Thank you." }).waitFor();
-  await expectNoBarriers(page);
+  await expectAccessible(page);
 });
 
-test.each(["document/8201", "request/8101", "pay/7206"])("staff see whose payment %s is", async (record) => {
-  const page = await app.open("#login", phone);
-  await app.signIn(page, "operator");
-  await page.evaluate((route) => window.location.assign(route), `#payment/${record}/userid/1017`);
-  await page.getByRole("main").getByText("Petra Lenz").waitFor();
-});
+test.each(["document/8201", "request/8101", "pay/7206"])(
+  "staff see the name of the patient who has to pay %s",
+  async (record) => {
+    const page = await app.open("#login", phone);
+    await app.signIn(page, "operator");
+    await page.evaluate((route) => window.location.assign(route), `#payment/${record}/userid/1017`);
+    await page.getByRole("main").getByText("Petra Lenz").waitFor();
+  },
+);
 
-test("a request that was not paid can be paid from the page of its success; one that is too late says so", async () => {
+test("an unpaid request can be paid from its success page, and an expired one shows a message", async () => {
   const page = await openPayment("request/8101/userid/1017/success", phone);
   await page.getByRole("heading", { name: "This has not been paid yet" }).waitFor();
-  await expectNoBarriers(page);
-  await payNow(page).click();
+  await expectAccessible(page);
+  await getPayButton(page).click();
   await page.waitForURL(/8101\/userid\/1017$/);
-  await payNow(page).click();
+  await getPayButton(page).click();
   await page.getByRole("heading", { name: "Payment received. Thank you." }).waitFor();
 
   await page.goto(`${app.platform.url}/kiv/index.php#payment/request/8108/userid/1017`);
   await button(page, /^Pay €/).click();
   await page.getByText("The time to pay this is over.").waitFor();
   expect(await page.getByRole("main").getByRole("button").count()).toBe(0);
-  // The clinic may have given more time since.
+  // The request can be paid again, because the clinic may have extended the time.
   await page.goto(`${app.platform.url}/kiv/index.php#payment/request/8108/userid/1017`);
   await button(page, /^Pay €/).waitFor();
 });
 
-test("what GetNet calls an error is no failure while the clinic cannot be asked", async () => {
+test("an error reported by GetNet is not shown as a failure until the clinic has confirmed it", async () => {
   const page = await openPayment("request/8104/userid/1017", phone);
   const checkout = page.frameLocator("#getnet-checkout");
-  await payNow(page).click();
+  await getPayButton(page).click();
   await checkout.getByLabel("Card number").fill("4000 0000 0000 0006");
-  const lookUp = "GET payment_requests/8104";
-  app.platform.control({ fail: [{ match: lookUp, times: 0, drop: true }] });
+  const statusRequest = "GET payment_requests/8104";
+  app.platform.control({ fail: [{ match: statusRequest, times: 0, drop: true }] });
   await checkout.getByRole("button", { name: /^Pay €/ }).click();
   await page.getByText("We are checking whether your payment has arrived.").waitFor();
   await app.pass(15);
   await page.getByRole("heading", { name: "Did your payment arrive?" }).waitFor();
 });
 
-test("an appointment that is cancelled while its payment is open tells of the money", async () => {
+test("a payment for an appointment that was cancelled meanwhile ends with a message about the money", async () => {
   app.platform.control({ settings: { displayReservationCancelReason: 0 } });
   const page = await openPayment("pay/7206", phone);
-  await payNow(page).click();
+  await getPayButton(page).click();
   await button(page, "Cancel and go back").waitFor();
-  const other = await app.openBeside(page, "#reservations/print/7206");
-  await button(other, "Cancel appointment").click();
-  const dialog = other.getByRole("dialog");
+  const otherWindow = await app.openAnotherWindow(page, "#reservations/print/7206");
+  await button(otherWindow, "Cancel appointment").click();
+  const dialog = otherWindow.getByRole("dialog");
   await dialog.getByText(/You started to pay/).waitFor();
   await dialog.getByRole("button", { name: "Cancel appointment" }).click();
   await button(page, /^Pay €/).click();
-  await atAppointment(page, "7206");
+  await waitForAppointment(page, "7206");
   await page.getByText(/your payment has not been refunded/).waitFor();
 });
 
-test("the phone app pays a booking on the clinic's page, which returns to the appointment", async () => {
+test("the phone app opens the clinic's payment page and returns to the appointment", async () => {
   const page = await app.open("?forceMobileApp=1&dbName=demo#login", phone);
   await page.route("**/customers/demo.js", (route) =>
     route.fulfill({
@@ -243,29 +249,26 @@ test("the phone app pays a booking on the clinic's page, which returns to the ap
     }),
   );
   await page.reload();
-  await app.signIn(page, PETRA);
+  await app.signIn(page, PETRA_USER_NAME);
   await page.waitForURL(({ hash }) => !hash.startsWith("#login"));
   await page.goto(`${page.url().split("#")[0]}#availabilities/query/activityid%3D901`);
-  await hook(page, "availabilities-slot-btn").first().click();
-  const opening = page.context().waitForEvent("page");
-  await hook(page, "summary-book-btn").click();
+  await getByTestId(page, "availabilities-slot-btn").first().click();
+  const newPage = page.context().waitForEvent("page");
+  await getByTestId(page, "summary-book-btn").click();
 
-  const browserView = await opening;
-  const returning = requestedAddress(browserView, "tretigli://");
-  await payNow(browserView).waitFor();
-  // Nobody has been at the provider's yet.
+  const browserView = await newPage;
+  const returnUrl = waitForNavigationRequest(browserView, "tretigli://");
+  await getPayButton(browserView).waitFor();
+  // The page does not say that a payment was started, because the provider's page has not been opened yet.
   expect(await browserView.getByText(/If you have already paid/).count()).toBe(0);
-  await payNow(browserView).click();
-  const address = await returning;
-  expect(address).toContain("response=success");
-  await page.evaluate(
-    (link) => (window as unknown as { handleOpenURL(url: string): void }).handleOpenURL(link),
-    address,
-  );
+  await getPayButton(browserView).click();
+  const url = await returnUrl;
+  expect(url).toContain("response=success");
+  await page.evaluate((link) => (window as unknown as { handleOpenURL(url: string): void }).handleOpenURL(link), url);
   await page.waitForURL(/#reservations\/userid\/1017\/print\/\d+/);
   await page
     .getByText(/paid|arrived/i)
     .first()
     .waitFor();
-  expect(charges()).toBe(1);
+  expect(countCharges()).toBe(1);
 });

@@ -1,9 +1,9 @@
 import type { Page } from "playwright-core";
 import { beforeEach, expect, test } from "vitest";
 import { catalogue } from "../platform/demo/catalogue.ts";
-import { expectNoBarriers, hook, journeys, phone } from "./journey.ts";
+import { expectAccessible, getByTestId, phone, setUpBrowserTests } from "./setup.ts";
 
-const app = journeys();
+const app = setUpBrowserTests();
 
 const ELECTROCARDIOGRAM = "202";
 const CASSA_VENETA = "5";
@@ -18,20 +18,22 @@ beforeEach(() =>
 const list = (query: object) =>
   `#availabilities/query/${encodeURIComponent(new URLSearchParams(Object.entries(query)).toString())}`;
 const button = (page: Page, name: string | RegExp) => page.getByRole("button", { name });
-const bookButton = (page: Page) => hook(page, "summary-book-btn");
-const consent = (page: Page) => page.getByRole("checkbox", { name: /privacy policy/ });
+const bookButton = (page: Page) => getByTestId(page, "summary-book-btn");
+const getPrivacyCheckbox = (page: Page) => page.getByRole("checkbox", { name: /privacy policy/ });
 const booked = () => app.platform.log().filter(({ call, result }) => call === "POST reservations" && result === "OK");
 
-/** The platform's slot ids name the place and end with the start. */
-const timeAt = (page: Page, areaid: string) =>
+/**
+ * Finds the first slot at a location. Slot ids of the platform contain the location's id and end with the start time.
+ */
+const getSlotAt = (page: Page, areaid: string) =>
   page.locator(`[data-e2eid="availabilities-slot-btn"][value*="-${areaid}-17"]`).first();
 
-/** What a clinic calls things among its staff begins with its mark. */
-async function expectPortalsWords(page: Page): Promise<void> {
+/** Expects no internal titles of the clinics. They begin with VR or PD. */
+async function expectNoInternalTitles(page: Page): Promise<void> {
   expect(await page.innerText("body")).not.toMatch(/\b(VR|PD) [A-Z]/);
 }
 
-test("a patient's month on a phone, at both clinics", async () => {
+test("a patient books, pays, reschedules and cancels at both clinics of a portal on a phone", async () => {
   const cardiology = catalogue(app.platform.clinic).activities.find(
     ({ activityid }) => activityid === ELECTROCARDIOGRAM,
   );
@@ -40,7 +42,7 @@ test("a patient's month on a phone, at both clinics", async () => {
   app.platform.control({ people: { 1001: { user_payment } } });
 
   const page = await app.open(list({ activityid: ELECTROCARDIOGRAM, insuranceid: CASSA_VENETA }), phone);
-  await timeAt(page, VERONA).click();
+  await getSlotAt(page, VERONA).click();
   await app.signIn(page);
   const card = page.locator(".js-open-insurance-dialog button").first();
   await card.click();
@@ -48,17 +50,17 @@ test("a patient's month on a phone, at both clinics", async () => {
   await button(page, /^Your note to the clinic/).click();
   await page.getByRole("dialog").getByRole("textbox").fill("I use a wheelchair");
   await page.getByRole("dialog").getByRole("button", { name: "Save" }).click();
-  await consent(page).check();
-  await expectPortalsWords(page);
+  await getPrivacyCheckbox(page).check();
+  await expectNoInternalTitles(page);
 
-  // What was written is good for the other clinic, too; its terms are others.
+  // The note is kept for the other clinic, but its privacy policy must be accepted again.
   await page.goBack();
-  await timeAt(page, PADOVA).click();
+  await getSlotAt(page, PADOVA).click();
   await page.getByText("I use a wheelchair").waitFor();
   expect(await card.innerText()).toContain("40028831");
-  expect(await consent(page).isChecked()).toBe(false);
-  await consent(page).check();
-  await expectNoBarriers(page);
+  expect(await getPrivacyCheckbox(page).isChecked()).toBe(false);
+  await getPrivacyCheckbox(page).check();
+  await expectAccessible(page);
   await page.route("**/reservations?*", async (route) => {
     if (route.request().method() !== "POST") return route.fallback();
     await route.fetch();
@@ -69,50 +71,50 @@ test("a patient's month on a phone, at both clinics", async () => {
   await page.waitForURL(/print\/\d+@clinic_padova/);
   expect(booked()).toHaveLength(1);
   await page.getByText("Show this number at the reception in Padova").waitFor();
-  await expectPortalsWords(page);
+  await expectNoInternalTitles(page);
 
   await button(page, "Change date").click();
-  await timeAt(page, VERONA).click();
+  await getSlotAt(page, VERONA).click();
   await button(page, /^Move to/).click();
   await page.getByText("Your appointment has been moved.").waitFor();
   await page.getByRole("main").getByText("Tre Tigli Centro").first().waitFor();
-  await expectPortalsWords(page);
+  await expectNoInternalTitles(page);
   await button(page, "Cancel appointment").click();
   await button(page, "Select").click();
   await page.getByRole("option", { name: "I am ill" }).click();
   await page.getByRole("dialog").getByRole("button", { name: "Cancel appointment" }).click();
   await page.getByText("Your appointment is cancelled.").waitFor();
-  await expectPortalsWords(page);
+  await expectNoInternalTitles(page);
 });
 
-test("a prescription goes along and is used up, and a patient checks in", async () => {
+test("a booking in a portal uses up the prescription, and the patient can check in", async () => {
   app.platform.control({ settings: { kivSecondConfigurationTemplate: "prescription" } });
   const page = await app.open("?forceMobileApp=1#login", phone);
   await app.signIn(page);
-  const open = (route: string) => page.goto(page.url().replace(/#.*/, route));
-  await open("#prescriptions");
+  const openRoute = (route: string) => page.goto(page.url().replace(/#.*/, route));
+  await openRoute("#prescriptions");
   await page.getByLabel("Prescription code").fill("050A00123456789");
   await page.getByLabel("ID number").fill("RNLNNA84D52L781X");
   await button(page, /^Search$/).click();
   const service = page.getByRole("main").getByRole("button", { name: "Electrocardiogram" });
   await service.click();
   await button(page, "See available times").click();
-  await timeAt(page, VERONA).click();
-  await consent(page).check();
+  await getSlotAt(page, VERONA).click();
+  await getPrivacyCheckbox(page).check();
   await bookButton(page).click();
   await page.waitForURL(/print\/\d+@clinic_verona/);
   expect(booked()[0]?.body).toContain("050A00123456789");
-  await open("#prescriptions");
+  await openRoute("#prescriptions");
   await expect.poll(() => service.isDisabled()).toBe(true);
 
   await page.context().grantPermissions(["geolocation"]);
   await page.context().setGeolocation({ latitude: 45.4421, longitude: 10.9971 });
-  await open("#reservations/print/7001@clinic_verona");
+  await openRoute("#reservations/print/7001@clinic_verona");
   await button(page, "Check in").click();
   await page.getByText("You are checked in.").waitFor();
 });
 
-test("a guest books at the second clinic, and finds the visit again by the clinic's message", async () => {
+test("a one-time user books at the second clinic, and opens the appointment with the link in the clinic's message", async () => {
   const page = await app.open(`?otufirst=1${list({ activityid: "102", insuranceid: "1" })}`, phone);
   const answers = {
     "First name": "Tom",
@@ -121,24 +123,24 @@ test("a guest books at the second clinic, and finds the visit again by the clini
     "Date of birth": "01021980",
   };
   for (const [label, answer] of Object.entries(answers)) await page.getByLabel(label, { exact: false }).fill(answer);
-  await hook(page, "privacy-checkbox").check();
-  await hook(page, "profile-register-button").click();
-  await timeAt(page, PADOVA).click();
+  await getByTestId(page, "privacy-checkbox").check();
+  await getByTestId(page, "profile-register-button").click();
+  await getSlotAt(page, PADOVA).click();
   await bookButton(page).click();
   await page.getByText("Please accept the privacy policy.").waitFor();
-  await consent(page).check();
+  await getPrivacyCheckbox(page).check();
   await bookButton(page).click();
   await page.getByText("Your appointment is booked.").waitFor();
-  await expectPortalsWords(page);
+  await expectNoInternalTitles(page);
 
-  const byMessage = await app.open("", phone);
-  await byMessage.goto(`${app.platform.url}/demo/visit-message`);
-  await byMessage.getByRole("link", { name: "See your visit" }).click();
-  await byMessage.getByLabel(/^Email or mobile/).fill("+4915155500");
-  await byMessage.locator("input[type=password]").fill("123456");
-  await byMessage.getByRole("main").getByRole("button", { name: "Sign in", exact: true }).click();
-  await byMessage.getByText("Show this number at the reception in Padova").waitFor();
-  const calendar = byMessage.waitForEvent("download");
-  await byMessage.getByText("Add to my calendar").click();
+  const messagePage = await app.open("", phone);
+  await messagePage.goto(`${app.platform.url}/demo/visit-message`);
+  await messagePage.getByRole("link", { name: "See your visit" }).click();
+  await messagePage.getByLabel(/^Email or mobile/).fill("+4915155500");
+  await messagePage.locator("input[type=password]").fill("123456");
+  await messagePage.getByRole("main").getByRole("button", { name: "Sign in", exact: true }).click();
+  await messagePage.getByText("Show this number at the reception in Padova").waitFor();
+  const calendar = messagePage.waitForEvent("download");
+  await messagePage.getByText("Add to my calendar").click();
   expect((await calendar).suggestedFilename()).toBe("appointment.ics");
 });

@@ -1,18 +1,18 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { people } from "../platform/demo/people.ts";
-import { expectNoBarriers, hook, isSeen, journeys, phone, sizes } from "./journey.ts";
+import { expectAccessible, getByTestId, isVisibleOnScreen, phone, setUpBrowserTests, sizes } from "./setup.ts";
 
-const app = journeys();
+const app = setUpBrowserTests();
 
 const FOLLOW_UP = 102;
 
-const calls = (name: string) => app.platform.log().filter(({ call }) => call === name).length;
+const countCalls = (name: string) => app.platform.log().filter(({ call }) => call === name).length;
 const field = (page: Page, label: string) => page.getByRole("main").getByLabel(label, { exact: false });
-const register = (page: Page) => hook(page, "profile-register-button");
+const register = (page: Page) => getByTestId(page, "profile-register-button");
 
-async function fillIn(page: Page, answers: Record<string, string> = {}): Promise<void> {
-  const usual = {
+async function fillRegistrationForm(page: Page, answers: Record<string, string> = {}): Promise<void> {
+  const defaultAnswers = {
     "First name": "Vera",
     "Last name": "Sartori",
     "Mobile number": "+39 320 555 7788",
@@ -21,15 +21,15 @@ async function fillIn(page: Page, answers: Record<string, string> = {}): Promise
     "Tax code (codice fiscale)": "SRTVRE91B54L781T",
     "Choose a password": "Tigli-2026",
   };
-  for (const [label, answer] of Object.entries({ ...usual, ...answers })) {
+  for (const [label, answer] of Object.entries({ ...defaultAnswers, ...answers })) {
     if (answer) await field(page, label).fill(answer);
   }
   await page.getByLabel("Female").check();
   await page.getByRole("checkbox", { name: "I have read and accept the privacy policy" }).check();
 }
 
-/** Somebody who comes for one visit. */
-async function introduce(page: Page, { name = "Tom", born = "01021980" } = {}): Promise<void> {
+/** Fills in the form for one-time users. */
+async function fillOneTimeUserForm(page: Page, { name = "Tom", born = "01021980" } = {}): Promise<void> {
   const answers = { "First name": name, "Last name": "Hill", "Mobile number": "+4915155500", "Date of birth": born };
   for (const [label, answer] of Object.entries(answers)) await field(page, label).fill(answer);
 }
@@ -39,38 +39,38 @@ const confirmContact = async (page: Page) => {
   await page.locator("#submit_vcode").click();
 };
 
-test.each(sizes)("on %s a visitor registers and books in one go", async (_, viewport) => {
+test.each(sizes)("on %s a visitor registers during a booking and books the chosen slot", async (_, viewport) => {
   const page = await app.open(`#availabilities/query/activityid%3D${FOLLOW_UP}`, viewport);
-  await hook(page, "availabilities-slot-btn").first().click();
+  await getByTestId(page, "availabilities-slot-btn").first().click();
   await page.getByRole("link", { name: "Create an account" }).click();
   await register(page).waitFor();
-  await expectNoBarriers(page);
-  await fillIn(page);
+  await expectAccessible(page);
+  await fillRegistrationForm(page);
   await register(page).click();
   await confirmContact(page);
-  await hook(page, "summary-book-btn").waitFor();
-  // Heard, too, or people would believe that they have booked.
+  await getByTestId(page, "summary-book-btn").waitFor();
+  // The heading has the focus, so that screen readers say that the appointment is not booked yet.
   await expect.poll(() => page.evaluate(() => document.activeElement?.textContent)).toBe("Check and book");
-  // Neither the sign-in nor the registration lies on the way back to another time.
+  // Going back skips the sign-in and the registration.
   await page.goBack();
-  await hook(page, "availabilities-slot-btn").nth(1).click();
-  await hook(page, "summary-book-btn").click();
+  await getByTestId(page, "availabilities-slot-btn").nth(1).click();
+  await getByTestId(page, "summary-book-btn").click();
   await page.waitForURL(/print\/\d+/);
   await page.getByText("Your appointment is booked.").waitFor();
-  expect(calls("POST fn=register_user")).toBe(1);
+  expect(countCalls("POST fn=register_user")).toBe(1);
 
-  // The appointment's page has asked for everything that it needs.
-  const documents = () => app.platform.log().filter(({ call }) => call.endsWith("/downloads")).length;
-  await expect.poll(documents).toBe(1);
-  // Whoever has to sign in again is told why, and nothing of the registration.
-  const answer = { result: "ERROR", exception: "VELQUIN_NOT_LOGGED_IN", msg: "" };
-  app.platform.control({ fail: [{ match: "GET reservations", status: 200, answer }] });
+  // Waits until the appointment's page has sent all its requests.
+  const countDocumentCalls = () => app.platform.log().filter(({ call }) => call.endsWith("/downloads")).length;
+  await expect.poll(countDocumentCalls).toBe(1);
+  // The user reads why another sign-in is needed, and no longer the message about the registration.
+  const response = { result: "ERROR", exception: "VELQUIN_NOT_LOGGED_IN", msg: "" };
+  app.platform.control({ fail: [{ match: "GET reservations", status: 200, answer: response }] });
   await page.goto(`${app.platform.url}/kiv/index.php?again=1#reservations`);
   await page.getByText("you were signed out").waitFor();
   expect(await page.getByText("You are registered.").count()).toBe(0);
 });
 
-test("a clinic that works out the tax code asks all that it takes, and how it may write", async () => {
+test("a clinic that calculates the tax code asks for all needed details and the preferred channels", async () => {
   app.platform.control({ settings: { enableAutomaticCFCalc: 1, showRegistrationCommunicationOptions: 1 } });
   const page = await app.open("#profile/register", phone);
   await page.getByRole("region", { name: "How can we contact you?" }).getByLabel("Text message").waitFor();
@@ -86,25 +86,25 @@ test("a clinic that works out the tax code asks all that it takes, and how it ma
   await expect.poll(() => page.getByRole("textbox", { name: /^Tax code/ }).inputValue()).toBe("RNLNNA84D52L781X");
 });
 
-test("a contact that can be confirmed later leads back to the booking, and hides nothing that has become of it", async () => {
+test("a contact can be confirmed later, and the app then returns to the booking or the booked appointment", async () => {
   app.platform.control({ settings: { validation_required: 0, validation_countdown: 0 } });
   const search = `activityid=${FOLLOW_UP}&activityTitle=Follow-up visit&typologyTitle=General medicine`;
   const page = await app.open(`#availabilities/query/${encodeURIComponent(search)}`, phone);
-  await hook(page, "availabilities-slot-btn").first().click();
+  await getByTestId(page, "availabilities-slot-btn").first().click();
   await page.getByRole("link", { name: "Create an account" }).click();
-  const chosen = page.getByText("You are booking: General medicine: Follow-up visit");
-  await chosen.waitFor();
-  // A look at the search costs nobody the time.
+  const chosenService = page.getByText("You are booking: General medicine: Follow-up visit");
+  await chosenService.waitFor();
+  // The chosen slot is kept when the visitor opens the search in between.
   await page.getByText("Book an appointment").click();
   await page.waitForURL(/#search/);
   await page.goBack();
-  await chosen.waitFor();
-  await fillIn(page);
+  await chosenService.waitFor();
+  await fillRegistrationForm(page);
   await register(page).click();
   await page.getByRole("button", { name: "Do this later" }).click();
   await page.getByRole("button", { name: "Enter your code now" }).click();
   await page.getByRole("button", { name: "Do this later" }).click();
-  await hook(page, "summary-book-btn").click();
+  await getByTestId(page, "summary-book-btn").click();
   await page.getByText("Your appointment is booked.").waitFor();
   await page.getByRole("button", { name: "Enter your code now" }).click();
   await confirmContact(page);
@@ -113,12 +113,12 @@ test("a contact that can be confirmed later leads back to the booking, and hides
   expect(await page.getByText("Enter your code now").count()).toBe(0);
 });
 
-test("whoever registers for a request to the clinic finds it again, also when going back and forward meanwhile", async () => {
+test("a request to the clinic is kept during the registration, also after going back and forward", async () => {
   app.platform.control({ newSearch: true, settings: { validation_required: 0 } });
   const page = await app.open(`#search/query/${encodeURIComponent("typologyid=30&activityid=303")}`);
-  await hook(page, "search-deferred-btn").click();
+  await getByTestId(page, "search-deferred-btn").click();
   await page.getByRole("link", { name: "Create an account" }).click();
-  await fillIn(page);
+  await fillRegistrationForm(page);
   await register(page).click();
   await page.locator("input[name=vcode]").waitFor();
   await page.goBack();
@@ -128,129 +128,141 @@ test("whoever registers for a request to the clinic finds it again, also when go
   await page.getByRole("heading", { name: "Request this appointment" }).waitFor();
 });
 
-test("while the sign-in code is due only whoever has just registered corrects where codes go", async () => {
+test("only a newly registered user can correct the contact while the sign-in code is missing", async () => {
   app.platform.control({ settings: { externalUserOTPValidation: { enabled: 1 } } });
-  const correct = (page: Page) => page.getByRole("button", { name: "Correct it" });
+  const getCorrectButton = (page: Page) => page.getByRole("button", { name: "Correct it" });
   const page = await app.open("#profile/register", phone);
-  await fillIn(page);
+  await fillRegistrationForm(page);
   await register(page).click();
-  await correct(page).waitFor();
-  // The platform may write a number in groups.
-  const vera = [...people(app.platform.clinic).values()].at(-1);
-  if (vera) vera.phone = "+39 320 555 7788";
+  await getCorrectButton(page).waitFor();
+  // The platform may format the number with spaces.
+  const newPerson = [...people(app.platform.clinic).values()].at(-1);
+  if (newPerson) newPerson.phone = "+39 320 555 7788";
   await page.reload();
-  await correct(page).click();
+  await getCorrectButton(page).click();
   await page.locator("#newAddress").fill("+39 320 555 7799");
   await page.locator("#newAddress").press("Enter");
   await page.locator("#vcode_phone", { hasText: "+393205557799" }).waitFor();
-  await correct(page).waitFor();
+  await getCorrectButton(page).waitFor();
 
-  const stranger = await app.open("#login", phone);
-  await app.signIn(stranger, "carla.neri");
-  await stranger.getByText("No code after a few minutes?").waitFor();
-  expect(await correct(stranger).count()).toBe(0);
+  const otherUserPage = await app.open("#login", phone);
+  await app.signIn(otherUserPage, "carla.neri");
+  await otherUserPage.getByText("No code after a few minutes?").waitFor();
+  expect(await getCorrectButton(otherUserPage).count()).toBe(0);
 });
 
-test("whoever has just registered corrects the contact to which the clinic sends the password", async () => {
+test("a newly registered user can correct the contact to which the clinic sends the password", async () => {
   app.platform.control({ settings: { externalUserForgotPasswordOTP: null, validation_required: -1 } });
   const page = await app.open("#profile/register", phone);
-  await fillIn(page, { "Choose a password": "" });
+  await fillRegistrationForm(page, { "Choose a password": "" });
   await register(page).click();
-  const ask = async () => {
+  const requestPassword = async () => {
     await page.getByRole("button", { name: "No password yet?" }).click();
     await page.getByRole("button", { name: "Correct it" }).click();
   };
-  const correct = async (number: string) => {
+  const correctContact = async (number: string) => {
     await page.getByRole("textbox", { name: "Your mobile number" }).fill(number);
     await page.getByRole("dialog").getByRole("button", { name: "Ask for a new password" }).click();
   };
-  await ask();
-  // Anna's.
-  await correct("+39 320 555 1001");
+  await requestPassword();
+  // This number belongs to Anna.
+  await correctContact("+39 320 555 1001");
   await page.getByText("Somebody else already uses this mobile number.").waitFor();
   await page.reload();
-  await correct("+39 320 555 7799");
+  await correctContact("+39 320 555 7799");
   const name = page.locator("#inputUserAddress");
   await expect.poll(() => name.inputValue()).toBe("+393205557799");
-  // Whatever name is typed, it is the new account's contact that changes.
+  // The new account's contact is changed, whatever user name is in the form.
   await name.fill("patient@demo.example");
-  await ask();
-  await correct("+39 320 555 7700");
+  await requestPassword();
+  await correctContact("+39 320 555 7700");
   await expect.poll(() => name.inputValue()).toBe("+393205557700");
 });
 
-test("a refused field, a lost connection and a reload leave what was typed", async () => {
+test("the registration form keeps its values after an error, a lost connection and a reload", async () => {
   const page = await app.open("#profile/register", phone);
-  await fillIn(page, { "Email address": "vera.sartori" });
+  await fillRegistrationForm(page, { "Email address": "vera.sartori" });
   await register(page).click();
   await page.getByText("Enter an email address such as").waitFor();
   expect(await field(page, "Email address").evaluate((input) => input === document.activeElement)).toBe(true);
   await field(page, "Email address").fill("vera.sartori@demo.example");
 
   const exception = "VELQUIN_VALIDATION_ERROR";
-  const unasked = { result: "ERROR", exception, msg: "We need your tax code", return: { vat_number: "Required" } };
-  app.platform.control({ fail: [{ match: "POST fn=check_duplicates", answer: unasked }] });
+  const validationError = {
+    result: "ERROR",
+    exception,
+    msg: "We need your tax code",
+    return: { vat_number: "Required" },
+  };
+  app.platform.control({ fail: [{ match: "POST fn=check_duplicates", answer: validationError }] });
   await register(page).click();
   await page.getByText("We need your tax code").waitFor();
 
-  const fail = [{ match: "POST fn=check_duplicates", answer: "no JSON", times: 2 }];
-  app.platform.control({ fail });
+  const failures = [{ match: "POST fn=check_duplicates", answer: "no JSON", times: 2 }];
+  app.platform.control({ fail: failures });
   await register(page).click();
-  const again = page.getByRole("button", { name: "Try again now" });
-  await again.click();
-  await expect.poll(() => calls("POST fn=check_duplicates")).toBe(3);
-  await again.waitFor();
+  const retryButton = page.getByRole("button", { name: "Try again now" });
+  await retryButton.click();
+  await expect.poll(() => countCalls("POST fn=check_duplicates")).toBe(3);
+  await retryButton.waitFor();
 
   await page.reload();
   await expect.poll(() => field(page, "Date of birth").inputValue()).toBe("14/02/1991");
   expect(await field(page, "Mobile number").inputValue()).toBe("+393205557788");
-  // A password is never kept.
+  // Passwords are never saved.
   expect(await field(page, "Choose a password").inputValue()).toBe("");
 });
 
-test("an account whose making was never confirmed is found, and not made twice; the clinic's record stays", async () => {
+test("an account whose creation was not confirmed is found and not created twice, and keeps the clinic's data", async () => {
   const page = await app.open("#profile/register", phone);
-  const known = { "First name": "Olivia", "Last name": "Zago", "Date of birth": "15031969" };
-  await fillIn(page, { ...known, "Tax code (codice fiscale)": "ZGALVO69C55L781F" });
-  // The platform acts, and its answer gets lost on the way.
+  const knownPerson = { "First name": "Olivia", "Last name": "Zago", "Date of birth": "15031969" };
+  await fillRegistrationForm(page, { ...knownPerson, "Tax code (codice fiscale)": "ZGALVO69C55L781F" });
+  // The platform creates the account, but its response is lost.
   await page.route(/fn=register_user/, async (route) => {
     await route.fetch();
     await route.abort("connectionreset");
   });
   await register(page).click();
   await page.locator("input[name=vcode]").waitFor();
-  expect(calls("POST fn=register_user")).toBe(1);
-  // Of her address the form has asked nothing that she had to answer.
+  expect(countCalls("POST fn=register_user")).toBe(1);
+  // The existing address is kept, because the form did not require one.
   const record = people(app.platform.clinic).get("1030");
   expect(record).toMatchObject({ email: "vera.sartori@demo.example", address: "Via Mazzini", city: "Verona" });
 });
 
-test("somebody who has an account is told before a second one is made", async () => {
+test("a user with an account is told so before a second one is created", async () => {
   const page = await app.open("#profile/register");
-  await fillIn(page, { "Email address": "patient@demo.example" });
+  await fillRegistrationForm(page, { "Email address": "patient@demo.example" });
   await register(page).click();
   await page.getByRole("dialog").getByText("patient@demo.example").waitFor();
-  expect(calls("POST fn=register_user")).toBe(0);
+  expect(countCalls("POST fn=register_user")).toBe(0);
   await page.getByRole("button", { name: "Change email or number" }).click();
   await page.getByText("Another account already uses this.").waitFor();
   expect(await field(page, "Email address").evaluate((input) => input === document.activeElement)).toBe(true);
 });
 
-test("whom the front desk has noted takes that account, and finds again what was typed", async () => {
-  const noted = { fname: "Vera", lname: "Sartori", phone: "+393205557788", email: "", birthday: "", idnumber: "" };
-  app.platform.control({ people: { 1017: noted } });
+test("a person whom the front desk has registered takes over that account and keeps the entered values", async () => {
+  const notedPerson = {
+    fname: "Vera",
+    lname: "Sartori",
+    phone: "+393205557788",
+    email: "",
+    birthday: "",
+    idnumber: "",
+  };
+  app.platform.control({ people: { 1017: notedPerson } });
   const page = await app.open("#profile/register", phone);
-  await fillIn(page, { "Choose a password": "weak" });
+  await fillRegistrationForm(page, { "Choose a password": "weak" });
   await register(page).click();
-  const wrong = page.getByText("Please choose a password that follows these rules.");
-  await wrong.waitFor();
+  const passwordError = page.getByText("Please choose a password that follows these rules.");
+  await passwordError.waitFor();
   await field(page, "Choose a password").fill("Tigli-2026");
-  await wrong.waitFor({ state: "detached" });
+  await passwordError.waitFor({ state: "detached" });
   await register(page).click();
   await page.getByRole("button", { name: "Get a new password" }).click();
   await page.getByText("We have sent you a code").waitFor();
   await page.keyboard.type("123456");
-  await hook(page, "forgot-password-login-btn").click();
+  await getByTestId(page, "forgot-password-login-btn").click();
   await field(page, "New password").fill("Tigli-2027");
   await page.getByRole("button", { name: "Save password" }).click();
   await page.getByText("A few details are missing").waitFor();
@@ -258,51 +270,51 @@ test("whom the front desk has noted takes that account, and finds again what was
   expect(await field(page, "Tax code (codice fiscale)").inputValue()).toBe("SRTVRE91B54L781T");
 });
 
-test("whoever the clinic knows is no relative of their own, and books the time that they had chosen", async () => {
-  // The front desk has noted her name and number; she knows no password yet.
-  const noted = { fname: "Vera", lname: "Sartori", phone: "3205557788", email: "", birthday: "", validated: "" };
-  app.platform.control({ people: { 1017: noted } });
+test("a known person who signs in during the registration is not added as a relative, and books the chosen slot", async () => {
+  // The front desk has saved the patient's name and number, but she has no password yet.
+  const notedPerson = { fname: "Vera", lname: "Sartori", phone: "3205557788", email: "", birthday: "", validated: "" };
+  app.platform.control({ people: { 1017: notedPerson } });
   const page = await app.open(`#availabilities/query/activityid%3D${FOLLOW_UP}`, phone);
-  await hook(page, "availabilities-slot-btn").first().click();
+  await getByTestId(page, "availabilities-slot-btn").first().click();
   await page.getByRole("link", { name: "Create an account" }).click();
-  await fillIn(page, { "Mobile number": "320 555 7788" });
+  await fillRegistrationForm(page, { "Mobile number": "320 555 7788" });
   await register(page).click();
   await page.getByRole("dialog").getByRole("button", { name: "Sign in" }).click();
   await page.getByText("We will then add").waitFor();
   await page.getByLabel("Password").fill("demo-clinic");
   await page.getByRole("button", { name: "Sign in", exact: true }).click();
   await confirmContact(page);
-  await hook(page, "summary-book-btn").waitFor();
-  await hook(page, "summary-book-btn").click();
-  // What she has typed is not asked again.
+  await getByTestId(page, "summary-book-btn").waitFor();
+  await getByTestId(page, "summary-book-btn").click();
+  // The form contains the values that she has already entered.
   await page.getByText("A few details are missing").waitFor();
   expect(await field(page, "Date of birth").inputValue()).toBe("14/02/1991");
-  await hook(page, "profile-update-button").click();
+  await getByTestId(page, "profile-update-button").click();
   await page.getByText("We have sent a code to").waitFor();
   await confirmContact(page);
   await page.getByText("Your appointment is booked.").waitFor();
-  expect(calls("POST users/1017/children")).toBe(0);
+  expect(countCalls("POST users/1017/children")).toBe(0);
 });
 
-test("a child who registers with a parent's number waits half an hour for the parent to sign in", async () => {
+test("a relative with the account holder's phone number is added if the account holder signs in within half an hour", async () => {
   const page = await app.open("#profile/register");
-  await fillIn(page, { "Mobile number": "+393205551001" });
+  await fillRegistrationForm(page, { "Mobile number": "+393205551001" });
   await register(page).click();
   await page.getByRole("dialog").getByRole("button", { name: "Sign in" }).click();
-  const promise = page.getByText("We will then add");
-  await promise.waitFor();
+  const relativeNotice = page.getByText("We will then add");
+  await relativeNotice.waitFor();
   expect(await page.getByLabel(/^Email or mobile/).inputValue()).toBe("+393205551001");
   await page.getByLabel(/^Email or mobile/).fill("patient@demo.example");
   await app.pass(31 * 60);
-  await promise.waitFor({ state: "detached" });
+  await relativeNotice.waitFor({ state: "detached" });
   expect(await page.getByLabel(/^Email or mobile/).inputValue()).toBe("patient@demo.example");
 });
 
-test("the child is added also when the parent signs on with a public identity", async () => {
+test("the relative is also added after an external sign-in", async () => {
   const spid = { enabled: 2, spidIdpAvailable: ["demo-identity"], spidIdpLogos: {} };
   app.platform.control({ settings: { singleSignOn: { serviceProvider: { spid } } } });
   const page = await app.open("#profile/register");
-  await fillIn(page, { "Mobile number": "+393205551001" });
+  await fillRegistrationForm(page, { "Mobile number": "+393205551001" });
   await register(page).click();
   await page.getByRole("dialog").getByRole("button", { name: "Sign in" }).click();
   await page.getByRole("button", { name: "Sign in with SPID" }).click();
@@ -311,45 +323,45 @@ test("the child is added also when the parent signs on with a public identity", 
   await page.getByText("We have added this person to your family.").waitFor();
 });
 
-test("a child is registered on the way through a booking, and the booking is for the child", async () => {
+test("a child is registered during a booking and selected for it", async () => {
   const page = await app.open(`#availabilities/query/activityid%3D${FOLLOW_UP}`, phone);
   await page.addStyleTag({ content: "html { font-size: 24px }" });
-  await hook(page, "availabilities-slot-btn").first().click();
+  await getByTestId(page, "availabilities-slot-btn").first().click();
   await app.signIn(page);
-  await hook(page, "summary-add-relative").click();
+  await getByTestId(page, "summary-add-relative").click();
   await field(page, "First name").fill("Nora");
   await field(page, "Last name").fill("Rinaldi");
   await field(page, "Date of birth").fill("03/05/2020");
   await page.getByLabel("Female").check();
-  await expectNoBarriers(page);
-  await hook(page, "profile-update-button").click();
-  const nora = page.getByRole("option", { name: "Nora Rinaldi" });
-  await expect.poll(() => nora.getAttribute("aria-selected")).toBe("true");
-  // Beside the button, nobody would know for whom they book.
-  await expect.poll(() => isSeen(nora)).toBe(true);
-  await hook(page, "summary-book-btn").click();
+  await expectAccessible(page);
+  await getByTestId(page, "profile-update-button").click();
+  const noraOption = page.getByRole("option", { name: "Nora Rinaldi" });
+  await expect.poll(() => noraOption.getAttribute("aria-selected")).toBe("true");
+  // The selected relative must be visible next to the button for booking.
+  await expect.poll(() => isVisibleOnScreen(noraOption)).toBe(true);
+  await getByTestId(page, "summary-book-btn").click();
   await page.getByText("Your appointment is booked.").waitFor();
 });
 
 test.each([
   ["surname", 0, 0, "Rita C.", "Last name", "Conti"],
-  // The front desk has her signature already, and nobody has to confirm a contact.
+  // The clinic already has the patient's signed consent, and contacts need no confirmation.
   ["document", 2, 1, "Rita Conti", "Tax code (codice fiscale)", "CNTRTI68R52L781S"],
 ])(
-  "an invited patient proves who they are by the %s; then the link is used up",
-  async (_, datum, privacy, who, label, answer) => {
+  "an invited patient confirms the %s, and the invitation then expires",
+  async (_, fieldNumber, privacy, expectedName, label, answer) => {
     app.platform.control({
       settings: {
-        kivInviteValidationField: datum,
+        kivInviteValidationField: fieldNumber,
         kivPrivacyPromotion: 1,
-        // Nor does a clinic where everybody signs in first leave the reason out.
+        // The reason for the sign-in is shown even if the clinic requires one on every page.
         ...(privacy && { validation_required: -1, loginFirst: 1 }),
       },
       people: { 1031: { privacy, privacy_promotions: 2 } },
     });
     const page = await app.open();
     await page.goto(`${app.platform.url}/demo/invitation`);
-    await page.getByText(`Account holder: ${who}`, { exact: true }).waitFor();
+    await page.getByText(`Account holder: ${expectedName}`, { exact: true }).waitFor();
     await page.getByRole("button", { name: "I am somebody else" }).click();
     await page.waitForURL(/#login/);
 
@@ -359,36 +371,36 @@ test.each([
       await page.evaluate((hash) => window.location.assign(`#${hash}`), route);
       await page.waitForURL(/#profile\/invitation$/);
     }
-    const beside = await page.context().newPage();
-    await beside.goto(`${app.platform.url}/kiv/index.php#reservations`);
-    await beside.getByText(`Account holder: ${who}`, { exact: true }).waitFor();
-    expect(await beside.locator("#header-region").textContent()).not.toContain("Rita");
+    const otherWindow = await page.context().newPage();
+    await otherWindow.goto(`${app.platform.url}/kiv/index.php#reservations`);
+    await otherWindow.getByText(`Account holder: ${expectedName}`, { exact: true }).waitFor();
+    expect(await otherWindow.locator("#header-region").textContent()).not.toContain("Rita");
     expect(app.platform.log().filter(({ call }) => /GET (users|messages)/.test(call))).toEqual([]);
-    await beside.close();
+    await otherWindow.close();
     await field(page, label).fill(answer);
     await field(page, "Choose a password").fill("Tigli-2026");
-    await hook(page, "privacy-checkbox").check();
-    await hook(page, "privacy-promotions-checkbox").check();
-    await expectNoBarriers(page);
-    await register(page).or(hook(page, "profile-update-button")).click();
+    await getByTestId(page, "privacy-checkbox").check();
+    await getByTestId(page, "privacy-promotions-checkbox").check();
+    await expectAccessible(page);
+    await register(page).or(getByTestId(page, "profile-update-button")).click();
     await page.getByText("Your account is ready.").waitFor();
 
-    const later = await app.open();
-    await later.goto(`${app.platform.url}/demo/invitation`);
-    await later.getByText("This invitation link no longer works").waitFor();
-    await app.signIn(later);
-    await later.waitForURL(/#reservations/);
-    // Whoever is signed in where it is opened once more must not change their own password.
-    await later.goto(`${app.platform.url}/demo/invitation`);
-    await later.getByText("This invitation has already been used. You are signed in as Anna Rinaldi.").waitFor();
-    await later.waitForURL(/#reservations/);
-    await later.goto(later.url().replace(/#.*/, "#profile/invitation/search-fallback/query/activityid%3D201"));
-    await later.waitForURL(/#search/);
-    await later.getByText("Cardiology visit").waitFor();
+    const laterPage = await app.open();
+    await laterPage.goto(`${app.platform.url}/demo/invitation`);
+    await laterPage.getByText("This invitation link no longer works").waitFor();
+    await app.signIn(laterPage);
+    await laterPage.waitForURL(/#reservations/);
+    // The invitation must not change the password of a user who is already signed in.
+    await laterPage.goto(`${app.platform.url}/demo/invitation`);
+    await laterPage.getByText("This invitation has already been used. You are signed in as Anna Rinaldi.").waitFor();
+    await laterPage.waitForURL(/#reservations/);
+    await laterPage.goto(laterPage.url().replace(/#.*/, "#profile/invitation/search-fallback/query/activityid%3D201"));
+    await laterPage.waitForURL(/#search/);
+    await laterPage.getByText("Cardiology visit").waitFor();
   },
 );
 
-test("somebody who comes from an identity provider adds only what is missing", async () => {
+test("a user from an identity provider enters only the missing details", async () => {
   app.platform.control({ settings: { loginFirst: 1 } });
   const page = await app.open();
   await page.goto(`${app.platform.url}/demo/identity`);
@@ -396,7 +408,7 @@ test("somebody who comes from an identity provider adds only what is missing", a
   await expect.poll(() => field(page, "First name").inputValue()).toBe("Sara");
   expect(await field(page, "First name").isDisabled()).toBe(true);
 
-  // The way back and a reload show her data; the address, which others may see or open, does not.
+  // The data are restored after going back and after a reload, but the URL does not contain them.
   await page.waitForURL(/#profile\/spid$/);
   await page.getByRole("link", { name: "Sign in", exact: true }).first().click();
   await page.waitForURL(/#login/);
@@ -404,51 +416,51 @@ test("somebody who comes from an identity provider adds only what is missing", a
   await expect.poll(() => field(page, "First name").inputValue()).toBe("Sara");
   await page.reload();
   await expect.poll(() => field(page, "First name").inputValue()).toBe("Sara");
-  const elsewhere = await app.open(new URL(page.url()).hash);
-  await elsewhere.getByText("Your sign-in has expired").waitFor();
+  const otherBrowserPage = await app.open(new URL(page.url()).hash);
+  await otherBrowserPage.getByText("Your sign-in has expired").waitFor();
 
   await field(page, "Mobile number").fill("+393205557799");
   await field(page, "Email address").fill("sara.zanetti@demo.example");
-  await hook(page, "privacy-checkbox").check();
+  await getByTestId(page, "privacy-checkbox").check();
   await register(page).click();
   await page.waitForURL(/#search/);
 });
 
-test("who comes for one visit only needs neither password nor account", async () => {
+test("a one-time user needs neither a password nor an account", async () => {
   const page = await app.open("#profile/ot_registration", phone);
-  await introduce(page);
-  await expectNoBarriers(page);
-  await hook(page, "privacy-checkbox").check();
-  // The clinic has the record, and its answer never comes.
+  await fillOneTimeUserForm(page);
+  await expectAccessible(page);
+  await getByTestId(page, "privacy-checkbox").check();
+  // The platform creates the record, but its response is lost.
   await page.route(/register_user/, async (route) => {
     await route.fetch();
     await route.abort("connectionreset");
   });
   await register(page).click();
-  const again = page.getByRole("button", { name: "Try again now" });
-  await again.waitFor();
+  const retryButton = page.getByRole("button", { name: "Try again now" });
+  await retryButton.waitFor();
   await page.unroute(/register_user/);
-  await again.click();
+  await retryButton.click();
   await page.waitForURL(/#search/);
   expect([...people(app.platform.clinic).values()].filter(({ lname }) => lname === "Hill")).toHaveLength(1);
 });
 
-test("on a phone who comes for one visit chooses the language, corrects whom it is for, and is asked for no password", async () => {
+test("on a phone a one-time user can change the language and correct the name, and needs no password", async () => {
   const query = encodeURIComponent("activityid=102&insuranceid=1");
   const page = await app.open(`?otufirst=1&lang=it#availabilities/query/${query}`, phone);
   await page.getByRole("button", { name: "Lingua" }).click();
-  await hook(page, "language-menu-en").click();
-  const comeAs = async (name: string) => {
-    await introduce(page, { name });
-    await hook(page, "privacy-checkbox").check();
+  await getByTestId(page, "language-menu-en").click();
+  const registerAs = async (name: string) => {
+    await fillOneTimeUserForm(page, { name });
+    await getByTestId(page, "privacy-checkbox").check();
     await register(page).click();
   };
-  await comeAs("Tom");
-  await hook(page, "availabilities-slot-btn").first().click();
+  await registerAs("Tom");
+  await getByTestId(page, "availabilities-slot-btn").first().click();
   await page.getByText("Tom Hill").waitFor();
-  await expectNoBarriers(page);
+  await expectAccessible(page);
   await page.getByRole("button", { name: "Sign out" }).click();
-  await comeAs("Mary");
+  await registerAs("Mary");
   await page.waitForURL(/#search/);
 
   app.platform.control({ advance: 9 * 3600 });
@@ -457,17 +469,17 @@ test("on a phone who comes for one visit chooses the language, corrects whom it 
   await field(page, "First name").waitFor();
 });
 
-test("who comes for one visit leaves the card without which it cannot be booked; a parent reads whom to call", async () => {
+test("a one-time user adds a card that the service needs, and a minor's parent sees whom to call", async () => {
   const query = encodeURIComponent("activityid=205&insuranceid=1");
   const page = await app.open(`?otufirst=1#availabilities/query/${query}`, phone);
-  await introduce(page, { born: "01022015" });
-  await hook(page, "privacy-checkbox").check();
+  await fillOneTimeUserForm(page, { born: "01022015" });
+  await getByTestId(page, "privacy-checkbox").check();
   await register(page).click();
   const call = page.getByText("You can register online from the age of 18. Please call the clinic").getByRole("link");
   expect(await call.getAttribute("href")).toMatch(/^tel:\+/);
   await field(page, "Date of birth").fill("01021980");
   await register(page).click();
-  await hook(page, "availabilities-slot-btn").first().click();
+  await getByTestId(page, "availabilities-slot-btn").first().click();
   await page.getByRole("button", { name: "Tom Hill Sign out" }).waitFor();
   await page.getByRole("button", { name: "Add a payment card to book" }).click();
   await page.getByLabel("Name on the card").fill("Tom Hill");
@@ -476,31 +488,31 @@ test("who comes for one visit leaves the card without which it cannot be booked;
   await type("card-expiry", "09/31");
   await type("card-cvc", "123");
   await page.getByRole("button", { name: "Continue" }).click();
-  // The booking goes on by itself.
+  // The booking continues automatically after the card was stored.
   await page.getByText("We have received your booking").waitFor();
 });
 
-test("who comes for one visit and is still at it when its time is over goes on; whoever comes later finds nothing", async () => {
-  // The clinic's own limit is as long.
+test("a one-time user can extend the session, and no data remain after it has expired", async () => {
+  // The platform's own limit has the same length.
   app.platform.control({ sessionLimits: { idle: 1200 } });
   const query = encodeURIComponent("activityid=102&insuranceid=1");
   const page = await app.open(`?otufirst=1#availabilities/query/${query}`);
-  await introduce(page);
-  await hook(page, "privacy-checkbox").check();
+  await fillOneTimeUserForm(page);
+  await getByTestId(page, "privacy-checkbox").check();
   await register(page).click();
-  await hook(page, "availabilities-slot-btn").first().click();
+  await getByTestId(page, "availabilities-slot-btn").first().click();
   await page.getByRole("button", { name: "Write a note (optional)" }).click();
   const note = page.getByRole("dialog").getByRole("textbox");
   await note.fill("It hurts ");
   const warning = page.getByRole("dialog").filter({ hasText: "Are you still there?" });
   await app.pass(1145);
   await warning.first().waitFor();
-  await expectNoBarriers(page);
-  // Time that passes before the platform has heard of it would end its own session.
-  const extension = () => page.waitForResponse(/users\/\d+\/sessions/);
-  let isExtended = extension();
+  await expectAccessible(page);
+  // Waits for the platform's response before time passes. Otherwise the platform's session would expire.
+  const waitForExtension = () => page.waitForResponse(/users\/\d+\/sessions/);
+  let extensionResponse = waitForExtension();
   await note.pressSequentially("a lot");
-  await isExtended;
+  await extensionResponse;
   await app.pass(6);
   await warning.first().waitFor({ state: "detached" });
   await app.pass(64);
@@ -508,11 +520,11 @@ test("who comes for one visit and is still at it when its time is over goes on; 
   await page.getByRole("button", { name: "Save", exact: true }).click();
 
   await app.pass(1080);
-  isExtended = extension();
+  extensionResponse = waitForExtension();
   await warning.getByRole("button", { name: "Keep me signed in" }).click();
-  await isExtended;
+  await extensionResponse;
   await app.pass(70);
-  await hook(page, "summary-book-btn").click();
+  await getByTestId(page, "summary-book-btn").click();
   await page.getByText("Please sign out when you have finished").waitFor();
   await page.evaluate(() => location.assign("#reservations/print/7201"));
   await page.getByText("sign in with the code that the clinic sent you").waitFor();
@@ -522,96 +534,96 @@ test("who comes for one visit and is still at it when its time is over goes on; 
   await app.pass(61);
   await page.getByText("Anything that you have booked stays booked").waitFor();
   expect(await field(page, "First name").inputValue()).toBe("");
-  const left = await page.evaluate(() =>
+  const remainingData = await page.evaluate(() =>
     JSON.stringify([{ ...localStorage }, { ...sessionStorage }, document.body.textContent]),
   );
-  expect(left).not.toMatch(/Hill|hurts|15155500/);
+  expect(remainingData).not.toMatch(/Hill|hurts|15155500/);
 });
 
-test("who has come for one visit and closed the window is not signed in any more for whoever opens the next one", async () => {
+test("a one-time user's session does not continue in a new window after it has expired", async () => {
   const page = await app.open("#profile/ot_registration");
-  await introduce(page);
-  await hook(page, "privacy-checkbox").check();
+  await fillOneTimeUserForm(page);
+  await getByTestId(page, "privacy-checkbox").check();
   await register(page).click();
   await page.waitForURL(/#search/);
   await page.close();
   await app.pass(1300);
-  const next = await app.openBeside(page, "#search");
-  await next.getByText("Anything that you have booked stays booked").waitFor();
-  expect(await next.getByText("Tom Hill").count()).toBe(0);
+  const secondPage = await app.openAnotherWindow(page, "#search");
+  await secondPage.getByText("Anything that you have booked stays booked").waitFor();
+  expect(await secondPage.getByText("Tom Hill").count()).toBe(0);
 });
 
-test.each(sizes)("on %s whoever has booked without an account finds the visit again", async (_, viewport) => {
-  const start = (query = "") =>
+test.each(sizes)("on %s a one-time user finds the booked appointment again", async (_, viewport) => {
+  const createStartUrl = (query = "") =>
     `?otufirst=1${query}#availabilities/query/${encodeURIComponent("activityid=102&insuranceid=1")}`;
   const signIn = async (page: Page) => {
     await page.getByLabel(/^Email or mobile/).fill("+4915155500");
     await page.locator("input[type=password]").fill("123456");
     await page.getByRole("main").getByRole("button", { name: "Sign in", exact: true }).click();
   };
-  const comeAgain = async (query?: string) => {
-    const page = await app.open(start(query), viewport);
-    await introduce(page);
-    await hook(page, "privacy-checkbox").check();
+  const registerAgain = async (query?: string) => {
+    const page = await app.open(createStartUrl(query), viewport);
+    await fillOneTimeUserForm(page);
+    await getByTestId(page, "privacy-checkbox").check();
     await register(page).click();
     return page;
   };
-  const page = await comeAgain();
-  await hook(page, "availabilities-slot-btn").first().click();
-  await hook(page, "summary-book-btn").click();
+  const page = await registerAgain();
+  await getByTestId(page, "availabilities-slot-btn").first().click();
+  await getByTestId(page, "summary-book-btn").click();
   await page.getByText("Your appointment is booked.").waitFor();
 
-  // Entered once more, they would be two.
-  const portal = "dbName=qv_portal_orvessa";
-  for (const query of ["", `&${portal}`]) {
-    const again = await comeAgain(query);
-    expect(await again.locator(".qv-page-action-action").count()).toBe(0);
-    await again.getByRole("dialog").getByRole("button", { name: "Sign in" }).click();
-    await signIn(again);
-    await hook(again, "availabilities-slot-btn").first().waitFor();
+  // Registering again must not create a second record.
+  const portalParameter = "dbName=qv_portal_orvessa";
+  for (const query of ["", `&${portalParameter}`]) {
+    const secondPage = await registerAgain(query);
+    expect(await secondPage.locator(".qv-page-action-action").count()).toBe(0);
+    await secondPage.getByRole("dialog").getByRole("button", { name: "Sign in" }).click();
+    await signIn(secondPage);
+    await getByTestId(secondPage, "availabilities-slot-btn").first().waitFor();
   }
   expect([...people(app.platform.clinic).values()].filter(({ lname }) => lname === "Hill")).toHaveLength(1);
 
-  const byForm = await app.open(start(), viewport);
-  await byForm.getByRole("main").getByRole("button", { name: "Sign in" }).click();
-  await signIn(byForm);
-  await byForm.waitForURL(/#reservations$/);
-  await byForm.getByRole("main").getByText("Tom Hill").waitFor();
-  // There is no menu that would lead to another visit.
-  await byForm.getByRole("button", { name: "Book an appointment" }).click();
-  await byForm.waitForURL(/#search/);
+  const formPage = await app.open(createStartUrl(), viewport);
+  await formPage.getByRole("main").getByRole("button", { name: "Sign in" }).click();
+  await signIn(formPage);
+  await formPage.waitForURL(/#reservations$/);
+  await formPage.getByRole("main").getByText("Tom Hill").waitFor();
+  // Uses the button on the page, because one-time users have no menu.
+  await formPage.getByRole("button", { name: "Book an appointment" }).click();
+  await formPage.waitForURL(/#search/);
 
-  for (const query of ["", `?${portal}`]) {
-    const byMessage = await app.open(start(), viewport);
-    await byMessage.goto(`${app.platform.url}/demo/visit-message${query}`);
-    await byMessage.getByRole("link", { name: "See your visit" }).click();
-    // Such a message also comes to those who have an account with the insurer.
-    const ofInsurer = byMessage.getByRole("link", { name: "Sign in with your insurance account" });
-    await byMessage.getByLabel(/^Email or mobile/).waitFor();
-    expect(await ofInsurer.count()).toBe(query ? 1 : 0);
-    await signIn(byMessage);
-    await byMessage.waitForURL(/#reservations\/print\/\d+$/);
-    await byMessage.getByRole("main").getByText("Tom Hill").first().waitFor();
+  for (const query of ["", `?${portalParameter}`]) {
+    const messagePage = await app.open(createStartUrl(), viewport);
+    await messagePage.goto(`${app.platform.url}/demo/visit-message${query}`);
+    await messagePage.getByRole("link", { name: "See your visit" }).click();
+    // The link for insurance accounts is also shown, because people with such an account get the message too.
+    const insurerLink = messagePage.getByRole("link", { name: "Sign in with your insurance account" });
+    await messagePage.getByLabel(/^Email or mobile/).waitFor();
+    expect(await insurerLink.count()).toBe(query ? 1 : 0);
+    await signIn(messagePage);
+    await messagePage.waitForURL(/#reservations\/print\/\d+$/);
+    await messagePage.getByRole("main").getByText("Tom Hill").first().waitFor();
   }
 });
 
-test("whoever has an account signs in by a link for one visit, and books with the record that they have", async () => {
-  const before = people(app.platform.clinic).size;
+test("a user with an account can sign in from a link for one-time users and books with the existing record", async () => {
+  const previousCount = people(app.platform.clinic).size;
   const query = encodeURIComponent("activityid=102&insuranceid=1");
   const page = await app.open(`?otufirst=1#availabilities/query/${query}`, phone);
   await page.getByRole("main").getByRole("button", { name: "Sign in" }).click();
-  // Whoever looks at the other way meanwhile still finds the free times.
+  // The search is kept when the visitor switches to the form without an account.
   await page.getByRole("link", { name: "Continue without an account" }).click();
-  await expectNoBarriers(page);
+  await expectAccessible(page);
   await page.getByRole("main").getByRole("button", { name: "Sign in" }).click();
   await app.signIn(page);
-  await hook(page, "availabilities-slot-btn").first().click();
-  await hook(page, "summary-book-btn").click();
+  await getByTestId(page, "availabilities-slot-btn").first().click();
+  await getByTestId(page, "summary-book-btn").click();
   await page.getByText("Your appointment is booked.").waitFor();
-  expect(people(app.platform.clinic).size).toBe(before);
+  expect(people(app.platform.clinic).size).toBe(previousCount);
 });
 
-test("who came for one visit comes back to it with a code, which gives way to a password", async () => {
+test("a one-time user opens the appointment with a code, which must then be replaced by a password", async () => {
   app.platform.control({ people: { "1017": { onetime_user: 1, pwd_expired: 1 } } });
   const page = await app.open("?otufirst=1#reservations/print/7201", phone);
   await app.signIn(page, "petra.lenz");

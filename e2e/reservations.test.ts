@@ -2,10 +2,10 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { desktopMenu, mobileMenu } from "../platform/demo/menu.ts";
 import { appointments } from "../platform/resources/appointments-store.ts";
-import { desktop, expectNoBarriers, isSeen, journeys, phone, sizes } from "./journey.ts";
+import { desktop, expectAccessible, isVisibleOnScreen, phone, setUpBrowserTests, sizes } from "./setup.ts";
 
-// A Friday
-const app = journeys({ clock: "2026-02-06T09:00:10Z" });
+// The date is a Friday.
+const app = setUpBrowserTests({ clock: "2026-02-06T09:00:10Z" });
 
 async function openAppointments(viewport = desktop, route = "reservations"): Promise<Page> {
   const page = await app.open(`#${route}`, viewport);
@@ -16,17 +16,17 @@ async function openAppointments(viewport = desktop, route = "reservations"): Pro
 const card = (page: Page, service: string) => page.getByRole("article").filter({ hasText: service });
 const dialog = (page: Page) => page.getByRole("dialog");
 
-test.each(sizes)("a patient cancels a paid visit on %s and knows before what comes back", async (_, viewport) => {
-  // The demo clinic makes its appointments around the day on which they are first asked for.
+test.each(sizes)("a patient on %s sees the refund before cancelling a paid appointment", async (_, viewport) => {
+  // Creates the demo appointments before the clock moves, because their dates depend on the day of the first request.
   appointments(app.platform.clinic);
   app.platform.control({ clock: "2026-02-21T09:00:10Z" });
   const page = await openAppointments(viewport);
   await page.getByRole("heading", { name: "Past appointments" }).waitFor();
-  await expectNoBarriers(page);
+  await expectAccessible(page);
 
   await card(page, "Cardiology visit").filter({ hasText: "23 February" }).click();
   await page.getByText("Change this appointment").waitFor();
-  await expectNoBarriers(page);
+  await expectAccessible(page);
   await page.getByRole("button", { name: "Cancel appointment" }).click();
   await dialog(page)
     .getByText(/you get €\s54 back \(50% of what you paid\)/)
@@ -34,32 +34,33 @@ test.each(sizes)("a patient cancels a paid visit on %s and knows before what com
   await dialog(page)
     .getByRole("button", { name: /Why do you want to cancel/ })
     .dblclick();
-  // The second tap of a trembling finger doesn't close the list.
+  // The second tap of a double tap does not close the list.
   await page.getByRole("option", { name: "I am ill" }).click();
-  await expectNoBarriers(page);
-  // Whoever reads large letters on a low screen does not take the reason for the answer.
+  await expectAccessible(page);
+  // The button is visible on a low screen with large text, so that choosing the reason is not mistaken for the
+  // confirmation.
   await page.addStyleTag({ content: "html { font-size: 24px }" });
   await page.setViewportSize({ ...viewport, height: 560 });
-  const answer = dialog(page).getByRole("button", { name: "Cancel appointment" });
-  await expect.poll(() => isSeen(answer)).toBe(true);
-  await answer.click();
+  const confirmButton = dialog(page).getByRole("button", { name: "Cancel appointment" });
+  await expect.poll(() => isVisibleOnScreen(confirmButton)).toBe(true);
+  await confirmButton.click();
 
   await page.getByText("Your appointment is cancelled.").waitFor();
   await page.getByText("Payment refunded").waitFor();
   expect(await page.getByText("Change this appointment").count()).toBe(0);
-  const asked = app.platform.log().find(({ call }) => call.startsWith("DELETE reservations/"));
-  expect(asked?.query).toContain("reason=1");
+  const cancelCall = app.platform.log().find(({ call }) => call.startsWith("DELETE reservations/"));
+  expect(cancelCall?.query).toContain("reason=1");
 });
 
-test("a patient who waits at the clinic finds the visit on top, and can call", async () => {
-  // The next visit begins in half an hour.
+test("a patient at the clinic finds today's appointment first and can call the clinic", async () => {
+  // The next appointment begins in half an hour.
   appointments(app.platform.clinic);
   app.platform.control({ advance: 50 * 60 });
   const page = await openAppointments(phone);
-  const visit = page.getByRole("article").first();
-  await visit.getByText("General check-up").waitFor();
-  expect(await visit.getByRole("button", { name: "Book again" }).count()).toBe(0);
-  await visit.click();
+  const nextAppointment = page.getByRole("article").first();
+  await nextAppointment.getByText("General check-up").waitFor();
+  expect(await nextAppointment.getByRole("button", { name: "Book again" }).count()).toBe(0);
+  await nextAppointment.click();
   await page.getByText("Show this number at the front desk").waitFor();
   const call = page.getByRole("link", { name: "+39 045 555 0100" });
   expect(await call.first().getAttribute("href")).toBe("tel:+39 045 555 0100");
@@ -67,7 +68,7 @@ test("a patient who waits at the clinic finds the visit on top, and can call", a
   expect(await page.getByText("Back to appointments").isVisible()).toBe(false);
 });
 
-test.each(sizes)("a patient finds cancelled visits and a relative's on %s", async (_, viewport) => {
+test.each(sizes)("a patient finds cancelled appointments of a relative on %s", async (_, viewport) => {
   const withCancelList = (menu: object) => ({ ...menu, cancelReservations: { visible: 1, login_required: 1 } });
   app.platform.control({
     settings: {
@@ -80,54 +81,54 @@ test.each(sizes)("a patient finds cancelled visits and a relative's on %s", asyn
   await page.getByRole("heading", { name: "Cancelled appointments" }).waitFor();
   await page.getByRole("button", { name: /Appointments of/ }).click();
   await page.getByRole("option", { name: /^Leo/ }).click();
-  const leos = card(page, "Leo Rinaldi").first();
-  const isLeosList = async () => {
-    await leos.waitFor();
+  const leosAppointment = card(page, "Leo Rinaldi").first();
+  const expectLeosList = async () => {
+    await leosAppointment.waitFor();
     expect(await card(page, "Anna Rinaldi").count()).toBe(0);
   };
-  await isLeosList();
-  await expectNoBarriers(page);
-  await leos.click();
+  await expectLeosList();
+  await expectAccessible(page);
+  await leosAppointment.click();
   await page.waitForURL(/\/print\//);
-  const visit = page.url();
+  const appointmentUrl = page.url();
   const name = viewport === phone ? "Appointments" : "Back to my appointments";
-  const back = page.getByRole("button", { name, exact: true });
-  await back.click();
-  await isLeosList();
+  const backButton = page.getByRole("button", { name, exact: true });
+  await backButton.click();
+  await expectLeosList();
   await page.reload();
-  await isLeosList();
+  await expectLeosList();
 
-  // A link may name the appointment alone.
+  // A link may contain only the appointment's id.
   await page.goto("about:blank");
-  await page.goto(visit.replace(/\/userid\/\d+/, ""));
+  await page.goto(appointmentUrl.replace(/\/userid\/\d+/, ""));
   await page.getByRole("main").getByText("Leo Rinaldi").first().waitFor();
-  await back.click();
-  await isLeosList();
+  await backButton.click();
+  await expectLeosList();
   await page.reload();
-  await isLeosList();
+  await expectLeosList();
 });
 
-test("a patient confirms a visit, and the way back leads to the list without another request", async () => {
+test("after confirming an appointment, going back shows the updated list without another request", async () => {
   const page = await openAppointments();
-  // The visit's documents arrive last, at first and again after the change, with which the own details are read anew.
-  const documents = () => page.waitForResponse(/\/downloads\?/);
-  const shown = documents();
-  const own = card(page, "Follow-up visit").filter({ hasText: "Anna Rinaldi" });
-  await own.click();
-  await shown;
-  const shownAgain = Promise.all([documents(), page.waitForResponse(/\/users\/1001\?/)]);
+  // Waits for the documents and the user's record, which load last, so that later requests can be counted.
+  const waitForDocuments = () => page.waitForResponse(/\/downloads\?/);
+  const documentsLoaded = waitForDocuments();
+  const ownAppointment = card(page, "Follow-up visit").filter({ hasText: "Anna Rinaldi" });
+  await ownAppointment.click();
+  await documentsLoaded;
+  const documentsReloaded = Promise.all([waitForDocuments(), page.waitForResponse(/\/users\/1001\?/)]);
   await page.getByRole("button", { name: "I am coming" }).click();
   await page.getByText("Thank you, we look forward to seeing you.").waitFor();
   await page.getByRole("button", { name: "I am coming" }).waitFor({ state: "detached" });
-  await shownAgain;
-  const before = app.platform.log().length;
+  await documentsReloaded;
+  const previousCalls = app.platform.log().length;
   await page.getByRole("button", { name: "Back to my appointments" }).click();
-  await own.getByText("Confirmed by you").waitFor();
-  await own.locator("button:focus").waitFor();
-  expect(app.platform.log().length).toBe(before);
+  await ownAppointment.getByText("Confirmed by you").waitFor();
+  await ownAppointment.locator("button:focus").waitFor();
+  expect(app.platform.log().length).toBe(previousCalls);
 });
 
-test("an address that names another patient says so, and shows one's own appointments", async () => {
+test("a URL with another patient's id shows a message and the user's own appointments", async () => {
   const page = await openAppointments(desktop, "reservations/userid/1017");
   await card(page, "Follow-up visit").first().waitFor();
   expect(new URL(page.url()).hash).toBe("#reservations");

@@ -1,45 +1,45 @@
 import { expect, test } from "vitest";
-import { expectNoBarriers, journeys, sizes } from "./journey.ts";
+import { expectAccessible, setUpBrowserTests, sizes } from "./setup.ts";
 
-/** The result opens in a window of its own. */
-const app = journeys({ isWindowed: true });
+/** The result opens in a new window, which needs the full browser. */
+const app = setUpBrowserTests({ needsFullBrowser: true });
 
-test.each(sizes)("on %s a visitor opens a result with the code on a slip of paper", async (_name, viewport) => {
+test.each(sizes)("on %s a visitor opens a test result with the code from a printed slip", async (_name, viewport) => {
   const page = await app.open("?result_code=TT-4821&user_idnumber=RNLNNA84D52L781X#downloads", viewport);
-  const addresses: string[] = [];
-  page.context().on("request", (request) => addresses.push(request.url()));
-  const press = (name: string) => page.getByRole("button", { name, exact: true }).click();
+  const requestUrls: string[] = [];
+  page.context().on("request", (request) => requestUrls.push(request.url()));
+  const clickButton = (name: string) => page.getByRole("button", { name, exact: true }).click();
   await page.getByRole("heading", { name: "Test results" }).waitFor();
   expect(page.url()).not.toContain("TT-4821");
-  await expectNoBarriers(page);
-  await press("Search");
+  await expectAccessible(page);
+  await clickButton("Search");
 
   const password = page.getByLabel("Password", { exact: true });
   await password.waitFor();
   await page.goBack();
-  await press("Search");
+  await clickButton("Search");
   await password.fill("quercia-99");
-  await press("Show my results");
+  await clickButton("Show my results");
   await page.getByText("This password is not right").waitFor();
-  await expectNoBarriers(page);
+  await expectAccessible(page);
   await password.fill("quercia-27");
-  await press("Show my results");
-  const [file] = await Promise.all([page.context().waitForEvent("page"), press("Open the result")]);
-  const opened = await fetch(await file.evaluate(() => location.href).catch(() => file.url()));
-  expect(opened.headers.get("content-type")).toBe("application/pdf");
+  await clickButton("Show my results");
+  const [file] = await Promise.all([page.context().waitForEvent("page"), clickButton("Open the result")]);
+  const fileResponse = await fetch(await file.evaluate(() => location.href).catch(() => file.url()));
+  expect(fileResponse.headers.get("content-type")).toBe("application/pdf");
   await file.close();
 
-  // What could not be sent is still there for another try.
+  // The text of an email that could not be sent is kept.
   app.platform.control({ fail: [{ match: "share_downloads" }] });
-  await press("Send by email");
+  await clickButton("Send by email");
   await page.getByLabel("Email address").fill("practice@family-doctor.org");
   await page.getByLabel("Your message").fill("My latest values");
-  await expectNoBarriers(page);
-  await press("Send");
+  await expectAccessible(page);
+  await clickButton("Send");
   await page.getByRole("alert").filter({ hasNotText: "password" }).waitFor();
-  await press("Send by email");
+  await clickButton("Send by email");
   expect(await page.getByLabel("Your message").inputValue()).toBe("My latest values");
-  await press("Send");
+  await clickButton("Send");
   await page.getByText("The email is on its way.").waitFor();
-  expect(addresses.filter((address) => /quercia|family-doctor|latest/.test(address))).toEqual([]);
+  expect(requestUrls.filter((address) => /quercia|family-doctor|latest/.test(address))).toEqual([]);
 });

@@ -1,13 +1,13 @@
 import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { desktopMenu, mobileMenu } from "../platform/demo/menu.ts";
-import { desktop, expectNoBarriers, hook, journeys, phone } from "./journey.ts";
+import { desktop, expectAccessible, getByTestId, phone, setUpBrowserTests } from "./setup.ts";
 
-const app = journeys();
+const app = setUpBrowserTests();
 
-type Person = "visitor" | "patient" | "doctor" | "operator";
+type UserRole = "visitor" | "patient" | "doctor" | "operator";
 
-const openAs = async (person: Person, viewport: typeof phone): Promise<Page> => {
+const openAsRole = async (person: UserRole, viewport: typeof phone): Promise<Page> => {
   const page = await app.open(person === "visitor" ? "" : "#login", viewport);
   if (person !== "visitor") await app.signIn(page, person);
   return page;
@@ -18,15 +18,15 @@ const bottomBar = (page: Page) => page.locator(".qv-bottom-nav-list");
 const sideMenu = (page: Page) => page.getByRole("navigation", { name: "Menu", exact: true });
 const backBar = (page: Page) => page.locator(".qv-page-action-action");
 
-/** The entries' words in their order. */
-const expectEntries = (entries: Locator, expected: string) =>
+/** Expects the texts of the menu items in this order. */
+const expectMenuItems = (menuItems: Locator, expected: string) =>
   expect
     .poll(async () =>
-      (await entries.allInnerTexts()).map((text) => text.replace(/\s+/g, " ").replace(" ,", ",").trim()).join(", "),
+      (await menuItems.allInnerTexts()).map((text) => text.replace(/\s+/g, " ").replace(" ,", ",").trim()).join(", "),
     )
     .toBe(expected);
 
-test.each<[Person, string, string]>([
+test.each<[UserRole, string, string]>([
   [
     "visitor",
     "Book an appointment, Appointments, Health record, Doctors, Places, More",
@@ -39,24 +39,24 @@ test.each<[Person, string, string]>([
   ],
   ["doctor", "Book an appointment, Appointments, Messages from patients", "My profile, Messages, Sign out"],
   ["operator", "Book an appointment, Appointments, Patients", "My profile, Messages, Sign out"],
-])("a desktop shows a %s a menu of their own", async (person, pages, dropdown) => {
-  const page = await openAs(person, desktop);
-  await expectEntries(mainMenu(page).locator(".qv-navbar-menu-actions > li > *:first-child"), pages);
+])("a desktop shows a %s the menu items for this role", async (person, mainItems, dropdownItems) => {
+  const page = await openAsRole(person, desktop);
+  await expectMenuItems(mainMenu(page).locator(".qv-navbar-menu-actions > li > *:first-child"), mainItems);
   const toggle =
-    person === "visitor" ? mainMenu(page).getByRole("button", { name: "More" }) : hook(page, "logged-user-menu");
+    person === "visitor" ? mainMenu(page).getByRole("button", { name: "More" }) : getByTestId(page, "logged-user-menu");
   await toggle.click();
-  await expectEntries(mainMenu(page).getByRole("menuitem"), dropdown);
-  await expectNoBarriers(page);
+  await expectMenuItems(mainMenu(page).getByRole("menuitem"), dropdownItems);
+  await expectAccessible(page);
 
   if (person === "visitor") return;
   const names = { patient: "Anna Rinaldi", doctor: "Elena Marchetti", operator: "Olga Ferri" };
   await page.getByRole("menu", { name: names[person] }).waitFor();
-  await hook(page, "logout-button").click();
-  await hook(page, "goto-login").waitFor();
-  expect(await hook(page, "logged-user-menu").count()).toBe(0);
+  await getByTestId(page, "logout-button").click();
+  await getByTestId(page, "goto-login").waitFor();
+  expect(await getByTestId(page, "logged-user-menu").count()).toBe(0);
 });
 
-test.each<[Person, string, string]>([
+test.each<[UserRole, string, string]>([
   [
     "visitor",
     "Book an appointment, Appointments, Health record, Menu",
@@ -73,29 +73,29 @@ test.each<[Person, string, string]>([
     "Messages from patients, Contact us, My profile, Language, Sign out",
   ],
   ["operator", "Book an appointment, Appointments, Menu", "Patients, Contact us, My profile, Language, Sign out"],
-])("a phone shows a %s a menu of their own", async (person, bar, menu) => {
-  const page = await openAs(person, phone);
-  const toggle = hook(page, "menu-bottom-bar");
-  await expectEntries(bottomBar(page).locator("a, button"), bar);
+])("a phone shows a %s the menu items for this role", async (person, barItems, menuItems) => {
+  const page = await openAsRole(person, phone);
+  const toggle = getByTestId(page, "menu-bottom-bar");
+  await expectMenuItems(bottomBar(page).locator("a, button"), barItems);
   await toggle.click();
-  await expectEntries(sideMenu(page).locator("a, button"), menu);
-  await expectNoBarriers(page);
-  // Nothing covers the menu's beginning.
+  await expectMenuItems(sideMenu(page).locator("a, button"), menuItems);
+  await expectAccessible(page);
+  // No other element covers the first menu item.
   await sideMenu(page).locator("[data-e2eid=side-menu-user-info], a, button").first().click({ trial: true });
 
   await page.keyboard.press("Escape");
   await sideMenu(page).waitFor({ state: "detached" });
   if (person === "visitor") return;
   await toggle.click();
-  await hook(page, "logout-button").click();
+  await getByTestId(page, "logout-button").click();
   await page.waitForURL(/#login/);
   await toggle.click();
-  await hook(page, "side-menu-language").waitFor();
-  expect(await hook(page, "side-menu-user-info").count()).toBe(0);
+  await getByTestId(page, "side-menu-language").waitFor();
+  expect(await getByTestId(page, "side-menu-user-info").count()).toBe(0);
 });
 
-test("a clinic hides, renames and reorders the entries", async () => {
-  const change = (menu: typeof desktopMenu) => ({
+test("a clinic can hide, rename and reorder the menu items", async () => {
+  const changeMenu = (menu: typeof desktopMenu) => ({
     ...menu,
     findDoctor: { ...menu.findDoctor, visible: 0 },
     search: { ...menu.search, title: "Book here" },
@@ -103,8 +103,8 @@ test("a clinic hides, renames and reorders the entries", async () => {
   });
   app.platform.control({
     settings: {
-      menuConfiguration: change(mobileMenu),
-      desktopMenuConfiguration: change(desktopMenu),
+      menuConfiguration: changeMenu(mobileMenu),
+      desktopMenuConfiguration: changeMenu(desktopMenu),
       kivPatientBottomBar: [
         { page: "findLocation", enabled: 1, icon: "qv-icon-map" },
         { page: "search", enabled: 1, icon: "qv-icon-calendar" },
@@ -112,23 +112,23 @@ test("a clinic hides, renames and reorders the entries", async () => {
       ],
     },
   });
-  const onPhone = await openAs("visitor", phone);
-  await expectEntries(bottomBar(onPhone).locator("a, button"), "Places, Book here, Menu");
-  await hook(onPhone, "menu-bottom-bar").click();
-  await expectEntries(
+  const onPhone = await openAsRole("visitor", phone);
+  await expectMenuItems(bottomBar(onPhone).locator("a, button"), "Places, Book here, Menu");
+  await getByTestId(onPhone, "menu-bottom-bar").click();
+  await expectMenuItems(
     sideMenu(onPhone).locator("a, button"),
     "Appointments, Health record, Talk to a doctor, Blog, Community, Contact us, Sign in, Help, Language",
   );
-  const onDesktop = await openAs("visitor", desktop);
-  await expectEntries(
+  const onDesktop = await openAsRole("visitor", desktop);
+  await expectMenuItems(
     mainMenu(onDesktop).locator(".qv-navbar-menu-actions > li > *:first-child"),
     "Book here, Appointments, Health record, Places, More",
   );
 });
 
-test("on a phone the back bar takes the place of the menu and leads back", async () => {
-  const page = await openAs("patient", phone);
-  await hook(page, "goto-myReservations").click();
+test("on a phone the back bar replaces the menu and returns to the list", async () => {
+  const page = await openAsRole("patient", phone);
+  await getByTestId(page, "goto-myReservations").click();
   await page.getByRole("article").first().getByRole("button").or(page.getByRole("article").first()).first().click();
   await backBar(page).waitFor();
   expect([await backBar(page).innerText(), await bottomBar(page).count()]).toEqual(["Back to appointments", 0]);
@@ -142,25 +142,25 @@ test.each([
   ["on a desktop", "", desktop],
   ["on a phone", "", phone],
   ["in the phone app", "?forceMobileApp=1", phone],
-])("the language changes %s, and the person stays on the page", async (_name, query, viewport) => {
+])("changing the language %s keeps the current page", async (_name, query, viewport) => {
   const page = await app.open(`${query}#login`, viewport);
   await page.getByText("Powered by Velquin").first().waitFor();
   if (viewport === phone) {
-    await hook(page, "menu-bottom-bar").click();
-    await hook(page, "side-menu-language").click();
-    await hook(page, "language-menu-it").waitFor();
-    await expectNoBarriers(page);
+    await getByTestId(page, "menu-bottom-bar").click();
+    await getByTestId(page, "side-menu-language").click();
+    await getByTestId(page, "language-menu-it").waitFor();
+    await expectAccessible(page);
   } else {
-    await hook(page, "language-menu").click();
+    await getByTestId(page, "language-menu").click();
   }
-  await hook(page, "language-menu-it").click();
+  await getByTestId(page, "language-menu-it").click();
   await page.getByRole("main").getByRole("button", { name: "Accedi" }).waitFor();
-  await hook(page, "goto-search").getByText("Prenota").waitFor();
+  await getByTestId(page, "goto-search").getByText("Prenota").waitFor();
   expect(await page.evaluate(() => [document.documentElement.lang, location.hash])).toEqual(["it", "#login"]);
 });
 
-test("the clinic's own pages fill the app, after signing in where the clinic wants it", async () => {
-  const page = await openAs("visitor", desktop);
+test("the clinic's own pages open inside the app, after signing in if the clinic requires it", async () => {
+  const page = await openAsRole("visitor", desktop);
   const footer = page.locator("#footer-region");
   const openFromMenu = async (name: string) => {
     await mainMenu(page).getByRole("button", { name: "More" }).click();
@@ -175,49 +175,49 @@ test("the clinic's own pages fill the app, after signing in where the clinic wan
   await openFromMenu("Community");
   await app.signIn(page);
   await frame.getByRole("heading", { name: "Our community" }).waitFor();
-  await hook(page, "goto-search").click();
+  await getByTestId(page, "goto-search").click();
   await page.getByRole("heading", { name: "What do you need?" }).waitFor();
   expect([await footer.isVisible(), await page.locator("iframe").count()]).toEqual([true, 0]);
 });
 
-test("a contact that need not be confirmed holds nobody back; one that must be leaves only the way out", async () => {
+test("a contact must be confirmed before other pages open only if the clinic requires it", async () => {
   const unconfirmed = { people: { "1001": { validated: 0 } } };
   app.platform.control({ ...unconfirmed, settings: { validation_required: 0 } });
-  const free = await openAs("patient", phone);
-  // The sign-in asks for the code first; whoever goes elsewhere may.
-  await free.waitForURL(/login\/vcode/);
-  await free.goto(`${free.url().split("#")[0]}#reservations`);
-  await free.getByRole("article").first().waitFor();
+  const optionalPage = await openAsRole("patient", phone);
+  // The app asks for the code after signing in, but the user can open other pages.
+  await optionalPage.waitForURL(/login\/vcode/);
+  await optionalPage.goto(`${optionalPage.url().split("#")[0]}#reservations`);
+  await optionalPage.getByRole("article").first().waitFor();
 
   app.platform.control({ settings: { validation_required: 1 } });
-  const held = await openAs("patient", phone);
-  // While a code is typed, the keyboard takes the place of the bar.
-  await held.getByRole("heading", { name: "Confirm your contact details" }).click();
-  await bottomBar(held).getByRole("button", { name: "Sign out" }).waitFor();
-  expect(await hook(held, "menu-bottom-bar").count()).toBe(0);
-  await bottomBar(held).getByRole("button", { name: "Sign out" }).click();
-  await hook(held, "menu-bottom-bar").click();
-  await hook(held, "side-menu-language").waitFor();
+  const requiredPage = await openAsRole("patient", phone);
+  // Clicks outside the field, because the bar is hidden while a code is typed.
+  await requiredPage.getByRole("heading", { name: "Confirm your contact details" }).click();
+  await bottomBar(requiredPage).getByRole("button", { name: "Sign out" }).waitFor();
+  expect(await getByTestId(requiredPage, "menu-bottom-bar").count()).toBe(0);
+  await bottomBar(requiredPage).getByRole("button", { name: "Sign out" }).click();
+  await getByTestId(requiredPage, "menu-bottom-bar").click();
+  await getByTestId(requiredPage, "side-menu-language").waitFor();
 });
 
-test("an address that is no longer of use says so or leads on, and leaves the menu in use", async () => {
+test("an outdated URL shows a message or redirects, and the menu stays usable", async () => {
   const page = await app.open("#find_doctor", phone);
-  const go = (route: string) =>
+  const openRoute = (route: string) =>
     page.evaluate((typed) => {
       location.hash = typed;
     }, route);
   await page.getByRole("heading", { name: "Doctors", exact: true }).waitFor();
-  // Without what is to be paid.
-  await go("#payment");
+  // The route lacks the id of what has to be paid.
+  await openRoute("#payment");
   await page.getByRole("heading", { name: "This page is not available" }).waitFor();
-  // The page for a code, of which nobody has been asked.
-  await go("#login/otp");
+  // The page for the sign-in code, although no code was requested.
+  await openRoute("#login/otp");
   await page.waitForURL(/#login$/);
   await bottomBar(page).getByText("Book an appointment").click();
   await page.waitForURL(/#search/);
 });
 
-test("the message that the clinic runs late leads to the appointment", async () => {
+test("the message about a delay at the clinic leads to the appointment", async () => {
   const page = await app.open("#delay/12", phone);
   await page.getByRole("heading", { name: "The clinic is running late" }).waitFor();
   expect(await page.title()).toMatch(/^Waiting times/);
@@ -226,32 +226,32 @@ test("the message that the clinic runs late leads to the appointment", async () 
   await page.getByRole("heading", { name: "Past appointments" }).waitFor();
 });
 
-test("what the page before could not load is no message of the page that the person went back to", async () => {
+test("an error of a page that the user has left is not shown on the current page", async () => {
   const page = await app.open("#find_location", phone);
   await page.getByRole("heading", { name: "Places" }).first().waitFor();
-  let refuse = () => {};
-  const isLeft = new Promise<void>((resolve) => {
-    refuse = resolve;
+  let releaseResponse = () => {};
+  const pageLeft = new Promise<void>((resolve) => {
+    releaseResponse = resolve;
   });
-  const answer = { result: "EXCEPTION", exception: "PROVIDER_EXCEPTION", msg: "No" };
+  const response = { result: "EXCEPTION", exception: "PROVIDER_EXCEPTION", msg: "No" };
   await page.route(/\/resources\b/, async (route) => {
-    await isLeft;
-    await route.fulfill({ json: answer });
+    await pageLeft;
+    await route.fulfill({ json: response });
   });
-  const asked = page.waitForRequest(/\/resources\b/);
-  await hook(page, "menu-bottom-bar").click();
+  const resourceRequest = page.waitForRequest(/\/resources\b/);
+  await getByTestId(page, "menu-bottom-bar").click();
   await sideMenu(page).getByRole("link", { name: "Doctors" }).click();
-  await asked;
+  await resourceRequest;
   await page.goBack();
   await page.getByRole("heading", { name: "Places" }).first().waitFor();
-  const refused = page.waitForResponse(/\/resources\b/);
-  refuse();
-  await (await refused).finished();
+  const resourceResponse = page.waitForResponse(/\/resources\b/);
+  releaseResponse();
+  await (await resourceResponse).finished();
   await page.evaluate(() => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve))));
   expect(await page.locator("#alert-region").innerText()).toBe("");
 });
 
-test("a phone that is turned keeps the page in use, and the next one has the other layout", async () => {
+test("rotating a phone keeps the current page, and the next one uses the other layout", async () => {
   const page = await app.open("#contactus", phone);
   const message = page.getByLabel("Your message");
   await page.getByRole("button", { name: /^Reason/ }).click();
@@ -262,7 +262,7 @@ test("a phone that is turned keeps the page in use, and the next one has the oth
   expect(await message.inputValue()).toBe("I cannot find my bill.");
   await page.getByRole("button", { name: /^Reason: A bill/ }).waitFor();
 
-  // The keyboard had taken the menu's place.
+  // Leaves the field, because the menu is hidden while the phone's keyboard is open.
   await message.blur();
   await bottomBar(page).getByText("Book an appointment").click();
   await mainMenu(page).waitFor();

@@ -1,12 +1,12 @@
 import { expect, test } from "vitest";
-import { expectNoBarriers, journeys, phone, sizes } from "./journey.ts";
+import { expectAccessible, phone, setUpBrowserTests, sizes } from "./setup.ts";
 
-const run = journeys();
+const run = setUpBrowserTests();
 
-test.each(sizes)("a patient signs in on %s, and a reload keeps the session", async (_, viewport) => {
+test.each(sizes)("a patient signs in on %s, and the session survives a reload", async (_, viewport) => {
   const page = await run.open("#login", viewport);
   await page.getByRole("main").getByRole("button", { name: "Sign in" }).waitFor();
-  await expectNoBarriers(page);
+  await expectAccessible(page);
 
   await page.getByLabel(/^Email or mobile/).fill("patient@demo.example");
   await page.locator("input[type=password]").fill("wrong");
@@ -16,8 +16,8 @@ test.each(sizes)("a patient signs in on %s, and a reload keeps the session", asy
 
   await page.goto(`${run.platform.url}/kiv/index.php`);
   await page.getByRole("main").getByRole("heading").first().waitFor();
-  const signedIn = () => page.evaluate(() => document.cookie.includes("sessionid="));
-  expect(await signedIn()).toBe(true);
+  const hasSessionCookie = () => page.evaluate(() => document.cookie.includes("sessionid="));
+  expect(await hasSessionCookie()).toBe(true);
   await page.evaluate(() => localStorage.clear());
   await page.reload();
   await page.getByRole("main").getByRole("heading").first().waitFor();
@@ -28,8 +28,8 @@ test.each([
   ["a lost connection", { drop: true }, "cannot be reached"],
   ["an answer that is not JSON", { answer: "<html>", status: 502 }, "cannot be reached"],
   ["a refusal", { answer: { result: "EXCEPTION", exception: "VELQUIN_SERVICE_UNAVAILABLE", msg: "Closed" } }, "Closed"],
-] as const)("%s at the start is told, and trying again helps", async (_, failure, text) => {
-  run.platform.control({ fail: [{ match: "fn=start_new_kiv", times: 0, ...failure }] });
+] as const)("after %s at the start, a message is shown and the user can try again", async (_, failureOptions, text) => {
+  run.platform.control({ fail: [{ match: "fn=start_new_kiv", times: 0, ...failureOptions }] });
   const page = await run.open("#login");
   await page.getByText(text).waitFor();
   run.platform.control({ reset: true });
@@ -37,7 +37,7 @@ test.each([
   await page.locator("input[type=password]").waitFor();
 });
 
-test("a platform that does not answer at the start is waited for, and the person knows it", async () => {
+test("the app waits for a slow platform at the start, and says so", async () => {
   const page = await run.open("#maintenance");
   run.platform.control({ delay: 6000 });
   await Promise.all([
@@ -51,7 +51,7 @@ test("a platform that does not answer at the start is waited for, and the person
   await message.waitFor({ state: "detached" });
 });
 
-test("what the address says can neither break the start nor choose whom the app talks to", async () => {
+test("parameters in the URL can neither break the start nor change the platform's host", async () => {
   const page = await run.open("?a=100%&x=%E0%A4&hostname=evil.example&ajax=x&restapi=x&unknown=%3Cb%3E#login");
   const hosts = new Set<string>();
   page.on("request", (request) => hosts.add(new URL(request.url()).host));
@@ -60,12 +60,15 @@ test("what the address says can neither break the start nor choose whom the app 
   expect([...hosts]).toEqual([new URL(run.platform.url).host]);
 });
 
-test.each(["#nowhere/at/all", "#login/nowhere", "#reservations/%E0%A4"])("%s leads on", async (route) => {
-  const page = await run.open(route);
-  await page.getByRole("main").getByRole("button").first().waitFor();
-});
+test.each(["#nowhere/at/all", "#login/nowhere", "#reservations/%E0%A4"])(
+  "the unknown route %s opens a usable page",
+  async (route) => {
+    const page = await run.open(route);
+    await page.getByRole("main").getByRole("button").first().waitFor();
+  },
+);
 
-test("a broken store entry does not keep the app from starting, and other entries stay", async () => {
+test("the app starts with a broken entry in browser storage, and keeps the other entries", async () => {
   const page = await run.open("#login");
   await page.evaluate(() => {
     localStorage.setItem("KIV.permanent.demo", "{broken");
@@ -77,14 +80,14 @@ test("a broken store entry does not keep the app from starting, and other entrie
   expect(await page.evaluate(() => localStorage.getItem("of another page"))).toBe("kept");
 });
 
-test("the phone app's logic runs in a browser", async () => {
+test("the code of the phone app also runs in a browser", async () => {
   const page = await run.open("?forceMobileApp=1#login", phone);
   await run.signIn(page);
-  const starts = run.platform.log().filter(({ call }) => call.includes("start_new_kiv"));
-  expect(starts.at(-1)?.query).toContain("client=app");
+  const startCalls = run.platform.log().filter(({ call }) => call.includes("start_new_kiv"));
+  expect(startCalls.at(-1)?.query).toContain("client=app");
 });
 
-test("an address may name who signs in, never the password, and the page it leads to comes afterwards", async () => {
+test("a URL can contain the user name but not the password, and its page opens after the sign-in", async () => {
   const page = await run.open("?doLogin=true&username=patient@demo.example&password=demo-clinic#reservations");
   await page.locator("input[type=password]").waitFor();
   expect(
@@ -98,33 +101,33 @@ test("an address may name who signs in, never the password, and the page it lead
   await page.waitForURL(/#reservations/);
 });
 
-test("a session from elsewhere signs in, and still owes the clinic's code", async () => {
+test("a session from another site is accepted, but the sign-in code is still required", async () => {
   const page = await run.open("#login");
   await run.signIn(page);
   const sessionid = /sessionid=(\w+)/.exec(await page.evaluate(() => document.cookie))?.[1];
   run.platform.control({ settings: { externalUserOTPValidation: { enabled: 1 } } });
-  const other = await run.open(`?oauthSession=${sessionid}`, phone);
-  await other.waitForURL(/#login\/otp/);
-  await other.getByRole("main").getByRole("heading").first().waitFor();
+  const otherWindow = await run.open(`?oauthSession=${sessionid}`, phone);
+  await otherWindow.waitForURL(/#login\/otp/);
+  await otherWindow.getByRole("main").getByRole("heading").first().waitFor();
 });
 
-test("a patient's own language stays when the app is opened anew", async () => {
+test("the patient's language is kept in a new window", async () => {
   const page = await run.open("#login");
   await run.signIn(page, "karin.moser");
   await page.locator("html[lang=it]").waitFor();
-  const next = await run.openBeside(page, "#reservations");
-  await next.getByRole("heading", { name: "Appuntamenti", exact: true }).waitFor();
-  await next.goto(`${run.platform.url}/kiv/index.php?lang=en#reservations`);
-  await next.getByRole("heading", { name: "Appointments", exact: true }).waitFor();
+  const secondPage = await run.openAnotherWindow(page, "#reservations");
+  await secondPage.getByRole("heading", { name: "Appuntamenti", exact: true }).waitFor();
+  await secondPage.goto(`${run.platform.url}/kiv/index.php?lang=en#reservations`);
+  await secondPage.getByRole("heading", { name: "Appointments", exact: true }).waitFor();
 });
 
-test("what was to be said before a reload is said after it", async () => {
+test("a message that was saved before a reload is shown after it, but only once", async () => {
   const page = await run.open("#login");
   await page.locator("input[type=password]").waitFor();
   await page.evaluate(() => {
     const alert = { type: "warning", msg: "Your language has changed" };
-    const stored = JSON.stringify({ here: { owner: "", values: { alert } } });
-    window.addEventListener("pagehide", () => sessionStorage.setItem("KIV.demo", stored));
+    const storedData = JSON.stringify({ here: { owner: "", values: { alert } } });
+    window.addEventListener("pagehide", () => sessionStorage.setItem("KIV.demo", storedData));
   });
   await page.goto(`${run.platform.url}/kiv/index.php`);
   const message = page.getByText("Your language has changed");
@@ -134,7 +137,7 @@ test("what was to be said before a reload is said after it", async () => {
   expect(await message.count()).toBe(0);
 });
 
-test.each(["by itself", "at once when it is asked to"])("a phone that starts offline goes on %s", async (how) => {
+test.each(["by itself", "at once when it is asked to"])("a phone that starts offline continues %s", async (trigger) => {
   const page = await run.open("#login", phone);
   await page.addInitScript(() => {
     Object.defineProperty(navigator, "onLine", { get: () => "isBack" in window });
@@ -145,7 +148,7 @@ test.each(["by itself", "at once when it is asked to"])("a phone that starts off
   await page.getByText("You are offline").waitFor();
   expect(await page.getByRole("button").count()).toBe(1);
   await page.evaluate(() => Object.assign(window, { isBack: true }));
-  if (how === "by itself") await run.pass(10);
+  if (trigger === "by itself") await run.pass(10);
   else await retry.click();
   await page.locator("input[type=password]").waitFor();
   await retry.waitFor({ state: "detached" });

@@ -1,105 +1,105 @@
 import { expect, test } from "vitest";
-import { expectNoBarriers, hook, journeys, sizes } from "./journey.ts";
+import { expectAccessible, getByTestId, setUpBrowserTests, sizes } from "./setup.ts";
 
-const app = journeys();
+const app = setUpBrowserTests();
 
 test.each(sizes)(
-  "on %s a message to the clinic waits on the page until the device is online",
+  "on %s a message to the clinic stays in the form until the device is online",
   async (_name, viewport) => {
     const page = await app.open("#contactus", viewport);
-    const press = (name: string) => page.getByRole("button", { name, exact: true }).click();
+    const clickButton = (name: string) => page.getByRole("button", { name, exact: true }).click();
     const message = page.getByLabel("Your message");
     await message.fill("I cannot find my bill.");
-    // A phone's bar, which comes back once nobody types, doesn't come under the pointer.
+    // The phone's menu bar returns when the field loses the focus, but not under the pressed finger.
     await page.getByRole("button", { name: "Send", exact: true }).click({ delay: 100 });
     await page.getByText("Please fill this in.").first().waitFor();
-    await expectNoBarriers(page);
-    // A second tap neither closes what the first has opened nor chooses what has come up under the finger.
+    await expectAccessible(page);
+    // The second tap of a double tap neither closes the list nor chooses an option.
     await page.getByRole("button", { name: /^Reason/ }).dblclick({ delay: 60 });
     await page.getByRole("dialog").waitFor();
-    await expectNoBarriers(page);
+    await expectAccessible(page);
     await page.getByText("A bill", { exact: true }).click();
     await page.getByLabel("Name").fill("Rosa Marin");
 
     await page.context().setOffline(true);
-    await press("Send");
+    await clickButton("Send");
     await page
       .getByText(/offline|connection|internet/i)
       .first()
       .waitFor();
     expect(await message.inputValue()).toBe("I cannot find my bill.");
     await page.context().setOffline(false);
-    await press("Send");
+    await clickButton("Send");
     await page.getByRole("heading", { name: /We have your message/ }).waitFor();
-    await expectNoBarriers(page);
+    await expectAccessible(page);
     expect(app.platform.log().filter(({ call }) => call.includes("send_support_mail"))).toHaveLength(1);
   },
 );
 
-test("a visitor who signs in takes a message along from its own page only", async () => {
+test("a text that a visitor has typed is kept after signing in on the same page, but not on another one", async () => {
   const page = await app.open("#contactus");
   const message = page.getByLabel("Your message");
   await message.fill("Please call me, I may be pregnant.");
-  await hook(page, "goto-login").click();
+  await getByTestId(page, "goto-login").click();
   await app.signIn(page);
   await expect.poll(() => message.inputValue()).toBe("Please call me, I may be pregnant.");
-  // What the clinic knows need not be typed.
+  // The form contains the name that the clinic knows.
   expect(await page.getByLabel("Name").inputValue()).toBe("Anna Rinaldi");
 
-  const other = await app.open("#contactus");
-  await other.getByLabel("Your message").fill("Please call me, I may be pregnant.");
-  await other.getByRole("link", { name: "Doctors" }).click();
-  await other.getByRole("heading", { name: "Doctors", exact: true }).waitFor();
-  await hook(other, "goto-login").click();
-  await app.signIn(other, "petra.lenz");
-  await other.getByRole("link", { name: "Help" }).click();
-  await expect.poll(() => other.getByLabel("Name").inputValue()).toBe("Petra Lenz");
-  expect(await other.getByLabel("Your message").inputValue()).toBe("");
+  const otherWindow = await app.open("#contactus");
+  await otherWindow.getByLabel("Your message").fill("Please call me, I may be pregnant.");
+  await otherWindow.getByRole("link", { name: "Doctors" }).click();
+  await otherWindow.getByRole("heading", { name: "Doctors", exact: true }).waitFor();
+  await getByTestId(otherWindow, "goto-login").click();
+  await app.signIn(otherWindow, "petra.lenz");
+  await otherWindow.getByRole("link", { name: "Help" }).click();
+  await expect.poll(() => otherWindow.getByLabel("Name").inputValue()).toBe("Petra Lenz");
+  expect(await otherWindow.getByLabel("Your message").inputValue()).toBe("");
 
-  await other.getByLabel("Your message").fill("I cannot find my bill.");
-  await other.getByRole("button", { name: /^Reason/ }).click();
-  await other.getByText("A bill", { exact: true }).click();
-  await other.getByRole("button", { name: "Send", exact: true }).click();
-  await other.getByRole("heading", { name: /We have your message/ }).waitFor();
-  // From the thanks the menu leads to another message.
-  await other.getByRole("link", { name: "Help" }).click();
-  await expect.poll(() => other.getByLabel("Your message").inputValue()).toBe("");
-  // A reason alone is nothing that a sign-out would lose.
-  await other.getByRole("button", { name: /^Reason/ }).click();
-  await other.getByText("A bill", { exact: true }).click();
-  await hook(other, "logged-user-menu").click();
-  await hook(other, "logout-button").click();
-  await hook(other, "goto-login").waitFor();
+  await otherWindow.getByLabel("Your message").fill("I cannot find my bill.");
+  await otherWindow.getByRole("button", { name: /^Reason/ }).click();
+  await otherWindow.getByText("A bill", { exact: true }).click();
+  await otherWindow.getByRole("button", { name: "Send", exact: true }).click();
+  await otherWindow.getByRole("heading", { name: /We have your message/ }).waitFor();
+  // After a message was sent, the menu item opens an empty form.
+  await otherWindow.getByRole("link", { name: "Help" }).click();
+  await expect.poll(() => otherWindow.getByLabel("Your message").inputValue()).toBe("");
+  // The app does not ask before signing out if only the reason was chosen.
+  await otherWindow.getByRole("button", { name: /^Reason/ }).click();
+  await otherWindow.getByText("A bill", { exact: true }).click();
+  await getByTestId(otherWindow, "logged-user-menu").click();
+  await getByTestId(otherWindow, "logout-button").click();
+  await getByTestId(otherWindow, "goto-login").waitFor();
 });
 
-test("a message waits for its writer who signs out in another window, also while somebody else is there", async () => {
+test("an unsent message is kept for its author after a sign-out in another window, even if another user signs in", async () => {
   const page = await app.open("#login");
   page.on("dialog", (question) => question.accept());
   const message = page.getByLabel("Your message");
   const openHelp = () => page.getByRole("link", { name: "Help" }).click();
-  const signOut = async (where = page) => {
-    await hook(where, "logged-user-menu").click();
-    await hook(where, "logout-button").click();
+  const signOut = async (targetPage = page) => {
+    await getByTestId(targetPage, "logged-user-menu").click();
+    await getByTestId(targetPage, "logout-button").click();
   };
   await app.signIn(page);
   await openHelp();
   await message.fill("I may be pregnant.");
-  const other = await app.openBeside(page, "#reservations");
-  await signOut(other);
+  const otherWindow = await app.openAnotherWindow(page, "#reservations");
+  await signOut(otherWindow);
   await page.getByText("You have signed out in another window.").waitFor();
 
-  await app.signIn(other, "petra.lenz");
-  await hook(page, "logged-user-menu").waitFor();
+  await app.signIn(otherWindow, "petra.lenz");
+  await getByTestId(page, "logged-user-menu").waitFor();
   await openHelp();
   await expect.poll(() => page.getByLabel("Name").inputValue()).toBe("Petra Lenz");
   expect(await message.inputValue()).toBe("");
-  await signOut(other);
+  await signOut(otherWindow);
   await page.getByText("left something unsaved here").waitFor();
 
-  // What she begins before she signs in is another message.
+  // A text that is typed before the sign-in is a separate message.
   await openHelp();
   await message.fill("I cannot find my bill.");
-  await hook(page, "goto-login").click();
+  await getByTestId(page, "goto-login").click();
   await app.signIn(page);
   await expect.poll(() => message.inputValue()).toBe("I cannot find my bill.");
   await page.getByRole("button", { name: /^Reason/ }).click();
@@ -111,30 +111,30 @@ test("a message waits for its writer who signs out in another window, also while
   await page.getByRole("link", { name: "Doctors" }).click();
   await signOut();
   await page.getByRole("dialog").getByText("Your message has not been sent yet").waitFor();
-  await expectNoBarriers(page);
+  await expectAccessible(page);
   await page.getByRole("button", { name: "Open the message" }).click();
   await expect.poll(() => message.inputValue()).toBe("I may be pregnant.");
 });
 
-test("whoever loads the page anew while a message is on its way reads that it may have arrived", async () => {
+test("after a reload while a message is being sent, the page says that it may have arrived", async () => {
   const page = await app.open("#contactus");
   await page.getByLabel("Your message").fill("I cannot find my bill.");
   await page.getByRole("button", { name: /^Reason/ }).click();
   await page.getByText("A bill", { exact: true }).click();
   await page.getByLabel("Name").fill("Rosa Marin");
   await page.route(/send_support_mail/, () => {});
-  const isSent = page.waitForRequest(/send_support_mail/);
+  const sentRequest = page.waitForRequest(/send_support_mail/);
   await page.getByRole("button", { name: "Send", exact: true }).click();
-  await isSent;
+  await sentRequest;
   await page.reload();
   await page.getByText("We do not know if your message has been sent").waitFor();
 });
 
-test("a half-written message waits through a night for its person, and the browser asks before it is lost", async () => {
+test("an unfinished message is kept overnight for its author, and the browser asks before it would be lost", async () => {
   const page = await app.open("#login");
   await app.signIn(page);
-  const help = () => page.getByRole("link", { name: "Help" }).click();
-  await help();
+  const openHelp = () => page.getByRole("link", { name: "Help" }).click();
+  await openHelp();
   const message = page.getByLabel("Your message");
   await message.pressSequentially("I cannot find my bill.");
   const question = page.waitForEvent("dialog");

@@ -1,11 +1,11 @@
 import { defineConfig } from "vitest/config";
 import type { Reporter } from "vitest/node";
 
-/** A journey that works only the second time costs nobody a whole run, but it stays a fault. */
-const tellUnsteady: Reporter = {
+/** Reports tests that succeeded only when they were repeated. They do not fail the run, but need to be fixed. */
+const flakyTestReporter: Reporter = {
   onTestRunEnd(modules) {
     const tests = modules.flatMap((module) => [...module.children.allTests()]);
-    for (const test of tests.filter((each) => each.diagnostic()?.flaky)) {
+    for (const test of tests.filter((test) => test.diagnostic()?.flaky)) {
       console.error(`UNSTEADY, to be mended: ${test.module.relativeModuleId} > ${test.fullName}`);
     }
   },
@@ -13,16 +13,16 @@ const tellUnsteady: Reporter = {
 
 export default defineConfig({
   test: {
-    reporters: ["default", tellUnsteady],
+    reporters: ["default", flakyTestReporter],
     environment: "node",
     include: ["e2e/**/*.test.ts"],
-    // Pages served by a test are built for a browser, where libraries must not look for the test runner.
+    // The pages run in a browser, so libraries must not behave as in a test.
     env: { NODE_ENV: "development" },
-    // Each step has a limit of its own, which tells soon what never comes. On a busy machine a long journey, whose steps
-    // are all slow and all arrive, must not be cut off in the middle.
+    // The steps have their own time limits. This one is long, so that it does not end a long test whose steps are only
+    // slow.
     testTimeout: 180_000,
     hookTimeout: 60_000,
-    // As long as every other step of a journey may take.
+    // The same limit as for the other steps of a test.
     expect: { poll: { timeout: 20_000 } },
   },
 });

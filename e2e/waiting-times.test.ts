@@ -1,31 +1,28 @@
 import { expect, test } from "vitest";
-import { expectNoBarriers, hook, journeys, phone, sizes } from "./journey.ts";
+import { expectAccessible, getByTestId, phone, setUpBrowserTests, sizes } from "./setup.ts";
 
-const app = journeys();
+const app = setUpBrowserTests();
 
-test.each(sizes)(
-  "patients see on %s how soon each service has a free time, and order the services by it",
-  async (_, size) => {
-    const page = await app.open("#first_availability/typologyid/20", size);
-    const rows = page.locator("tbody tr");
-    await rows.filter({ hasText: "Electrocardiogram" }).first().waitFor();
-    await expectNoBarriers(page);
-    const prices = async () =>
-      (await rows.locator("td:nth-child(2)").allTextContents()).map((text) => Number(text.slice(2)));
-    const byPrice = page.getByRole("button", { name: "Price" });
-    await byPrice.click();
-    const rising = await prices();
-    expect(rising).toEqual([...rising].sort((a, b) => a - b));
-    await byPrice.click();
-    expect(await prices()).toEqual([...rising].reverse());
-  },
-);
+test.each(sizes)("on %s patients see when each service is available, and can sort the services", async (_, size) => {
+  const page = await app.open("#first_availability/typologyid/20", size);
+  const rows = page.locator("tbody tr");
+  await rows.filter({ hasText: "Electrocardiogram" }).first().waitFor();
+  await expectAccessible(page);
+  const getPrices = async () =>
+    (await rows.locator("td:nth-child(2)").allTextContents()).map((text) => Number(text.slice(2)));
+  const priceButton = page.getByRole("button", { name: "Price" });
+  await priceButton.click();
+  const risingPrices = await getPrices();
+  expect(risingPrices).toEqual([...risingPrices].sort((a, b) => a - b));
+  await priceButton.click();
+  expect(await getPrices()).toEqual([...risingPrices].reverse());
+});
 
-test("the chosen centre opens again at the next visit", async () => {
+test("the app opens the centre that was chosen last", async () => {
   const page = await app.open("#find_instances", phone);
   await page.getByRole("link", { name: "Tre Tigli Padova" }).waitFor();
-  await expectNoBarriers(page);
-  expect(await hook(page, "menu-bottom-bar").count()).toBe(0);
+  await expectAccessible(page);
+  expect(await getByTestId(page, "menu-bottom-bar").count()).toBe(0);
   await page.getByRole("link", { name: "Tre Tigli Padova" }).click();
   await page.waitForURL(/dbName=demo-padova.*#search/);
   await page.goto(`${app.platform.url}/kiv/index.php`);

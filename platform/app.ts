@@ -5,45 +5,46 @@ import { type Context, Hono } from "hono";
 import { compress } from "hono/compress";
 import { getCookie } from "hono/cookie";
 import { cors } from "hono/cors";
-import { isInstance } from "./demo/centres.ts";
-import { inItalian } from "./demo/italian.ts";
-import { type Envelope, isLost, Refusal } from "./kernel/answers.ts";
+import { isKnownDbName } from "./demo/centres.ts";
+import { translateToItalian } from "./demo/italian.ts";
+import { createRangeResponse } from "./kernel/byte-range.ts";
 import type { Clinic } from "./kernel/clinic.ts";
-import { type Control, type Failure, takeFailure, withoutSecrets } from "./kernel/control.ts";
-import { dispatch, type Incoming } from "./kernel/dispatch.ts";
+import { type Control, type Failure, maskPasswords, takeMatchingFailure } from "./kernel/control.ts";
+import { dispatch, type IncomingCall } from "./kernel/dispatch.ts";
 import { text } from "./kernel/fields.ts";
-import { inItsForms } from "./kernel/manner.ts";
-import { requestedPart } from "./kernel/partial.ts";
+import { varyResponse } from "./kernel/response-variants.ts";
+import { type Envelope, isLostResponse, Refusal } from "./kernel/responses.ts";
 import { addPages } from "./pages/index.ts";
 import { endpoints } from "./resources/index.ts";
-import { cancelUnpaid } from "./resources/unpaid.ts";
+import { cancelUnpaidAppointments } from "./resources/unpaid-appointments.ts";
 import type { PlatformOptions, PlatformState } from "./server.ts";
 
 type PlatformContext = Context<{ Bindings: HttpBindings }>;
 
 const localOrigin = /^https?:\/\/(localhost|127\.0\.0\.1)(:\d+)?$/;
 
-/** Before the app knows a language, it is the clinic's. */
-const inTheirLanguage = (context: PlatformContext, { settings }: Clinic, envelope: unknown): unknown =>
-  (context.req.query("lang") || settings.defaultLanguage) === "it" ? inItalian(envelope) : envelope;
+/** Translates the response to Italian when the request asks for it. Requests without a language get the clinic's. */
+const translateResponse = (context: PlatformContext, { settings }: Clinic, envelope: unknown): unknown =>
+  (context.req.query("lang") || settings.defaultLanguage) === "it" ? translateToItalian(envelope) : envelope;
 
 const fail = (context: PlatformContext, clinic: Clinic, failure: Failure): Response => {
   if (failure.drop) {
     context.env.outgoing.destroy();
     return RESPONSE_ALREADY_SENT;
   }
-  const { answer } = failure;
-  const status = failure.status ?? (answer === undefined ? 500 : 200);
-  if (typeof answer === "string") return new Response(answer, { status, headers: { "content-type": "text/html" } });
-  const envelope = answer ?? {
+  const { answer: responseBody } = failure;
+  const status = failure.status ?? (responseBody === undefined ? 500 : 200);
+  if (typeof responseBody === "string")
+    return new Response(responseBody, { status, headers: { "content-type": "text/html" } });
+  const envelope = responseBody ?? {
     result: "EXCEPTION",
     exception: "VELQUIN_SERVICE_UNAVAILABLE",
     msg: "The booking service is not available at the moment.",
   };
-  return Response.json(inTheirLanguage(context, clinic, envelope), { status });
+  return Response.json(translateResponse(context, clinic, envelope), { status });
 };
 
-const brokenStandIn = (error: unknown): Envelope => {
+const createCrashEnvelope = (error: unknown): Envelope => {
   console.error(error);
   return { result: "EXCEPTION", exception: "STAND_IN_BROKEN", msg: `The local platform failed: ${String(error)}` };
 };
@@ -51,28 +52,31 @@ const brokenStandIn = (error: unknown): Envelope => {
 export const createApp = (state: PlatformState, options: PlatformOptions) => {
   const app = new Hono<{ Bindings: HttpBindings }>();
 
-  const answerCall = async (context: PlatformContext, request: Pick<Incoming, "api" | "name">): Promise<Response> => {
+  const handleCall = async (
+    context: PlatformContext,
+    request: Pick<IncomingCall, "api" | "name">,
+  ): Promise<Response> => {
     const { method } = context.req;
     const label = `${method} ${request.api === "function" ? "fn=" : ""}${request.name}`;
     const query = new URL(context.req.url).search.slice(1);
     const body = method === "POST" || method === "PUT" ? await context.req.text() : "";
-    const entry = { time: state.clinic.now().toISOString(), call: label, query, body: withoutSecrets(body) };
-    const record = (response: Response, answer: Partial<Envelope>, isMistake = false) => {
-      const { result = "", exception = "", msg = "" } = answer;
-      if (isMistake) console.error(`${label}: ${msg}`);
-      state.log.push({ ...entry, status: response.status, result, exception, msg, mistake: isMistake });
+    const logEntry = { time: state.clinic.now().toISOString(), call: label, query, body: maskPasswords(body) };
+    const logCall = (response: Response, loggedEnvelope: Partial<Envelope>, isAppMistake = false) => {
+      const { result = "", exception = "", msg = "" } = loggedEnvelope;
+      if (isAppMistake) console.error(`${label}: ${msg}`);
+      state.log.push({ ...logEntry, status: response.status, result, exception, msg, mistake: isAppMistake });
       if (state.log.length > 2000) state.log.shift();
       return response;
     };
 
     if (state.delay) await pause(state.delay);
-    const failure = takeFailure(state.failures, label);
-    if (failure) return record(fail(context, state.clinic, failure), {});
+    const failure = takeMatchingFailure(state.failures, label);
+    if (failure) return logCall(fail(context, state.clinic, failure), {});
 
     let envelope: Envelope;
-    let isMistake = false;
+    let isAppMistake = false;
     try {
-      const incoming: Incoming = {
+      const incomingCall: IncomingCall = {
         ...request,
         method,
         query,
@@ -80,28 +84,30 @@ export const createApp = (state: PlatformState, options: PlatformOptions) => {
         bearer: /^Bearer (.+)$/.exec(context.req.header("authorization") ?? "")?.[1] ?? "",
         cookieSessionId: getCookie(context, "sessionid") ?? "",
       };
-      // The app clears this cookie itself when a session ends, so its script must be able to see it.
+      // Not HttpOnly, because the app's own script deletes this cookie when a session ends.
       const setSessionCookie = (id: string) =>
         context.header("set-cookie", `sessionid=${id}; Path=/; SameSite=Lax${id ? "" : "; Max-Age=0"}`);
-      const reply = await dispatch(state.clinic, endpoints, incoming, setSessionCookie);
-      if (reply instanceof Response) {
-        if (isLost(reply)) return record(fail(context, state.clinic, { match: "", drop: true }), { result: "OK" });
-        return record(await requestedPart(reply, context.req.header("range")), { result: "OK" });
+      const endpointResponse = await dispatch(state.clinic, endpoints, incomingCall, setSessionCookie);
+      if (endpointResponse instanceof Response) {
+        if (isLostResponse(endpointResponse))
+          return logCall(fail(context, state.clinic, { match: "", drop: true }), { result: "OK" });
+        return logCall(await createRangeResponse(endpointResponse, context.req.header("range")), { result: "OK" });
       }
-      envelope = reply;
+      envelope = endpointResponse;
     } catch (error) {
       if (!(error instanceof Refusal)) console.error(label);
-      envelope = error instanceof Refusal ? error.envelope : brokenStandIn(error);
-      isMistake = !(error instanceof Refusal) || error.mistake;
+      envelope = error instanceof Refusal ? error.envelope : createCrashEnvelope(error);
+      isAppMistake = !(error instanceof Refusal) || error.isAppMistake;
     }
-    const answer = options.plain ? envelope : inItsForms(envelope);
-    return record(context.json(inTheirLanguage(context, state.clinic, answer)), envelope, isMistake);
+    const sentEnvelope = options.plain ? envelope : varyResponse(envelope);
+    return logCall(context.json(translateResponse(context, state.clinic, sentEnvelope)), envelope, isAppMistake);
   };
 
   app.use("*", async (context, next) => {
     await next();
     if (!context.res.headers.has("cache-control")) context.header("cache-control", "no-store");
-    // As a clinic's web server sends them: what people have uploaded opens beside the app, and must not act in its name.
+    // Security headers like those of a clinic's web server: files that patients have uploaded must not run scripts in
+    // the app's origin.
     context.header("x-content-type-options", "nosniff");
     if (context.req.path === "/token.php") {
       context.header("content-security-policy", "script-src 'none'; form-action 'none'; frame-src 'none'");
@@ -120,11 +126,12 @@ export const createApp = (state: PlatformState, options: PlatformOptions) => {
   app.use("*", compress());
 
   app.use("*", (_, next) => {
-    cancelUnpaid(state.clinic);
+    cancelUnpaidAppointments(state.clinic);
     return next();
   });
 
-  // Any website that is open on the same computer can send a form here; only its browser says whose it is.
+  // Accepts control orders only from local pages, because any website in the developer's browser could send a form
+  // here.
   app.use("/_control", async (context, next) => {
     const origin = context.req.header("origin");
     if (origin === undefined || localOrigin.test(origin)) return next();
@@ -140,17 +147,17 @@ export const createApp = (state: PlatformState, options: PlatformOptions) => {
   });
   app.get("/_control/log", (context) => context.json(state.log));
 
-  app.all("/json.php", (context) => answerCall(context, { api: "function", name: context.req.query("fn") ?? "" }));
+  app.all("/json.php", (context) => handleCall(context, { api: "function", name: context.req.query("fn") ?? "" }));
   for (const file of ["token.php", "guest.php", "backoffice.php"]) {
     app.all(`/${file}`, (context) => {
       const name = [file, context.req.query("service"), context.req.query("fn")].filter(Boolean).join("/");
-      return answerCall(context, { api: "service", name });
+      return handleCall(context, { api: "service", name });
     });
   }
   app.all("/api/v3/*", (context) => {
     const [dbName = "", ...path] = new URL(context.req.url).pathname.split("/").slice(3);
-    const name = isInstance(dbName) ? path.join("/") : `api/v3/${dbName}/${path.join("/")}`;
-    return answerCall(context, { api: "rest", name });
+    const name = isKnownDbName(dbName) ? path.join("/") : `api/v3/${dbName}/${path.join("/")}`;
+    return handleCall(context, { api: "rest", name });
   });
 
   addPages(app, state, options);

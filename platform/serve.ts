@@ -8,10 +8,10 @@ const root = fileURLToPath(new URL("..", import.meta.url));
 const port = Number(process.env.PORT || 8080);
 
 const isDevelopment = process.argv.includes("--dev");
-/** Every component of the kit in its states; not part of the built app. */
-const gallery = "/kiv/gallery.html";
+/** Development page with every component of the kit in all its states. The built app does not contain it. */
+const galleryUrl = "/kiv/gallery.html";
 
-const hotReload = async (): Promise<Partial<PlatformOptions>> => {
+const startHotReload = async (): Promise<Partial<PlatformOptions>> => {
   const { createServer } = await import("vite");
   const server = createHttpServer();
   const vite = await createServer({
@@ -26,7 +26,7 @@ const hotReload = async (): Promise<Partial<PlatformOptions>> => {
     appPage: (url) => page("index", url),
     appFiles: async (request, response, next) => {
       const { url = "" } = request;
-      if (!url.startsWith(gallery)) return vite.middlewares(request, response, next);
+      if (!url.startsWith(galleryUrl)) return vite.middlewares(request, response, next);
       response.setHeader("content-type", "text/html; charset=utf-8");
       response.end(await page("gallery", url));
     },
@@ -39,16 +39,16 @@ if (!Number.isInteger(port) || port < 0 || port > 65_535) {
 }
 
 try {
-  const app = isDevelopment ? await hotReload() : { dist: `${root}dist` };
+  const app = isDevelopment ? await startHotReload() : { dist: `${root}dist` };
   const { url } = await startPlatform({ port, ...app });
   console.log(`
   ${url}/kiv/index.php
 
   Sign in as   patient@demo.example, operator@demo.example or doctor@demo.example
-  Password     ${demoPassword}${isDevelopment ? `\n\n  Components   ${url}${gallery}` : ""}
+  Password     ${demoPassword}${isDevelopment ? `\n\n  Components   ${url}${galleryUrl}` : ""}
 `);
 } catch (error) {
-  const taken = (error as NodeJS.ErrnoException).code === "EADDRINUSE";
-  console.error(taken ? `Port ${port} is taken. Choose another one: PORT=${port + 1} npm start` : error);
+  const isPortTaken = (error as NodeJS.ErrnoException).code === "EADDRINUSE";
+  console.error(isPortTaken ? `Port ${port} is taken. Choose another one: PORT=${port + 1} npm start` : error);
   process.exit(1);
 }

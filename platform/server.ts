@@ -2,35 +2,35 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import type { AddressInfo } from "node:net";
 import { getRequestListener } from "@hono/node-server";
 import { createApp } from "./app.ts";
-import { isPortal } from "./demo/members.ts";
+import { isPortal } from "./demo/portal-clinics.ts";
 import { type Clinic, createClinic } from "./kernel/clinic.ts";
 import {
-  applyToClinic,
+  applyControl,
   type Control,
-  clockAfter,
   type Failure,
+  getAdjustedClock,
+  getUnknownControls,
   type LoggedCall,
   maintenance,
-  unknownControls,
 } from "./kernel/control.ts";
 import { flag } from "./kernel/fields.ts";
 
 export type { Control, Failure, LoggedCall } from "./kernel/control.ts";
 
 export interface PlatformOptions {
-  /** 0 takes any free port. */
+  /** 0 selects any free port. */
   port: number;
   host?: string;
   /** Folder with the built app. */
   dist?: string;
   now?: () => Date;
-  /** Numbers, flags and lists in one form each, for tests of what an answer says and not of how it is written. */
+  /** Sends numbers, flags and lists always in the same form, for tests that check only the content of responses. */
   plain?: boolean;
-  /** An unused server to listen with, for whoever has to hear of its connections too. */
+  /** An unused server that the platform listens on, for callers that also handle its connections. */
   server?: Server;
-  /** Makes the app's page from the request, in place of the built one. */
+  /** Returns the HTML of the app's page for a URL. Replaces the built page. */
   appPage?: (url: string) => Promise<string>;
-  /** Sees requests for the app's files first and calls `next` for those that are not its own. */
+  /** Handles requests for the app's files first, and calls `next` for all others. */
   appFiles?: (request: IncomingMessage, response: ServerResponse, next: () => void) => void;
 }
 
@@ -38,78 +38,80 @@ export interface Platform {
   port: number;
   /** "http://localhost:8080" */
   url: string;
-  /** The clinic as it is now; a reset puts another one in its place. */
+  /** The current clinic. A reset replaces it. */
   readonly clinic: Clinic;
-  /** The same orders as `POST /_control`. */
-  control(order: Control): void;
+  /** Applies the same orders as `POST /_control`. */
+  control(changes: Control): void;
   /** Platform calls received since the start or the last reset, oldest first. */
   log(): LoggedCall[];
   close(): Promise<void>;
 }
 
-/** What the request handlers share with the server's owner. */
+/** State that the request handlers share with `startPlatform`. */
 export interface PlatformState {
   clinic: Clinic;
   host: string;
   delay: number;
   failures: Failure[];
   log: LoggedCall[];
-  control(order: Control): void;
+  control(changes: Control): void;
 }
 
-const createState = (host: string, real: () => Date): PlatformState => {
+const createState = (host: string, realClock: () => Date): PlatformState => {
   const state: PlatformState = {
-    clinic: createClinic(host, real),
+    clinic: createClinic(host, realClock),
     host,
     delay: 0,
     failures: [],
     log: [],
-    control: (order) => {
-      const unknown = unknownControls(order);
-      if (unknown.length) throw new Error(`There is no control "${unknown.join('", "')}".`);
-      const clock = clockAfter(order, state.clinic.now, real);
-      const portal = order.settings?.isPortal;
-      if (order.reset) {
-        state.clinic = createClinic(host, clock ?? real);
+    control: (changes) => {
+      const unknownNames = getUnknownControls(changes);
+      if (unknownNames.length) throw new Error(`There is no control "${unknownNames.join('", "')}".`);
+      const clock = getAdjustedClock(changes, state.clinic.now, realClock);
+      const portalSetting = changes.settings?.isPortal;
+      if (changes.reset) {
+        state.clinic = createClinic(host, clock ?? realClock);
         state.delay = 0;
         state.failures = [];
         state.log.length = 0;
       } else if (clock) {
         state.clinic.setClock(clock);
       }
-      // A portal's records are others, with names of their own.
-      if (portal !== undefined && flag(portal) !== isPortal(state.clinic)) state.clinic = { ...state.clinic };
-      applyToClinic(state.clinic, order);
-      state.delay = order.delay ?? state.delay;
-      if (order.maintenance !== undefined) {
+      // Copies the clinic object, because a portal has different records: all state of the clinic is created again.
+      if (portalSetting !== undefined && flag(portalSetting) !== isPortal(state.clinic))
+        state.clinic = { ...state.clinic };
+      applyControl(state.clinic, changes);
+      state.delay = changes.delay ?? state.delay;
+      if (changes.maintenance !== undefined) {
         state.failures = state.failures.filter((failure) => failure !== maintenance);
-        if (order.maintenance) state.failures.push(maintenance);
+        if (changes.maintenance) state.failures.push(maintenance);
       }
-      if (order.fail?.length === 0) state.failures = state.failures.filter((failure) => failure === maintenance);
-      state.failures.push(...(order.fail ?? []).map((failure) => ({ ...failure })));
+      if (changes.fail?.length === 0) state.failures = state.failures.filter((failure) => failure === maintenance);
+      state.failures.push(...(changes.fail ?? []).map((failure) => ({ ...failure })));
     },
   };
   return state;
 };
 
-/** Starts the stand-in for the booking platform. Each one has a clinic of its own. */
+/** Starts a local booking platform with a clinic of its own. */
 export const startPlatform = async (options: PlatformOptions): Promise<Platform> => {
   const { port, host = "localhost", now = () => new Date(), appFiles, server = createServer() } = options;
   await new Promise<void>((resolve, reject) => {
     server.once("error", reject);
     server.listen(port, host, resolve);
   });
-  // A browser sends a call again when its connection is closed under it; the platform would then act twice.
+  // Keeps idle connections open. Otherwise a browser repeats a call on a closed connection, and the platform books
+  // twice.
   server.keepAliveTimeout = 600_000;
   const address = server.address() as AddressInfo;
   const state = createState(`${host}:${address.port}`, now);
-  const answer = getRequestListener(createApp(state, options).fetch);
+  const handleRequest = getRequestListener(createApp(state, options).fetch);
   server.on("request", (request, response) => {
     const page = /^\/kiv\/(index\.php)?(\?|$)/.test(request.url ?? "");
     if (appFiles && request.url?.startsWith("/kiv/") && !page) {
-      appFiles(request, response, () => void answer(request, response));
+      appFiles(request, response, () => void handleRequest(request, response));
     } else {
-      void answer(request, response);
+      void handleRequest(request, response);
     }
   });
   return {

@@ -1,36 +1,36 @@
 import { demoPassword } from "./demo/people.ts";
 import type { Platform } from "./server.ts";
 
-export interface Answer {
+export interface ResponseBody {
   result: string;
   exception?: string;
   msg?: string;
   sessionid?: string;
   return?: unknown;
-  [beside: string]: unknown;
+  [member: string]: unknown;
 }
 
-/** Friday; the clinic is an hour ahead of UTC. */
-export const friday = "2026-02-06T09:00:00Z";
+/** Friday, 10:00 at the clinic, which is an hour ahead of UTC. */
+export const FRIDAY_MORNING = "2026-02-06T09:00:00Z";
 
-export const results = <Item>(answer: Answer): Item[] => (answer.return as { results: Item[] }).results;
+export const results = <Item>(response: ResponseBody): Item[] => (response.return as { results: Item[] }).results;
 
-/** A single record, whichever way it came. */
-export const recordOf = ({ return: value }: Answer): Record<string, unknown> => {
+/** Returns a single record, which the platform sends either directly or in `results`. */
+export const getRecord = ({ return: value }: ResponseBody): Record<string, unknown> => {
   const record = value as Record<string, unknown>;
   return (record.results as Record<string, unknown> | undefined) ?? record;
 };
 
-/** Calls the platform that a test runs at the moment. */
-export const clientOf = (platform: () => Platform) => {
+/** Returns functions that call the platform which `getPlatform` returns at that moment. */
+export const createTestClient = (getPlatform: () => Platform) => {
   const call = async (method: string, path: string, options: { sessionid?: string; data?: object | string } = {}) => {
     const { sessionid, data } = options;
-    const response = await fetch(platform().url + path, {
+    const response = await fetch(getPlatform().url + path, {
       method,
       headers: sessionid ? { authorization: `Bearer ${sessionid}` } : {},
       ...(data === undefined ? {} : { body: typeof data === "string" ? data : JSON.stringify(data) }),
     });
-    return { answer: (await response.json()) as Answer, cookie: response.headers.get("set-cookie"), response };
+    return { answer: (await response.json()) as ResponseBody, cookie: response.headers.get("set-cookie"), response };
   };
 
   const rest = async (method: string, path: string, sessionid = "", data?: object | string) =>

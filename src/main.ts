@@ -1,30 +1,30 @@
-import { assembleKiv } from "./core/assemble.ts";
-import { openChanges, readOpenChanges } from "./core/page/open-changes.ts";
+import { createKiv } from "./core/create-kiv.ts";
+import { loadPendingChanges, pendingChanges } from "./core/page/pending-changes.ts";
 import { enter } from "./core/start/boot.ts";
 import { pages, widgets } from "./pages/index.ts";
-import { Translator } from "./phrases/translator.ts";
 import { registerRecords } from "./records/index.ts";
 import { handleSchemaUrl } from "./services/deep-links.ts";
 import { registerBehaviors } from "./shell/behaviors.ts";
-import { commonViews } from "./shell/common-views.ts";
-import { templateModule } from "./shell/page-helpers.ts";
+import { createCommonViews } from "./shell/common-views.ts";
+import { templateModule } from "./shell/template-module.ts";
+import { Translator } from "./translations/translator.ts";
 
-const KIV = assembleKiv({
+const KIV = createKiv({
   pages,
   widgets,
   utilities: async () => (await import("./services/index.ts")).utilities,
   templateModule,
-  commonViews,
+  commonViews: createCommonViews,
   behaviors: registerBehaviors,
   records: registerRecords,
-  ahead: async (KIV) => {
+  prefetch: async (KIV) => {
     if (KIV.getPageFromRoute() !== "availabilities") return;
-    const { searchEarly } = await import("./visit/early-search.ts");
-    searchEarly(KIV);
+    const { prefetchSlots } = await import("./scheduling/slot-prefetch.ts");
+    prefetchSlots(KIV);
   },
   shell: async (KIV) => {
-    const { startFrame } = await KIV.retryLoad(() => import("./shell/frame.ts"));
-    await startFrame(KIV);
+    const { startShell } = await KIV.retryLoad(() => import("./shell/start-shell.ts"));
+    await startShell(KIV);
     // The page was loaded anew while the outcome of a change was open, perhaps after its person's session had ended.
     let person: unknown = null;
     const goOn = () => {
@@ -32,14 +32,15 @@ const KIV = assembleKiv({
       if (KIV.getLoggedUserId() === person) return;
       person = KIV.getLoggedUserId();
       for (const alert of KIV.localStorage.take("unread") ?? []) KIV.execute("KIV:alert", alert);
-      readOpenChanges(KIV);
-      if (openChanges.size > 0) import("./pages/changes.ts").then((code) => code.goOnWithChanges(KIV)).catch(KIV.log);
+      loadPendingChanges(KIV);
+      if (pendingChanges.size > 0)
+        import("./pages/changes.ts").then((code) => code.resumeInterruptedChanges(KIV)).catch(KIV.log);
     };
     KIV.vent.on("session:set", goOn).on("session:reset", () => {
       person = null;
     });
     goOn();
-    KIV.readings.add(async () => (await import("./shell/own-details.ts")).rereadOwnDetails(KIV));
+    KIV.partRefreshes.add(async () => (await import("./shell/refresh-user-details.ts")).refreshUserDetails(KIV));
   },
 });
 

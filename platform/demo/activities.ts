@@ -10,45 +10,45 @@ export interface Activity {
   activityid: string;
   activityTitle: string;
   typologyid: string;
-  /** Minutes. */
+  /** Duration in minutes. */
   duration: number;
   price: number;
   synonyms: string[];
   description: string;
   preparation: string;
-  /** Kept from patients' lists. */
+  /** Not listed for patients. */
   hidden: boolean;
-  /** Cannot be booked: the clinic calls back. */
-  byRequest: boolean;
-  /** 0 on site, 1 by telephone, 2 by video. */
+  /** Patients send a request for this service instead of booking it. The clinic then calls them. */
+  isRequestOnly: boolean;
+  /** 0 at the clinic, 1 by telephone, 2 by video. */
   remote: 0 | 1 | 2;
-  /** Online payment: 0 none, 1 optional, 2 compulsory. */
+  /** Online payment: 0 not possible, 1 optional, 2 required. */
   payment: 0 | 1 | 2;
-  /** How it is paid online: a name of `providers/methods.ts`. */
+  /** Online payment method, a name in `providers/payment-methods.ts`. */
   method: string;
-  /** The clinic confirms each booking by hand. */
+  /** The clinic has to confirm each booking. */
   needsApproval: boolean;
-  /** Keys of the booking questions that it asks. */
+  /** Keys of the questions in the booking form. */
   questions: string[];
-  /** For paying online. */
-  discount: Amount | null;
-  surcharges: Amount[];
-  /** Youngest and oldest patient. */
-  ages: [number, number] | null;
-  /** So many people want it that the platform turns the first attempt away. */
-  crowded: boolean;
-  /** Without paying online, only patients with a stored card may book. */
-  needsCard: boolean;
-  /** The clinic's own system has to take each appointment before it can be paid. */
-  viaClinicSystem: boolean;
-  /** Told after booking. */
+  /** Discount for paying online. */
+  discount: PriceAdjustment | null;
+  surcharges: PriceAdjustment[];
+  /** Minimum and maximum age of the patient. */
+  ageLimits: [number, number] | null;
+  /** The platform refuses the first attempt in each minute, as if too many patients were asking. */
+  isOverloaded: boolean;
+  /** Patients who do not pay online need a stored payment card. */
+  requiresStoredCard: boolean;
+  /** The clinic's own system has to import each appointment before the patient can pay. */
+  needsClinicSync: boolean;
+  /** Message that is shown after the booking. */
   warning: string;
-  /** Requests are made on a form of the clinic's own. */
-  ownForm: boolean;
+  /** Requests are made in a form on the clinic's website. */
+  usesClinicForm: boolean;
 }
 
-/** Part of a price; `type` as on the wire: 0 percent, 1 in the currency. */
-export interface Amount {
+/** Discount or surcharge. `type`: 0 percent, 1 amount in the currency. */
+export interface PriceAdjustment {
   label: string;
   type: 0 | 1;
   amount: number;
@@ -77,11 +77,11 @@ const activity = (
   activityTitle: string,
   duration: number,
   price: number,
-  more: Partial<Activity> = {},
+  otherFields: Partial<Activity> = {},
 ): Activity => ({
   activityid,
   activityTitle,
-  // The first digits of a service's id name its group.
+  // All digits of the service's id except the last two identify the group: 301 belongs to 30.
   typologyid: `${activityid.slice(0, -2)}0`,
   duration,
   price,
@@ -89,7 +89,7 @@ const activity = (
   description: "",
   preparation: "",
   hidden: false,
-  byRequest: false,
+  isRequestOnly: false,
   remote: 0,
   payment: 0,
   method: "paypal",
@@ -97,16 +97,16 @@ const activity = (
   questions: [],
   discount: null,
   surcharges: [],
-  ages: null,
-  crowded: false,
-  needsCard: false,
-  viaClinicSystem: false,
+  ageLimits: null,
+  isOverloaded: false,
+  requiresStoredCard: false,
+  needsClinicSync: false,
   warning: "",
-  ownForm: false,
-  ...more,
+  usesClinicForm: false,
+  ...otherFields,
 });
 
-const fasting = { preparation: "<p>Come fasting: only water for 8 hours.</p>", questions: ["custom_2"] };
+const fastingFields = { preparation: "<p>Come fasting: only water for 8 hours.</p>", questions: ["custom_2"] };
 
 export const activities = [
   activity("101", "General check-up", 30, 70, { synonyms: ["Health check"], questions: ["custom_0", "custom_1"] }),
@@ -115,7 +115,7 @@ export const activities = [
   activity("104", "Video consultation", 20, 40, { remote: 2, payment: 2 }),
   activity("105", "Travel vaccination advice", 30, 55, { description: "<p>Bring your vaccination record.</p>" }),
   activity("106", "Staff medical check", 30, 0, { hidden: true }),
-  activity("107", "Flu vaccination", 10, 20, { crowded: true }),
+  activity("107", "Flu vaccination", 10, 20, { isOverloaded: true }),
   activity("201", "Cardiology visit", 30, 120, {
     synonyms: ["Heart specialist visit"],
     payment: 1,
@@ -131,7 +131,7 @@ export const activities = [
   activity("205", "Exercise stress test", 45, 150, {
     preparation: "<p>Wear comfortable clothes and sports shoes. Eat lightly.</p>",
     needsApproval: true,
-    needsCard: true,
+    requiresStoredCard: true,
   }),
   activity("301", "Dermatology visit", 20, 95, { synonyms: ["Skin specialist visit"], payment: 1 }),
   activity("302", "Mole check", 30, 110, {
@@ -143,14 +143,14 @@ export const activities = [
     ],
   }),
   activity("303", "Removal of a skin lesion", 40, 220, {
-    byRequest: true,
+    isRequestOnly: true,
     description: "<p>Our nurse calls you first to prepare this small operation with you.</p>",
     questions: ["custom_0", "custom_1"],
   }),
   activity("304", "Dermatology video consultation", 20, 60, { remote: 2, payment: 2 }),
   activity("305", "Laser treatment", 40, 180, {
-    byRequest: true,
-    ownForm: true,
+    isRequestOnly: true,
+    usesClinicForm: true,
     description: "<p>Please tell us on our form which area you want to have treated.</p>",
   }),
   activity("401", "Orthopaedic visit", 30, 110, { questions: ["custom_4"] }),
@@ -165,9 +165,9 @@ export const activities = [
   activity("503", "Pregnancy ultrasound", 40, 140, {
     synonyms: ["Prenatal scan"],
     description: "<p>One person may come with you.</p>",
-    ages: [14, 60],
+    ageLimits: [14, 60],
   }),
-  activity("504", "Menopause consultation", 30, 100, { ages: [35, 120] }),
+  activity("504", "Menopause consultation", 30, 100, { ageLimits: [35, 120] }),
   activity("601", "Eye examination", 30, 100, {
     preparation: "<p>You may see blurred for two hours: please don't drive.</p>",
   }),
@@ -181,15 +181,15 @@ export const activities = [
   activity("702", "Physiotherapy session", 45, 50),
   activity("703", "Back school, small group", 60, 25),
   activity("704", "Home physiotherapy", 60, 90, {
-    byRequest: true,
+    isRequestOnly: true,
     description: "<p>We agree days and times with you by telephone.</p>",
   }),
-  activity("801", "Blood test", 10, 25, { ...fasting, synonyms: ["Blood sample"] }),
-  activity("802", "Blood sugar profile", 10, 18, fasting),
+  activity("801", "Blood test", 10, 25, { ...fastingFields, synonyms: ["Blood sample"] }),
+  activity("802", "Blood sugar profile", 10, 18, fastingFields),
   activity("803", "Allergy blood test", 10, 65),
   activity("804", "Urine test", 10, 12, { preparation: "<p>Collect a bottle at the front desk the day before.</p>" }),
-  activity("805", "Thyroid profile", 10, 40, { payment: 1, viaClinicSystem: true }),
-  ...paymentServices.map(([activityid, title, method, more]) =>
-    activity(activityid, title, 20, 35, { payment: 1, method, ...more }),
+  activity("805", "Thyroid profile", 10, 40, { payment: 1, needsClinicSync: true }),
+  ...paymentServices.map(([activityid, title, method, otherFields]) =>
+    activity(activityid, title, 20, 35, { payment: 1, method, ...otherFields }),
   ),
 ];

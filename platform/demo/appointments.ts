@@ -1,26 +1,29 @@
 import type { Clinic } from "../kernel/clinic.ts";
-import { DAY, HOUR, MINUTE, startOfDay, timeText, type WallSeconds } from "../kernel/time.ts";
-import { wireMethod } from "../providers/methods.ts";
-import { type Appointment, firstReserved, newAppointment, payment, pending } from "../resources/appointment.ts";
+import { DAY, formatTime, HOUR, MINUTE, startOfDay, type WallSeconds } from "../kernel/time.ts";
+import { getApiMethodName } from "../providers/payment-methods.ts";
+import { type Appointment, createAppointment, FIRST_RESERVED_ID, payment, pending } from "../resources/appointment.ts";
 import { catalogue } from "./catalogue.ts";
 import { paymentServices } from "./payment-services.ts";
 
-type Place = Pick<Appointment, "start" | "areaid">;
+type TimeAndLocation = Pick<Appointment, "start" | "areaid">;
 
-/** A time in the doctor's own hours, on the first working day from `days` on (before it, for the past). */
-const workingTime = (clinic: Clinic, resourceid: string, days: number, position: number): Place => {
-  const week = catalogue(clinic).doctors.find((one) => one.resourceid === resourceid)?.week ?? {};
+/**
+ * Returns a time in the doctor's working hours, on the first working day that is at least `days` away. Negative `days`
+ * search the past.
+ */
+const getWorkingTime = (clinic: Clinic, resourceid: string, days: number, position: number): TimeAndLocation => {
+  const week = catalogue(clinic).doctors.find((doctor) => doctor.resourceid === resourceid)?.week ?? {};
   const step = days < 0 ? -DAY : DAY;
-  let day = startOfDay(clinic.wall()) + days * DAY;
-  for (let tried = 0; tried < 7; tried++, day += step) {
+  let day = startOfDay(clinic.wallSeconds()) + days * DAY;
+  for (let attempt = 0; attempt < 7; attempt++, day += step) {
     const hours = week[new Date(day * 1000).getUTCDay()];
     if (hours) return { areaid: hours[0], start: day + hours[1] * HOUR + position * 30 * MINUTE };
   }
   return { areaid: "1", start: day };
 };
 
-export const demoAppointments = (clinic: Clinic): Appointment[] => {
-  const now = clinic.wall();
+export const createDemoAppointments = (clinic: Clinic): Appointment[] => {
+  const now = clinic.wallSeconds();
   const { activities } = catalogue(clinic);
   let lastId = 7000;
 
@@ -28,125 +31,173 @@ export const demoAppointments = (clinic: Clinic): Appointment[] => {
     userid: string,
     activityid: string,
     resourceid: string,
-    place: Place,
-    more: Partial<Appointment> = {},
+    place: TimeAndLocation,
+    otherFields: Partial<Appointment> = {},
   ) => {
-    const minutes = activities.find((one) => one.activityid === activityid)?.duration ?? 30;
+    const minutes = activities.find((activity) => activity.activityid === activityid)?.duration ?? 30;
     const resid = String(++lastId);
-    return newAppointment(clinic, {
+    return createAppointment(clinic, {
       resid,
       userid,
       activityid,
       resourceid,
       ...place,
       end: place.start + minutes * MINUTE,
-      created: clinic.unix() - 20 * DAY + lastId,
+      created: clinic.unixSeconds() - 20 * DAY + lastId,
       legacyid: `L${resid}`,
-      ...more,
+      ...otherFields,
     });
   };
-  const on = (resourceid: string, days: number, position = 0) => workingTime(clinic, resourceid, days, position);
+  const getDoctorTime = (resourceid: string, days: number, position = 0) =>
+    getWorkingTime(clinic, resourceid, days, position);
   const inMinutes = (minutes: number): WallSeconds => Math.ceil((now + minutes * MINUTE) / 300) * 300;
-  const online = (payment_status: number, more: Partial<Appointment> = {}) => ({
+  const createPaymentFields = (payment_status: number, otherFields: Partial<Appointment> = {}) => ({
     payment_status,
     payment_method: "paypal",
-    ...more,
+    ...otherFields,
   });
 
-  /** What has to be paid in advance, and still can be. */
-  const justBooked = { is_pending: pending.toApprove, created: clinic.unix() - HOUR };
+  /**
+   * Fields of an appointment that must be paid in advance. It was booked an hour ago, so the payment is still accepted.
+   */
+  const awaitingPaymentFields = { is_pending: pending.toApprove, created: clinic.unixSeconds() - HOUR };
 
   const { approved, toApprove, confirmed, cancelledByPatient, cancelledByClinic, completed, noShow } = pending;
   const anna = "1001";
   const leo = "1002";
 
   const future = [
-    // Starts soon: can be checked in now.
+    // Starts in 30 minutes, so the patient can check in now.
     add(anna, "101", "309", { areaid: "1", start: inMinutes(30) }),
-    add(leo, "102", "306", { areaid: "1", start: inMinutes(50) }, { checked_in: timeText(now) }),
-    add(anna, "102", "301", on("301", 2), { summary: "About my blood pressure values" }),
-    add(anna, "301", "303", on("303", 9, 1)),
-    add(anna, "204", "302", on("302", 10, 2), { is_pending: toApprove, legacyid: "" }),
-    add(anna, "104", "306", on("306", 6, 1), online(payment.pending, justBooked)),
-    add(anna, "202", "302", on("302", 12, 3), online(payment.pending)),
-    add(anna, "201", "301", on("301", 14, 2), online(payment.verified)),
-    add(anna, "603", "307", on("307", 15, 2), online(payment.submitted)),
-    add(anna, "304", "303", on("303", 16, 3), online(payment.authorised, { payment_method: "adyen" })),
-    add(anna, "601", "307", on("307", 18, 4), { is_pending: confirmed }),
-    add(anna, "103", "306", on("306", 20, 2)),
-    add(anna, "403", "304", on("304", 22, 1), { deferred_cancel_enabled: 2 }),
-    add(anna, "504", "305", on("305", 24, 1), { deferred_cancel_enabled: 1 }),
-    add(anna, "801", "320", on("320", 26, 0), { bundle_setid: "S1" }),
-    add(anna, "802", "320", on("320", 26, 1), { bundle_setid: "S1" }),
-    add(leo, "401", "304", on("304", 8, 4)),
-    add("1003", "201", "302", on("302", 5, 1), { reserved_legacyid: firstReserved }),
+    add(leo, "102", "306", { areaid: "1", start: inMinutes(50) }, { checked_in: formatTime(now) }),
+    add(anna, "102", "301", getDoctorTime("301", 2), { summary: "About my blood pressure values" }),
+    add(anna, "301", "303", getDoctorTime("303", 9, 1)),
+    add(anna, "204", "302", getDoctorTime("302", 10, 2), { is_pending: toApprove, legacyid: "" }),
+    add(anna, "104", "306", getDoctorTime("306", 6, 1), createPaymentFields(payment.pending, awaitingPaymentFields)),
+    add(anna, "202", "302", getDoctorTime("302", 12, 3), createPaymentFields(payment.pending)),
+    add(anna, "201", "301", getDoctorTime("301", 14, 2), createPaymentFields(payment.verified)),
+    add(anna, "603", "307", getDoctorTime("307", 15, 2), createPaymentFields(payment.submitted)),
+    add(
+      anna,
+      "304",
+      "303",
+      getDoctorTime("303", 16, 3),
+      createPaymentFields(payment.authorised, { payment_method: "adyen" }),
+    ),
+    add(anna, "601", "307", getDoctorTime("307", 18, 4), { is_pending: confirmed }),
+    add(anna, "103", "306", getDoctorTime("306", 20, 2)),
+    add(anna, "403", "304", getDoctorTime("304", 22, 1), { deferred_cancel_enabled: 2 }),
+    add(anna, "504", "305", getDoctorTime("305", 24, 1), { deferred_cancel_enabled: 1 }),
+    add(anna, "801", "320", getDoctorTime("320", 26, 0), { bundle_setid: "S1" }),
+    add(anna, "802", "320", getDoctorTime("320", 26, 1), { bundle_setid: "S1" }),
+    add(leo, "401", "304", getDoctorTime("304", 8, 4)),
+    add("1003", "201", "302", getDoctorTime("302", 5, 1), { reserved_legacyid: FIRST_RESERVED_ID }),
   ];
 
   const past = [
-    add(anna, "101", "301", on("301", -20), { is_pending: completed, checked_in: "09:00", checked_out: "09:25" }),
-    add(anna, "301", "303", on("303", -45, 2), { is_pending: completed, checked_in: "09:55", checked_out: "10:20" }),
-    add(anna, "702", "308", on("308", -60, 1), { is_pending: noShow }),
-    add(anna, "201", "302", on("302", -70, 3), online(payment.refunded, { is_pending: cancelledByPatient })),
-    add(anna, "203", "302", on("302", -80, 2), online(payment.refunded, { is_pending: cancelledByClinic })),
+    add(anna, "101", "301", getDoctorTime("301", -20), {
+      is_pending: completed,
+      checked_in: "09:00",
+      checked_out: "09:25",
+    }),
+    add(anna, "301", "303", getDoctorTime("303", -45, 2), {
+      is_pending: completed,
+      checked_in: "09:55",
+      checked_out: "10:20",
+    }),
+    add(anna, "702", "308", getDoctorTime("308", -60, 1), { is_pending: noShow }),
+    add(
+      anna,
+      "201",
+      "302",
+      getDoctorTime("302", -70, 3),
+      createPaymentFields(payment.refunded, { is_pending: cancelledByPatient }),
+    ),
+    add(
+      anna,
+      "203",
+      "302",
+      getDoctorTime("302", -80, 2),
+      createPaymentFields(payment.refunded, { is_pending: cancelledByClinic }),
+    ),
     add(
       anna,
       "302",
       "303",
-      on("303", -90, 1),
-      online(payment.refundSubmitted, { is_pending: cancelledByPatient, payment_method: "adyen" }),
+      getDoctorTime("303", -90, 1),
+      createPaymentFields(payment.refundSubmitted, { is_pending: cancelledByPatient, payment_method: "adyen" }),
     ),
-    add(anna, "104", "306", on("306", -95), online(payment.pending, { is_pending: cancelledByClinic })),
-    add(anna, "501", "305", on("305", -100), { is_pending: cancelledByPatient }),
-    add(anna, "601", "307", on("307", -120), { is_pending: approved }),
-    // The front desk has taken the coupon off.
+    add(
+      anna,
+      "104",
+      "306",
+      getDoctorTime("306", -95),
+      createPaymentFields(payment.pending, { is_pending: cancelledByClinic }),
+    ),
+    add(anna, "501", "305", getDoctorTime("305", -100), { is_pending: cancelledByPatient }),
+    add(anna, "601", "307", getDoctorTime("307", -120), { is_pending: approved }),
+    // The front desk has changed this payment (`payment_mode` 5) and applied a coupon.
     add(
       anna,
       "202",
       "302",
-      on("302", -130),
-      online(payment.verified, { payment_mode: 5, couponid: "1", is_pending: completed }),
+      getDoctorTime("302", -130),
+      createPaymentFields(payment.verified, { payment_mode: 5, couponid: "1", is_pending: completed }),
     ),
   ];
 
-  // Elena Marchetti's and Paolo Ferrante's agendas are never empty.
-  const others = ["1009", "1010", "1011", "1012", "1013", "1015"].flatMap((userid, position) => [
+  // Appointments of other patients, so that the calendars of Elena Marchetti and Paolo Ferrante are never empty.
+  const otherPatientsAppointments = ["1009", "1010", "1011", "1012", "1013", "1015"].flatMap((userid, position) => [
     add(userid, "102", "301", { areaid: "1", start: startOfDay(now) + 9 * HOUR + position * 40 * MINUTE }),
-    add(userid, "201", "302", on("302", position + 1, position + 2), {
+    add(userid, "201", "302", getDoctorTime("302", position + 1, position + 2), {
       is_pending: position % 3 ? approved : confirmed,
     }),
-    add(userid, "101", "301", on("301", -7 * (position + 1), 1), { is_pending: completed }),
+    add(userid, "101", "301", getDoctorTime("301", -7 * (position + 1), 1), { is_pending: completed }),
   ]);
 
-  // Later additions stand last, so that the others keep their ids.
-  // A place in the waiting list has paid off: an earlier time than the eye examination to come.
-  const later = future.find((one) => one.activityid === "601");
-  const onOwnForm = add(anna, "702", "308", on("308", 11, 2), { deferred_cancel_enabled: 2 });
-  const offered = add(anna, "601", "307", on("307", 4, 3), { replaceable_resid: later?.resid ?? "" });
+  // New appointments belong at the end, so that the ids of the others do not change. This one is the later appointment
+  // of a patient on the waiting list, who is offered an earlier slot below.
+  const laterAppointment = future.find((appointment) => appointment.activityid === "601");
+  const cancelledByFormAppointment = add(anna, "702", "308", getDoctorTime("308", 11, 2), {
+    deferred_cancel_enabled: 2,
+  });
+  const offeredAppointment = add(anna, "601", "307", getDoctorTime("307", 4, 3), {
+    replaceable_resid: laterAppointment?.resid ?? "",
+  });
 
-  // Petra Lenz has one appointment to pay by each method: 7201 is for the service 901, and so on.
-  const unpaid = paymentServices.map(([activityid, _, method, more], position) =>
-    add("1017", activityid, "306", on("306", 7 + position, position % 4), {
+  // Petra Lenz has one unpaid appointment for each payment method, beginning with 7201 for service 901.
+  const unpaidAppointments = paymentServices.map(([activityid, _, method, otherFields], position) =>
+    add("1017", activityid, "306", getDoctorTime("306", 7 + position, position % 4), {
       resid: String(7201 + position),
       payment_status: payment.pending,
-      payment_method: wireMethod(method),
-      ...(more?.payment === 2 && justBooked),
+      payment_method: getApiMethodName(method),
+      ...(otherFields?.payment === 2 && awaitingPaymentFields),
     }),
   );
 
-  // Elena Marchetti has two visits outside her free times every day, and a patient who waits in front of the camera.
-  const everyDay = [1, 2, 3, 4, 5, 6, 7].flatMap((days) =>
+  // Elena Marchetti has two appointments a day outside her bookable hours, and a video patient who is waiting.
+  const dailyAppointments = [1, 2, 3, 4, 5, 6, 7].flatMap((days) =>
     ["1012", "1015"].map((userid, position) => {
       const start = startOfDay(now) + days * DAY + 8 * HOUR + position * 30 * MINUTE;
       return add(userid, position ? "103" : "102", "301", { areaid: "1", start });
     }),
   );
-  const video = add(
+  const videoAppointment = add(
     "1012",
     "104",
     "301",
     { areaid: "1", start: inMinutes(20) },
-    online(payment.verified, { meeting_status: 3, summary: "The rash has come back since Sunday." }),
+    createPaymentFields(payment.verified, { meeting_status: 3, summary: "The rash has come back since Sunday." }),
   );
 
-  return [...future, ...past, ...others, offered, onOwnForm, ...unpaid, ...everyDay, video];
+  return [
+    ...future,
+    ...past,
+    ...otherPatientsAppointments,
+    offeredAppointment,
+    cancelledByFormAppointment,
+    ...unpaidAppointments,
+    ...dailyAppointments,
+    videoAppointment,
+  ];
 };

@@ -1,5 +1,5 @@
 import type { Clinic } from "../kernel/clinic.ts";
-import { perClinic } from "../kernel/clinic.ts";
+import { defineClinicState } from "../kernel/clinic.ts";
 import { type Activity, activities, type Typology, typologies } from "./activities.ts";
 import { type Insurance, insurances } from "./insurances.ts";
 
@@ -18,7 +18,7 @@ export interface Area {
   how_to_arr: string;
 }
 
-/** Working hours: weekday (0 Sunday) → place, from, to, in hours. */
+/** Working hours by weekday (0 is Sunday): location, first hour, last hour. */
 export type Week = Partial<Record<number, [areaid: string, from: number, to: number]>>;
 
 export interface Doctor {
@@ -31,15 +31,15 @@ export interface Doctor {
   avg_review: number;
   cv_text: string;
   notice: string;
-  /** A room or a machine: patients book the service, not the doctor. */
+  /** 1 for a room or machine. Patients then book the service without choosing a doctor. */
   is_machine: 0 | 1;
-  /** Paid place among the first; 0 is none. */
+  /** Rank of a doctor who pays to be listed first; 0 is none. */
   score: number;
-  /** The last half hour of each day is for the front desk to give away. */
+  /** True if only the front desk can book the last half hour of each day. */
   frontDesk: boolean;
-  /** What a booking of the day's last time meets: another system has given it away and the list does not know yet. */
-  lastTimeGone: string;
-  /** Whether patients may wait for an earlier time, and whether most of them do. */
+  /** Error code for a booking of the day's last slot, as if another system had just booked it. Empty for no error. */
+  lastSlotException: string;
+  /** Whether patients can join the waiting list for an earlier slot, and whether the box is ticked in advance. */
   waitingList: "" | "offered" | "ticked";
 }
 
@@ -103,7 +103,7 @@ export const newDoctor = (
   resourceName: string,
   specialties: string,
   week: Week,
-  more: Partial<Doctor> = {},
+  otherFields: Partial<Doctor> = {},
 ): Doctor => ({
   resourceid,
   resourceName,
@@ -117,12 +117,12 @@ export const newDoctor = (
   is_machine: 0,
   score: 0,
   frontDesk: false,
-  lastTimeGone: "",
+  lastSlotException: "",
   waitingList: "",
-  ...more,
+  ...otherFields,
 });
 
-/** Ids of doctors who sign in are their user ids as well. */
+/** Doctors who can sign in have the same id as their user. */
 const doctors = [
   newDoctor(
     "301",
@@ -168,21 +168,21 @@ const doctors = [
     "Chiara Pavan",
     "70",
     { 1: ["2", 9, 18], 2: ["2", 9, 18], 4: ["3", 9, 18] },
-    { title: "Physiotherapist", lastTimeGone: "MEMBER_RESERVATION_CONFLICT_ERROR" },
+    { title: "Physiotherapist", lastSlotException: "MEMBER_RESERVATION_CONFLICT_ERROR" },
   ),
   newDoctor(
     "309",
     "Dr. Luca Moretti",
     "10 20",
     { 5: ["3", 9, 17], 6: ["1", 8, 12] },
-    { avg_review: 79, lastTimeGone: "VELQUIN_RESERVATION_RED_SEMAPHORE" },
+    { avg_review: 79, lastSlotException: "VELQUIN_RESERVATION_RED_SEMAPHORE" },
   ),
   newDoctor(
     "310",
     "Dr. Irene Santi",
     "30 50",
     { 1: ["1", 14, 19], 5: ["3", 9, 13] },
-    { score: 60, lastTimeGone: "PROVIDER_RESERVATION_CONFLICT_ERROR" },
+    { score: 60, lastSlotException: "PROVIDER_RESERVATION_CONFLICT_ERROR" },
   ),
   newDoctor(
     "320",
@@ -199,14 +199,14 @@ export interface Catalogue {
   insurances: Insurance[];
   typologies: Typology[];
   activities: Activity[];
-  /** Changes with every change of the catalogue; the app then drops its stored lists. */
+  /** Changes with every change of the catalogue, so that the app deletes its cached lists. */
   stamp: number;
 }
 
-export const catalogue: (clinic: Clinic) => Catalogue = perClinic((clinic) => ({
+export const catalogue: (clinic: Clinic) => Catalogue = defineClinicState((clinic) => ({
   ...structuredClone({ areas, doctors, insurances, typologies, activities }),
-  stamp: clinic.unix(),
+  stamp: clinic.unixSeconds(),
 }));
 
 export const doctorsFor = ({ doctors: all }: Catalogue, activity: Activity): Doctor[] =>
-  all.filter((one) => one.typologies.includes(activity.typologyid));
+  all.filter((doctor) => doctor.typologies.includes(activity.typologyid));

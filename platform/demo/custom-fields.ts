@@ -1,4 +1,4 @@
-/** Questions of this clinic. `policy`: 0 hidden, 1 optional, 2 compulsory. */
+/** Additional questions in the booking form. `policy`: 0 hidden, 1 optional, 2 required. */
 export const customReservationFields = {
   custom_0: {
     enabled: 1,
@@ -75,5 +75,5 @@ export const customProfileFields = {
   },
 };
 
-/** Questionnaires behind the questions that are answered on a page of their own. */
+/** Names of the questionnaires, by the key of the booking question that opens them. */
 export const questionnaires: Record<string, string> = { custom_4: "pain" };

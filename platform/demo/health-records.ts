@@ -1,24 +1,24 @@
-import { type Clinic, perClinic } from "../kernel/clinic.ts";
-import { pdfDocument } from "../pages/pdf.ts";
-import { chestPicture } from "../pages/picture.ts";
+import { type Clinic, defineClinicState } from "../kernel/clinic.ts";
+import { createPdf } from "../pages/pdf.ts";
+import { createChestXrayPng } from "../pages/png.ts";
 
 export interface HealthDocument {
   downloadid: string;
   type: string;
   filename: string;
-  /** 0 medical report, 1 invoice, 2 diagnostic image, 3 generic, 4 prescription. */
-  category: keyof typeof documentKinds;
+  /** 0 medical report, 1 invoice, 2 diagnostic image, 3 other document, 4 prescription. */
+  category: keyof typeof documentCategories;
   title: string;
   notes: string;
-  /** Days since the clinic released it. */
-  age: number;
+  /** Days since the clinic released the document. */
+  ageInDays: number;
   downloads: number;
-  /** "toPay" has a bill in `providers/bills.ts` under the same id. */
+  /** A document with the state "toPay" has a bill with the same id in `providers/bills.ts`. */
   state: "ready" | "toPay" | "onRequest" | "withheld" | "expired";
-  /** Seconds that the clinic's own system takes to send the content; without it the content is there. */
-  fetchTime?: number;
-  /** Unix seconds: when the content was asked for, and when the document itself was. */
-  fetchedSince?: number;
+  /** Seconds until the clinic's own system delivers the content. Undefined if the content is available at once. */
+  fetchSeconds?: number;
+  /** Unix seconds when the patient requested the content (`fetchStarted`) or the document itself (`demanded`). */
+  fetchStarted?: number;
   demanded?: number;
   content(): Buffer;
 }
@@ -26,8 +26,8 @@ export interface HealthDocument {
 export interface HealthEpisode {
   episodeid: string;
   userid: string;
-  age: number;
-  category: keyof typeof episodeKinds;
+  ageInDays: number;
+  category: keyof typeof episodeCategories;
   tags: string[];
   title: string;
   typologyTitle: string;
@@ -37,22 +37,22 @@ export interface HealthEpisode {
   price: string;
   duration: string;
   notes: string;
-  /** Arrives with the next synchronisation. */
-  isAwaited?: boolean;
-  /** From an earlier system, which knew no kinds: neither of episodes nor of documents. */
-  isOfNoKind?: boolean;
+  /** The episode is missing until the next synchronisation. */
+  arrivesWithSync?: boolean;
+  /** The episode and its documents come from an older system without categories. */
+  hasNoCategory?: boolean;
   documents: HealthDocument[];
 }
 
-/** Phrase keys, which the clinic words itself in `settings.ts`. */
-export const documentKinds = {
+/** Translation keys. Their texts are in `settings.ts`. */
+export const documentCategories = {
   0: "Medical report",
   1: "Invoice",
   2: "Diagnostic image",
   3: "Other document",
   4: "Prescription",
 };
-export const episodeKinds = {
+export const episodeCategories = {
   0: "Appointment",
   1: "Test result",
   2: "Examination",
@@ -65,35 +65,35 @@ const document = (
   downloadid: string,
   category: HealthDocument["category"],
   title: string,
-  age: number,
+  ageInDays: number,
   pages: string[][],
-  more: Partial<HealthDocument> = {},
+  otherFields: Partial<HealthDocument> = {},
 ): HealthDocument => ({
   downloadid,
   category,
   title,
-  age,
+  ageInDays,
   type: "pdf",
   filename: `${title.toLowerCase().replaceAll(/[^a-z]+/g, "-")}.pdf`,
   notes: "",
   downloads: 1,
   state: "ready",
-  content: () => pdfDocument(title, pages),
-  ...more,
+  content: () => createPdf(title, pages),
+  ...otherFields,
 });
 
 const episode = (
   episodeid: string,
   userid: string,
-  age: number,
+  ageInDays: number,
   category: HealthEpisode["category"],
   [typologyTitle, activityTitle]: [string, string],
   documents: HealthDocument[],
-  more: Partial<HealthEpisode> = {},
+  otherFields: Partial<HealthEpisode> = {},
 ): HealthEpisode => ({
   episodeid,
   userid,
-  age,
+  ageInDays,
   category,
   typologyTitle,
   activityTitle,
@@ -105,13 +105,13 @@ const episode = (
   duration: "",
   notes: "",
   documents,
-  ...more,
+  ...otherFields,
 });
 
 const minutes = Array.from({ length: 38 }, (_, minute) => minute);
 
-/** A day of heartbeats, as long as such recordings are. */
-const heartRecording = Array.from({ length: 300 }, (_, page) =>
+/** A heart recording of 24 hours, on 300 pages like a real one. */
+const heartRecordingPages = Array.from({ length: 300 }, (_, page) =>
   minutes.map((minute) => {
     const rate = 64 + Math.round(14 * Math.sin((page * 38 + minute) / 90) + ((page * 7 + minute * 3) % 5));
     const time = `${String(Math.floor(page / 12.5)).padStart(2, "0")}:${String(minute).padStart(2, "0")}`;
@@ -119,10 +119,12 @@ const heartRecording = Array.from({ length: 300 }, (_, page) =>
   }),
 );
 
-/** Results on paper of people whose record is empty; by these ids they can open it. */
-export const paperResults: Record<string, string> = { 1003: "9301", 1013: "9302" };
+/**
+ * Ids of printed results, by user id. These people have an empty health record, and activate it with the printed id.
+ */
+export const printedResultIds: Record<string, string> = { 1003: "9301", 1013: "9302" };
 
-const slow = 20;
+const FETCH_SECONDS = 20;
 
 const seed = (): HealthEpisode[] => [
   episode(
@@ -136,7 +138,7 @@ const seed = (): HealthEpisode[] => [
         downloads: 0,
         notes: "Please bring this report to your next visit.",
       }),
-      document("9203", 0, "Heart recording of 24 hours", 3, heartRecording, {
+      document("9203", 0, "Heart recording of 24 hours", 3, heartRecordingPages, {
         notes: "Every minute of the day, on 300 pages.",
       }),
       document("9204", 1, "Invoice", 3, [["Cardiology visit", "Paid, thank you."]]),
@@ -177,12 +179,12 @@ const seed = (): HealthEpisode[] => [
       document("9205", 2, "Chest X-ray picture", 44, [], {
         type: "png",
         filename: "chest-x-ray.png",
-        content: chestPicture,
+        content: createChestXrayPng,
       }),
       document("9206", 0, "Chest X-ray report", 44, [["Clear lungs.", "The heart is of normal size."]], {
-        fetchTime: slow,
+        fetchSeconds: FETCH_SECONDS,
       }),
-      document("9207", 0, "Earlier X-ray report", 44, [], { fetchTime: Number.POSITIVE_INFINITY }),
+      document("9207", 0, "Earlier X-ray report", 44, [], { fetchSeconds: Number.POSITIVE_INFINITY }),
     ],
     { tags: ["Radiology", "Lungs"] },
   ),
@@ -216,7 +218,7 @@ const seed = (): HealthEpisode[] => [
     1,
     ["Laboratory", "Blood count"],
     [document("9213", 0, "Blood count result", 0, [["All values are as they should be."]], { downloads: 0 })],
-    { isAwaited: true },
+    { arrivesWithSync: true },
   ),
   episode(
     "8311",
@@ -238,7 +240,7 @@ const seed = (): HealthEpisode[] => [
     ["Orthopaedics", "Knee examination"],
     [document("9231", 0, "Knee report", 11, [["Jacopo Villa", "The ligaments are intact."]])],
   ),
-  episode("8322", "1012", 900, 0, ["", "Plaster cast"], [], { tags: [], isOfNoKind: true }),
+  episode("8322", "1012", 900, 0, ["", "Plaster cast"], [], { tags: [], hasNoCategory: true }),
   episode(
     "8323",
     "1012",
@@ -248,7 +250,7 @@ const seed = (): HealthEpisode[] => [
     [document("9234", 0, "", 901, [["Jacopo Villa", "A broken arm."]], { filename: "scan-1.pdf" })],
     {
       tags: [],
-      isOfNoKind: true,
+      hasNoCategory: true,
     },
   ),
   episode(
@@ -260,7 +262,7 @@ const seed = (): HealthEpisode[] => [
     [document("9235", 0, "", 902, [["Jacopo Villa", "The arm is straight."]], { filename: "scan-2.pdf" })],
     {
       tags: [],
-      isOfNoKind: true,
+      hasNoCategory: true,
     },
   ),
   episode(
@@ -286,20 +288,21 @@ const seed = (): HealthEpisode[] => [
   ),
 ];
 
-export const healthRecords: (clinic: Clinic) => HealthEpisode[] = perClinic(seed);
+export const healthRecords: (clinic: Clinic) => HealthEpisode[] = defineClinicState(seed);
 
-/** A file that the clinic's staff have added to a visit goes into its patient's record, and leaves it with the visit's. */
-export const addVisitFile = (
+/** Adds a file that staff have uploaded for an appointment to the patient's health record. */
+export const addAppointmentFile = (
   clinic: Clinic,
   { resid, userid }: { resid: string; userid: string },
   service: [typologyTitle: string, activityTitle: string],
   { downloadid, filename, content }: { downloadid: string; filename: string; content: string },
 ): void => {
   const id = `visit-${resid}`;
-  const all = healthRecords(clinic);
-  const visit = all.find(({ episodeid }) => episodeid === id) ?? episode(id, userid, 0, 0, service, []);
-  if (!all.includes(visit)) all.push(visit);
-  visit.documents.push(
+  const allEpisodes = healthRecords(clinic);
+  const appointmentEpisode =
+    allEpisodes.find(({ episodeid }) => episodeid === id) ?? episode(id, userid, 0, 0, service, []);
+  if (!allEpisodes.includes(appointmentEpisode)) allEpisodes.push(appointmentEpisode);
+  appointmentEpisode.documents.push(
     document(downloadid, 3, filename, 0, [], {
       type: filename.split(".").pop()?.toLowerCase() ?? "",
       filename,
@@ -308,24 +311,24 @@ export const addVisitFile = (
   );
 };
 
-export const removeVisitFile = (clinic: Clinic, downloadid: string): void => {
+export const removeAppointmentFile = (clinic: Clinic, downloadid: string): void => {
   for (const { documents } of healthRecords(clinic)) {
-    const position = documents.findIndex((one) => one.downloadid === downloadid);
+    const position = documents.findIndex((document) => document.downloadid === downloadid);
     if (position >= 0) documents.splice(position, 1);
   }
 };
 
-/** Fills Anna's record: one visit for every two documents, over ten years. */
-export const fillHealthRecord = (clinic: Clinic, documents: number): void => {
-  const all = healthRecords(clinic);
-  const own = all.filter(({ episodeid }) => !episodeid.startsWith("many-"));
-  const visits = Array.from({ length: Math.ceil(documents / 2) }, (_, position) => {
+/** Generates documents for Anna's health record over ten years, two in each episode. */
+export const setGeneratedDocuments = (clinic: Clinic, documentCount: number): void => {
+  const allEpisodes = healthRecords(clinic);
+  const originalEpisodes = allEpisodes.filter(({ episodeid }) => !episodeid.startsWith("many-"));
+  const generatedEpisodes = Array.from({ length: Math.ceil(documentCount / 2) }, (_, position) => {
     const id = `many-${position + 1}`;
-    const age = 30 + Math.floor((position * 3650) / (documents / 2));
+    const age = 30 + Math.floor((position * 3650) / (documentCount / 2));
     const files = ["a", "b"].map((letter) =>
       document(`${id}${letter}`, 0, `Report ${position + 1}${letter}`, age, [["Nothing new."]]),
     );
     return episode(id, "1001", age, 0, ["Internal medicine", `Check-up ${position + 1}`], files);
   });
-  all.splice(0, all.length, ...own, ...visits);
+  allEpisodes.splice(0, allEpisodes.length, ...originalEpisodes, ...generatedEpisodes);
 };

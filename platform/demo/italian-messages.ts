@@ -1,10 +1,10 @@
-/** Answers of the clinic to what somebody has tried, in Italian by their English words. */
+/** Italian translations of the messages that answer a user's action, by the English text. */
 export const messages: Record<string, string> = {
   "The booking service is not available at the moment.": "Il servizio di prenotazione non è disponibile al momento.",
   "The service is under maintenance.": "Il servizio è in manutenzione.",
   "Only the clinic can do this.": "Lo può fare solo la clinica.",
 
-  // Signing in, and the own account
+  // Sign-in and account
   "We have just sent you a code. Please wait a moment before asking for another one.":
     "Le abbiamo appena mandato un codice. Aspetti un momento prima di chiederne un altro.",
   "This person is already registered as somebody's relative. Please call the front desk.":
@@ -95,7 +95,7 @@ export const messages: Record<string, string> = {
   "You can book up to five appointments at once.": "Può prenotare fino a cinque appuntamenti insieme.",
   "Your coupon can no longer be used. Please remove it.": "Il suo buono non è più valido. Lo tolga.",
 
-  // Paying
+  // Payment
   "This has already been paid.": "È già stato pagato.",
   "Copy of your X-ray pictures": "Copia delle sue radiografie",
   "Medical certificate": "Certificato medico",
@@ -177,7 +177,7 @@ export const messages: Record<string, string> = {
   "We could not find this conversation.": "Non abbiamo trovato questa conversazione.",
   "You can write to a doctor after an appointment.": "Può scrivere a un medico dopo un appuntamento.",
 
-  // To the staff
+  // Messages for staff
   "We could not find this calendar.": "Non abbiamo trovato questa agenda.",
   "You may not see doctors' calendars.": "Non può vedere le agende dei medici.",
   "You may not cancel appointments.": "Non può annullare appuntamenti.",

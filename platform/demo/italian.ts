@@ -1,7 +1,7 @@
 import { messages } from "./italian-messages.ts";
 
-/** What the clinic says in Italian, by its English words. Names, and what is not here, stay as they are. */
-const wordings: Record<string, string> = {
+/** Italian translations by the English text. Names and missing texts stay in English. */
+const translations: Record<string, string> = {
   ...messages,
   "Tre Tigli Clinic": "Clinica Tre Tigli",
   "Back to Tre Tigli Clinic": "Torna alla Clinica Tre Tigli",
@@ -24,7 +24,7 @@ const wordings: Record<string, string> = {
   Paediatrics: "Pediatria",
   Radiology: "Radiologia",
 
-  // Services, and the other names under which they are found
+  // Services and their synonyms
   "General check-up": "Visita generale",
   "Health check": "Controllo della salute",
   "Follow-up visit": "Visita di controllo",
@@ -89,7 +89,7 @@ const wordings: Record<string, string> = {
   "Heart check in one morning": "Controllo del cuore in una mattina",
   "Skin check with laboratory": "Controllo della pelle con laboratorio",
 
-  // What patients should know about them
+  // Notes about services for patients
   "<p>Bring the doctor's referral to your first session.</p>":
     "<p>Porti l'impegnativa del medico alla prima seduta.</p>",
   "<p>Come fasting: only water for 8 hours.</p>": "<p>Venga a digiuno: solo acqua nelle 8 ore prima.</p>",
@@ -118,7 +118,7 @@ const wordings: Record<string, string> = {
   "Second reading": "Seconda lettura",
   "Pay now and go straight to the waiting room.": "Paghi ora e vada direttamente in sala d'attesa.",
 
-  // Places
+  // Locations
   "<p>Bus 11 and 13, stop “Tigli”. Parking in the courtyard.</p>":
     "<p>Autobus 11 e 13, fermata “Tigli”. Parcheggio in cortile.</p>",
   "<p>Five minutes on foot from the south car park. Step-free entrance on the left.</p>":
@@ -129,14 +129,14 @@ const wordings: Record<string, string> = {
   '<p>Call us on <a href="tel:+390455550100">+39 045 555 0100</a>.</p><p>Our front desk answers Monday to Friday, 8:00 to 19:00, and Saturday until 13:00.</p>':
     '<p>Chiami il <a href="tel:+390455550100">+39 045 555 0100</a>.</p><p>L\'accettazione risponde da lunedì a venerdì, dalle 8:00 alle 19:00, e il sabato fino alle 13:00.</p>',
 
-  // Who pays
+  // Insurances
   "I pay myself": "Pago io",
   "Regional health service": "Servizio sanitario regionale",
   "Aurora Assistance": "Aurora Assistenza",
   "<p>Previdenza Nord confirms each visit first. Send us a request and we will call you back.</p>":
     "<p>Previdenza Nord conferma prima ogni visita. Ci mandi una richiesta e la richiameremo.</p>",
 
-  // Questions
+  // Booking questions
   "Is this your first visit to this doctor?": "È la sua prima visita da questo medico?",
   Choose: "Scelga",
   "Yes,No,I don't know": "Sì,No,Non lo so",
@@ -164,7 +164,7 @@ const wordings: Record<string, string> = {
   "I found an earlier appointment": "Ho trovato un appuntamento prima",
   "Another reason": "Un altro motivo",
 
-  // The visit itself
+  // Appointments
   "24 hours": "24 ore",
   "Show this number at the front desk when you arrive.": "All'arrivo mostri questo numero in accettazione.",
   "Please take a seat. We call this number when the doctor is ready.":
@@ -221,7 +221,7 @@ const wordings: Record<string, string> = {
   "This link can no longer be used.": "Questo link non è più valido.",
   "This code cannot be used for this appointment.": "Questo codice non vale per questo appuntamento.",
 
-  // News and opinions
+  // News and reviews
   "About my blood pressure values": "Sui valori della mia pressione",
   "Skin check": "Controllo della pelle",
   "Fifteen minutes for your moles, before the summer": "Quindici minuti per i suoi nei, prima dell'estate",
@@ -236,7 +236,7 @@ const wordings: Record<string, string> = {
   "Good visit, but the room was hard to find.": "Buona visita, ma era difficile trovare la stanza.",
   "Answered all my questions.": "Ha risposto a tutte le mie domande.",
 
-  // Titles in the health record
+  // Titles in health records
   "Blood count": "Emocromo",
   "Blood count result": "Risultato dell'emocromo",
   "Blood test report": "Referto dell'esame del sangue",
@@ -263,8 +263,8 @@ const wordings: Record<string, string> = {
   "Letter to your family doctor": "Lettera al suo medico di base",
 };
 
-/** The same for texts that name a number or a date. */
-const patterns: [RegExp, string][] = [
+/** Translations of texts that contain a number or a date. */
+const translationPatterns: [RegExp, string][] = [
   [/^the number ending in (\d+)$/, "un numero che finisce con $1"],
   [
     /^Appointments can be cancelled until (\d+) hours before\. Please call (.+)\.$/,
@@ -294,22 +294,22 @@ const patterns: [RegExp, string][] = [
   ],
 ];
 
-/** What a search for duplicates says stands behind a code and an id. */
-const behindCode = /^([a-z]+###[^|]*\|)(.+)$/;
+/** The response of a duplicate check begins with a code and an id. Only the message after them is translated. */
+const codePrefixPattern = /^([a-z]+###[^|]*\|)(.+)$/;
 
-const sentence = (words: string): string => {
-  const [, code, said] = behindCode.exec(words) ?? [];
-  if (code && said) return code + sentence(said);
-  const known = Object.hasOwn(wordings, words) ? wordings[words] : undefined;
-  if (known !== undefined) return known;
-  const pattern = patterns.find(([english]) => english.test(words));
-  return pattern ? words.replace(...pattern) : words;
+const translateText = (englishText: string): string => {
+  const [, code, message] = codePrefixPattern.exec(englishText) ?? [];
+  if (code && message) return code + translateText(message);
+  const translation = Object.hasOwn(translations, englishText) ? translations[englishText] : undefined;
+  if (translation !== undefined) return translation;
+  const pattern = translationPatterns.find(([englishPattern]) => englishPattern.test(englishText));
+  return pattern ? englishText.replace(...pattern) : englishText;
 };
 
-/** An answer as an Italian reads it. What people have written themselves stays. */
-export const inItalian = (answer: unknown): unknown => {
-  if (typeof answer === "string") return sentence(answer);
-  if (Array.isArray(answer)) return answer.map(inItalian);
-  if (!answer || typeof answer !== "object") return answer;
-  return Object.fromEntries(Object.entries(answer).map(([name, value]) => [name, inItalian(value)]));
+/** Translates all texts of a response to Italian. Texts that people have entered stay unchanged. */
+export const translateToItalian = (content: unknown): unknown => {
+  if (typeof content === "string") return translateText(content);
+  if (Array.isArray(content)) return content.map(translateToItalian);
+  if (!content || typeof content !== "object") return content;
+  return Object.fromEntries(Object.entries(content).map(([name, value]) => [name, translateToItalian(value)]));
 };

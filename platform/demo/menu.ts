@@ -1,4 +1,4 @@
-interface MenuEntry {
+interface MenuItemSettings {
   visible: 0 | 1;
   visibleForOperator: 0 | 1;
   visibleForBaseResource: 0 | 1;
@@ -10,33 +10,33 @@ interface MenuEntry {
 
 type Role = "patient" | "operator" | "doctor";
 
-const entry = (roles: Role[], more: Partial<MenuEntry> = {}): MenuEntry => ({
+const entry = (roles: Role[], otherFields: Partial<MenuItemSettings> = {}): MenuItemSettings => ({
   visible: roles.includes("patient") ? 1 : 0,
   visibleForOperator: roles.includes("operator") ? 1 : 0,
   visibleForBaseResource: roles.includes("doctor") ? 1 : 0,
   login_required: 0,
   title: "",
   url: "",
-  ...more,
+  ...otherFields,
 });
 
-const signedIn = { login_required: 1 } as const;
+const requiresSignIn = { login_required: 1 } as const;
 
-const menu: Record<string, MenuEntry> = {
+const menu: Record<string, MenuItemSettings> = {
   search: entry(["patient", "operator", "doctor"]),
-  myReservations: entry(["patient", "operator", "doctor"], signedIn),
-  cancelReservations: entry([], signedIn),
-  patients: entry(["operator"], signedIn),
-  dossier: entry(["patient"], signedIn),
+  myReservations: entry(["patient", "operator", "doctor"], requiresSignIn),
+  cancelReservations: entry([], requiresSignIn),
+  patients: entry(["operator"], requiresSignIn),
+  dossier: entry(["patient"], requiresSignIn),
   downloads: entry(["patient"]),
   findDoctor: entry(["patient"]),
-  talkToDoctor: entry(["patient", "doctor"], signedIn),
+  talkToDoctor: entry(["patient", "doctor"], requiresSignIn),
   findLocation: entry(["patient"]),
   home: entry(["patient"]),
   price: entry(["patient"], { url: "/demo/prices" }),
   blog: entry(["patient"], { url: "/demo/blog", custom: { blogOpenExternal: 1 } }),
   community: entry(["patient"], { url: "/demo/community", login_required: 1 }),
-  profile: entry(["patient", "operator", "doctor"], signedIn),
+  profile: entry(["patient", "operator", "doctor"], requiresSignIn),
   support: entry(["patient"]),
   info: entry(["patient", "operator", "doctor"]),
   logout: entry(["patient", "operator", "doctor"]),

@@ -1,6 +1,6 @@
 import type { Activity } from "./activities.ts";
 
-/** The clinic's services by the way in which they are paid: one for each method that the app knows. */
+/** One service for each online payment method that the app supports. */
 export const paymentServices: [activityid: string, title: string, method: string, more?: Partial<Activity>][] = [
   ["901", "Nutrition advice", "braintree"],
   ["902", "Sleep consultation", "braintree-3d"],

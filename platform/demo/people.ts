@@ -1,15 +1,15 @@
-import { type Clinic, perClinic } from "../kernel/clinic.ts";
+import { type Clinic, defineClinicState } from "../kernel/clinic.ts";
 import { flag } from "../kernel/fields.ts";
-import { DAY, dateText } from "../kernel/time.ts";
+import { DAY, formatDate } from "../kernel/time.ts";
 import { operatorRights } from "./rights.ts";
 
-/** Everybody of the demo signs in with it. */
+/** Password of all demo users. */
 export const demoPassword = "demo-clinic";
 
-/** The code that every text message, e-mail and one-time login of the demo carries. */
+/** The code in all text messages and emails of the demo. */
 export const demoCode = "123456";
 
-/** A person as kept here: fields of the wire under their own names; `birthday` as YYYY-MM-DD. */
+/** A person in the platform's data. Field names are those of the platform's records; `birthday` is YYYY-MM-DD. */
 export interface Person {
   id: string;
   fname: string;
@@ -22,13 +22,13 @@ export interface Person {
   is_admin: number;
   position: string;
   password: string;
-  /** Set for somebody's relative: who looks after the record. */
+  /** Id of the person who manages this relative's record. Empty for people who are not somebody's relative. */
   parentid: string;
   validated: number | "";
   pwd_expired: number;
   favorite_resources: string[];
   privacy_modified: number;
-  /** Failed attempts block this person's sign-in. */
+  /** True after too many wrong passwords. */
   blocked: boolean;
   [field: string]: unknown;
 }
@@ -52,7 +52,7 @@ export const newPerson = (id: string, fields: Record<string, unknown>): Person =
   privacy_modified: 0,
   blocked: false,
   country: "IT",
-  // Whoever has chosen none keeps the language in which the app was opened.
+  // Without a saved language, the app keeps the language in which it was opened.
   language: "",
   certified: 1,
   trustability: 10,
@@ -64,17 +64,17 @@ export const newPerson = (id: string, fields: Record<string, unknown>): Person =
   id,
 });
 
-type Town = [street: string, number: string, cp: string, city: string];
+type Address = [street: string, number: string, cp: string, city: string];
 
-const verona: Town = ["Via Mazzini", "12", "37121", "Verona"];
-const padova: Town = ["Via Roma", "40", "35122", "Padova"];
+const verona: Address = ["Via Mazzini", "12", "37121", "Verona"];
+const padova: Address = ["Via Roma", "40", "35122", "Padova"];
 
 const patient = (
   id: string,
   [fname, lname, gender, birthday]: [string, string, "F" | "M", string],
   idnumber: string,
-  [address, street_number, cp, city]: Town,
-  more: Record<string, unknown> = {},
+  [address, street_number, cp, city]: Address,
+  otherFields: Record<string, unknown> = {},
 ): Person =>
   newPerson(id, {
     fname,
@@ -91,16 +91,16 @@ const patient = (
     province: city,
     region: "Veneto",
     password: demoPassword,
-    ...more,
+    ...otherFields,
   });
 
 const relative = (id: string, parentid: string, name: [string, string, "F" | "M", string], idnumber: string) =>
   patient(id, name, idnumber, verona, { parentid, password: "" });
 
-/** The clinic has registered and invited her; she has chosen no password so far. */
+/** A patient whom the clinic has invited, and who has not chosen a password yet. */
 export const invitedPerson = "1031";
 
-const registered = (): Person[] => [
+const createPatients = (): Person[] => [
   patient("1001", ["Anna", "Rinaldi", "F", "1984-04-12"], "RNLNNA84D52L781X", verona, {
     email: "patient@demo.example",
     birthplace: "Verona",
@@ -121,7 +121,7 @@ const registered = (): Person[] => [
   patient("1009", ["Gaia", "Serra", "F", "2001-06-09"], "SRRGAI01H49L781B", verona, { mustRenewFirst: true }),
   patient("1010", ["Hugo", "Bianchi", "M", "1979-10-14"], "BNCHGU79R14G224P", padova, {
     trustability: -1,
-    // Another number than his own: a code goes there before his health record opens.
+    // The clinic has another phone number for this patient. It receives a code before the health record opens.
     clinicPhone: "+39 *** *** 77",
   }),
   patient("1011", ["Ines", "Costa", "F", "1987-08-25"], "CSTNSI87M65G224C", padova, { certified: 0 }),
@@ -147,17 +147,17 @@ const registered = (): Person[] => [
     pwd_expired: 1,
     privacy: 0,
   }),
-  // Two people of the same name.
+  // Two patients with the same name.
   patient("1032", ["Ugo", "Sartori", "M", "1951-06-30"], "SRTGUO51H30L781D", verona, { password: "" }),
   patient("1033", ["Ugo", "Sartori", "M", "1983-02-14"], "SRTGUO83B14G224L", padova, { password: "" }),
   patient("1030", ["Olivia", "Zago", "F", "1969-03-15"], "ZGALVO69C55L781F", verona, { password: "" }),
 ];
 
-/** The clinic's own system counts its patients too, and each of its numbers is somebody else's id here. */
+/** Adds the ids of the clinic's own system. Each of them is also another person's platform id, to reveal mix-ups. */
 const patients = (): Person[] =>
-  registered().map((person, position, all) => ({ ...person, legacyid: all[(position + 5) % all.length]?.id }));
+  createPatients().map((person, position, all) => ({ ...person, legacyid: all[(position + 5) % all.length]?.id }));
 
-const staff = (): Person[] => [
+const createStaff = (): Person[] => [
   newPerson("201", {
     fname: "Olga",
     lname: "Ferri",
@@ -204,11 +204,11 @@ const staff = (): Person[] => [
   }),
 ];
 
-export const people: (clinic: Clinic) => Map<string, Person> = perClinic((clinic) => {
-  const validated = clinic.unix() - 90 * DAY;
+export const people: (clinic: Clinic) => Map<string, Person> = defineClinicState((clinic) => {
+  const validated = clinic.unixSeconds() - 90 * DAY;
   const unvalidated = new Set(["1005", invitedPerson]);
   return new Map(
-    [...patients(), ...staff()].map((person) => [
+    [...patients(), ...createStaff()].map((person) => [
       person.id,
       {
         ...person,
@@ -220,22 +220,22 @@ export const people: (clinic: Clinic) => Map<string, Person> = perClinic((clinic
   );
 });
 
-/** Profiles 1 to 4 work for the clinic. */
+/** Returns true for staff: the profiles 1 to 4. */
 export const mayUseBackOffice = (person: Person): boolean => person.is_admin >= 1 && person.is_admin <= 4;
 
-/** Who came for one visit only is known, and has none. */
+/** Returns false for one-time users, who booked without an account. */
 export const hasAccount = (person: Person): boolean => person.password !== "" && !flag(person.onetime_user);
 
 export const relativesOf = (clinic: Clinic, id: string): Person[] =>
   [...people(clinic).values()].filter((person) => person.parentid === id);
 
-/** Own record, a relative's, or any patient's for the staff. */
-export const mayManage = (caller: Person, person: Person): boolean =>
-  caller.id === person.id || person.parentid === caller.id || (mayUseBackOffice(caller) && !mayUseBackOffice(person));
+/** Returns true for the user's own record and those of relatives. Staff may manage all patients. */
+export const mayManage = (user: Person, person: Person): boolean =>
+  user.id === person.id || person.parentid === user.id || (mayUseBackOffice(user) && !mayUseBackOffice(person));
 
 export const fullName = ({ fname, lname }: Person): string => `${fname} ${lname}`.trim();
 
 export const birthdayText = (clinic: Clinic, { birthday }: Person): string => {
-  const wall = Date.parse(`${birthday}T00:00:00Z`) / 1000;
-  return Number.isNaN(wall) ? "" : dateText(wall, clinic.settings.dateFormat as "eu");
+  const seconds = Date.parse(`${birthday}T00:00:00Z`) / 1000;
+  return Number.isNaN(seconds) ? "" : formatDate(seconds, clinic.settings.dateFormat as "eu");
 };

@@ -1,8 +1,8 @@
 import type { Clinic } from "../kernel/clinic.ts";
 import { DAY } from "../kernel/time.ts";
 
-/** What a visitor fetches with the code on a slip of paper. */
-export interface CodedResult {
+/** A test result that a visitor downloads with the code on a printed slip. */
+export interface ResultWithAccessCode {
   code: string;
   idnumber: string;
   state: "ready" | "inPreparation" | "expired";
@@ -11,7 +11,7 @@ export interface CodedResult {
 
 const idnumber = "RNLNNA84D52L781X";
 
-export const codedResults: CodedResult[] = [
+export const resultsWithAccessCode: ResultWithAccessCode[] = [
   {
     code: "TT-4821",
     idnumber,
@@ -54,4 +54,4 @@ export const codedResults: CodedResult[] = [
 
 export const resultPassword = "quercia-27";
 
-export const onlineUntil = (clinic: Clinic): string => clinic.date(clinic.wall() + 30 * DAY);
+export const getResultExpiryDate = (clinic: Clinic): string => clinic.date(clinic.wallSeconds() + 30 * DAY);

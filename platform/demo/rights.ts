@@ -1,5 +1,5 @@
-/** What staff may do, as the platform spells it. Sent beside the user at sign-in. */
-export const rightNames = [
+/** The platform's names of staff rights. The sign-in response contains them as fields. */
+export const staffRightNames = [
   "is_operator_allowed_view_resource_agenda",
   "is_operator_allowed_view_statistics",
   "is_operator_use_same_compulsory_rules",
@@ -23,7 +23,7 @@ export const rightNames = [
   "is_allowed_to_see_hidden_entities",
 ] as const;
 
-const withheld = new Set<string>([
+const deniedRights = new Set<string>([
   "is_operator_use_same_compulsory_rules",
   "is_operator_use_localization_research",
   "is_operator_use_show_only_first_doc_availability",
@@ -33,5 +33,5 @@ const withheld = new Set<string>([
 ]);
 
 export const operatorRights: Record<string, 0 | 1> = Object.fromEntries(
-  rightNames.map((name) => [name, withheld.has(name) ? 0 : 1]),
+  staffRightNames.map((name) => [name, deniedRights.has(name) ? 0 : 1]),
 );

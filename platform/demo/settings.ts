@@ -1,7 +1,7 @@
 import { customProfileFields, customReservationFields } from "./custom-fields.ts";
 import { bottomBar, desktopMenu, mobileMenu } from "./menu.ts";
 
-/** `instance.configs` of the start answer. Flags are 0/1 numbers unless a page compares with a text. */
+/** `instance.configs` of the start response. Flags are the numbers 0 and 1, unless a page compares them with a text. */
 export type Settings = Record<string, unknown>;
 
 const clinic: Settings = {
@@ -107,7 +107,7 @@ const profile: Settings = {
     kivPrivacySurvey: 1,
     kivPrivacyCaregiver: 0,
   },
-  // For people who come once.
+  // Fields of the form for one-time users.
   ot_userInfoPolicy: {
     kivName: 2,
     kivLastName: 2,
@@ -235,8 +235,8 @@ const healthRecord: Settings = {
   dossierPatientDownloadUploads: { enabled: 1 },
 };
 
-/** What doctors have on their page of an appointment. */
-const visits: Settings = {
+/** Settings of the page on which doctors see an appointment. */
+const doctorAppointmentPage: Settings = {
   defaultMeetingGateway: "demo",
   enableAutoStatusChangeInVideoconsultations: 0,
   patientContactDataVisibility: 1,
@@ -282,24 +282,24 @@ export const settings: Settings = {
   ...search,
   ...booking,
   ...healthRecord,
-  ...visits,
+  ...doctorAppointmentPage,
   ...home,
 };
 
 const languages = { en: "English", it: "Italiano" };
 
-/** A clinic in Brazil offers its own language too, though the app has no texts in it. */
-export const languagesOf = (standard: string): Record<string, string> =>
-  standard === "pt_BR" ? { ...languages, pt_BR: "Português" } : languages;
+/** Returns the languages of the app. A clinic in Brazil also offers Portuguese, for which the app has no texts. */
+export const getLanguages = (defaultLanguage: string): Record<string, string> =>
+  defaultLanguage === "pt_BR" ? { ...languages, pt_BR: "Português" } : languages;
 
 const openingHours = {
   en: "<p>Monday to Friday 8:00–19:00<br>Saturday 8:00–13:00</p>",
   it: "<p>Lunedì–venerdì 8:00–19:00<br>Sabato 8:00–13:00</p>",
 };
 
-export const scheduleInfo = (lang: string): string => (lang === "it" ? openingHours.it : openingHours.en);
+export const getOpeningHours = (lang: string): string => (lang === "it" ? openingHours.it : openingHours.en);
 
-/** The clinic's own phrases: keys that its settings name. */
+/** The clinic's own translations, for keys that its settings contain. */
 const phrases: Record<string, { en: string; it: string }> = {
   "Italian tax code": { en: "Italian tax code", it: "Codice fiscale" },
   "Identity card": { en: "Identity card", it: "Carta d'identità" },
@@ -334,5 +334,5 @@ const phrases: Record<string, { en: string; it: string }> = {
   "Fasting confirmed": { en: "Fasting confirmed", it: "Digiuno confermato" },
 };
 
-export const ownPhrases = (lang: string): Record<string, string> =>
+export const getClinicTranslations = (lang: string): Record<string, string> =>
   Object.fromEntries(Object.entries(phrases).map(([key, wording]) => [key, lang === "it" ? wording.it : wording.en]));

@@ -1,67 +1,68 @@
 import { randomBytes } from "node:crypto";
 import { type Settings, settings } from "../demo/settings.ts";
 import type { Fields } from "./fields.ts";
-import { type DateFormat, dateText, parseDate, type WallSeconds, wallSeconds } from "./time.ts";
+import { type DateFormat, formatDate, parseDate, toWallSeconds, type WallSeconds } from "./time.ts";
 
-/** One run of the demo clinic: its clock, its settings and, through `perClinic`, everything that happened in it. */
+/** One run of the demo clinic: its clock and settings. `defineClinicState` attaches all other data to it. */
 export interface Clinic {
   readonly dbName: string;
-  /** Address of this server, as in "localhost:8080". */
+  /** Host and port of this server, such as "localhost:8080". */
   readonly host: string;
   readonly settings: Settings;
-  /** Members of the start answer that differ from what it says by itself. */
-  readonly startAnswer: Fields;
-  /** Texts of the app that this clinic words itself, by their keys. */
-  readonly wording: Fields;
-  /** Seconds until a session ends by itself; 0 means no such limit. */
+  /** Members that replace those of the normal start response. */
+  readonly startResponseOverrides: Fields;
+  /** The clinic's own wording of the app's texts, by translation key. */
+  readonly textOverrides: Fields;
+  /** Seconds until a session expires; 0 means no limit. */
   readonly sessionLimits: { idle: number; absolute: number };
-  /** Free times that each week holds, for measurements; 0 leaves them to the doctors' hours. */
-  slotLoad: number;
+  /** Number of free slots in each week, for performance measurements. 0 calculates them from the doctors' hours. */
+  slotsPerWeek: number;
   now(): Date;
-  unix(): number;
-  wall(): WallSeconds;
+  unixSeconds(): number;
+  wallSeconds(): WallSeconds;
   setClock(now: () => Date): void;
   newId(): string;
   newSecret(): string;
-  date(wall: WallSeconds): string;
+  date(wallTime: WallSeconds): string;
   parseDate(text: string): WallSeconds | undefined;
 }
 
 export const createClinic = (host: string, clock: () => Date): Clinic => {
-  let now = clock;
+  let currentClock = clock;
   let lastId = 50_000;
   const clinicSettings = structuredClone(settings);
-  const format = () => clinicSettings.dateFormat as DateFormat;
+  const getDateFormat = () => clinicSettings.dateFormat as DateFormat;
   return {
     dbName: "demo",
     host,
     settings: clinicSettings,
-    startAnswer: {},
-    wording: {},
+    startResponseOverrides: {},
+    textOverrides: {},
     sessionLimits: { idle: 3600, absolute: 8 * 3600 },
-    slotLoad: 0,
-    now: () => now(),
-    unix: () => Math.floor(now().getTime() / 1000),
-    wall: () => wallSeconds(now(), String(clinicSettings.timeZone)),
-    setClock: (next) => {
-      now = next;
+    slotsPerWeek: 0,
+    now: () => currentClock(),
+    unixSeconds: () => Math.floor(currentClock().getTime() / 1000),
+    wallSeconds: () => toWallSeconds(currentClock(), String(clinicSettings.timeZone)),
+    setClock: (nextClock) => {
+      currentClock = nextClock;
     },
     newId: () => String(++lastId),
     newSecret: () => randomBytes(16).toString("hex"),
-    date: (wall) => dateText(wall, format()),
-    parseDate: (text) => parseDate(text, format()),
+    date: (wallTime) => formatDate(wallTime, getDateFormat()),
+    parseDate: (text) => parseDate(text, getDateFormat()),
   };
 };
 
 /**
- * State of one resource: `const notes = perClinic(() => new Map())`, then `notes(clinic)`.
- * It starts from its seed in every new clinic, so a reset or a second server never sees another one's records.
+ * Defines state that each clinic has for itself: `const notes = defineClinicState(() => new Map())`, then
+ * `notes(clinic)`. Every new clinic starts with the initial state, so a reset or a second server never sees old
+ * records.
  */
-export const perClinic = <State>(seed: (clinic: Clinic) => State): ((clinic: Clinic) => State) => {
+export const defineClinicState = <State>(seed: (clinic: Clinic) => State): ((clinic: Clinic) => State) => {
   const states = new WeakMap<Clinic, { state: State }>();
   return (clinic) => {
-    const kept = states.get(clinic) ?? { state: seed(clinic) };
-    states.set(clinic, kept);
-    return kept.state;
+    const entry = states.get(clinic) ?? { state: seed(clinic) };
+    states.set(clinic, entry);
+    return entry.state;
   };
 };

@@ -1,57 +1,60 @@
-import { fillWeeks } from "../demo/full-weeks.ts";
-import { fillHealthRecord } from "../demo/health-records.ts";
-import { offerServices } from "../demo/many-services.ts";
+import { type FirstSearchCriterion, setFirstSearchCriterion } from "../demo/first-search-criterion.ts";
+import { setGeneratedDocuments } from "../demo/health-records.ts";
+import { setServiceCount } from "../demo/many-services.ts";
+import { setSlotsPerWeek } from "../demo/many-slots.ts";
 import { people } from "../demo/people.ts";
-import { beginSearchWith, type SearchEntry } from "../demo/search-entries.ts";
-import type { Envelope } from "./answers.ts";
 import type { Clinic } from "./clinic.ts";
 import type { Fields } from "./fields.ts";
+import type { Envelope } from "./responses.ts";
 
 export interface Failure {
-  /** Part of the call's label: "users", "POST reservations", "fn=login", "token.php". */
+  /** Part of the call's label, such as "users", "POST reservations", "fn=login" or "token.php". */
   match: string;
-  /** How many such calls fail; default 1, 0 means all until the next reset or empty list. */
+  /** Number of matching calls that fail; default 1. 0 fails all of them until a reset or an empty `fail` list. */
   times?: number;
   /** HTTP status; default 500, or 200 when an `answer` is given. */
   status?: number;
-  /** Envelope to send, or a text to send as it is (an answer that is not JSON). */
+  /** Envelope to send, or a text that is sent unchanged, for example one that is not JSON. */
   answer?: Envelope | Fields | string;
-  /** Cuts the connection without an answer. */
+  /** Closes the connection without a response. */
   drop?: boolean;
 }
 
 export interface Control {
-  /** Starts the clinic anew; everything else in the same order is applied to the new one. */
+  /** Replaces the clinic by a new one. The other members of this order then apply to the new clinic. */
   reset?: boolean;
   /** Instance settings (`instance.configs`) to change; null removes one. */
   settings?: Fields;
-  /** Other members of the start answer, such as {"dossier": {"integrated": 1}}; null removes one. */
+  /** Other members of the start response, such as {"dossier": {"integrated": 1}}; null removes one. */
   start?: Fields;
-  /** Texts of the app in the clinic's own words, by their keys, such as {"Pay Now": "To the till"}; null: ours again. */
+  /**
+   * The clinic's own wording of the app's texts, by translation key: {"Pay Now": "To the till"}. Null restores the
+   * app's text.
+   */
   wording?: Fields;
-  /** Fields of people, by their id: {"1001": {"pwd_expired": 1}}. */
+  /** Fields of people to change, by the person's id: {"1001": {"pwd_expired": 1}}. */
   people?: Record<string, Fields>;
-  /** Seconds; 0 is no limit. Holds for sessions opened or extended from now on. */
+  /** Seconds until a session expires; 0 means no limit. Applies to sessions that are opened or extended later. */
   sessionLimits?: { idle?: number; absolute?: number };
-  /** Milliseconds by which every platform call is held back. */
+  /** Delay of every platform call, in milliseconds. */
   delay?: number;
-  /** Free times that each week holds from now on, whatever is searched; 0 is the clinic's ordinary week. */
+  /** Number of free slots in each week, whatever is searched. 0 restores the clinic's normal slots. */
   slotLoad?: number;
-  /** Services that the clinic offers from now on, at least its own. */
+  /** Number of services that the clinic offers. Its own services always remain. */
   services?: number;
-  /** Documents that Anna's health record holds beside its own. */
+  /** Number of additional documents in Anna's health record. */
   healthDocuments?: number;
-  /** What a patient chooses first, with settings to match. */
-  searchBy?: SearchEntry;
-  /** True opens the search with its newer front end, false with the classic one. */
+  /** What a patient chooses first in the search. Changes the clinic's settings to match. */
+  searchBy?: FirstSearchCriterion;
+  /** True shows the newer search page, false the classic one. */
   newSearch?: boolean;
-  /** Adds failures of chosen calls. An empty list ends all of them. */
+  /** Adds failures of matching calls. An empty list removes all of them. */
   fail?: Failure[];
   /** True closes the platform for maintenance, false opens it again. */
   maintenance?: boolean;
-  /** The moment that it is from now on (ISO text); the clock goes on from there. Null: the real time. */
+  /** Sets the clock to this moment (ISO text), from which it runs on. Null restores the real time. */
   clock?: string | null;
-  /** Seconds by which the clock jumps ahead. */
+  /** Moves the clock forward by this many seconds. */
   advance?: number;
 }
 
@@ -63,7 +66,7 @@ export const maintenance: Failure = {
 
 export interface LoggedCall {
   time: string;
-  /** "GET users/1001", "POST fn=login". */
+  /** The call's label: "GET users/1001" or "POST fn=login". */
   call: string;
   query: string;
   body: string;
@@ -71,38 +74,39 @@ export interface LoggedCall {
   result: string;
   exception: string;
   msg: string;
-  /** The app asked for something that the contract does not know: a fault of the app. */
+  /** True when the platform's contract does not contain this request: a bug of the app. */
   mistake: boolean;
 }
 
-const names = new Set(
+const controlNames = new Set(
   "reset settings start wording people sessionLimits delay slotLoad services healthDocuments searchBy newSearch fail maintenance clock advance".split(
     " ",
   ),
 );
 
-export const unknownControls = (control: object): string[] => Object.keys(control).filter((name) => !names.has(name));
+export const getUnknownControls = (control: object): string[] =>
+  Object.keys(control).filter((name) => !controlNames.has(name));
 
-const merge = (target: Fields, changes: Fields = {}) => {
+const mergeFields = (target: Fields, changes: Fields = {}) => {
   for (const [name, value] of Object.entries(changes)) {
     if (value === null) delete target[name];
     else target[name] = value;
   }
 };
 
-export const applyToClinic = (clinic: Clinic, control: Control): void => {
-  if (control.searchBy) beginSearchWith(clinic, control.searchBy);
+export const applyControl = (clinic: Clinic, control: Control): void => {
+  if (control.searchBy) setFirstSearchCriterion(clinic, control.searchBy);
   if (control.newSearch !== undefined) {
     const newerPages = clinic.settings.enableBetaKivPage as Fields;
     clinic.settings.enableBetaKivPage = { ...newerPages, search: control.newSearch ? 1 : 0 };
   }
-  merge(clinic.settings, control.settings);
-  merge(clinic.startAnswer, control.start);
-  merge(clinic.wording, control.wording);
+  mergeFields(clinic.settings, control.settings);
+  mergeFields(clinic.startResponseOverrides, control.start);
+  mergeFields(clinic.textOverrides, control.wording);
   Object.assign(clinic.sessionLimits, control.sessionLimits);
-  if (control.slotLoad !== undefined) fillWeeks(clinic, control.slotLoad);
-  if (control.services !== undefined) offerServices(clinic, control.services);
-  if (control.healthDocuments !== undefined) fillHealthRecord(clinic, control.healthDocuments);
+  if (control.slotLoad !== undefined) setSlotsPerWeek(clinic, control.slotLoad);
+  if (control.services !== undefined) setServiceCount(clinic, control.services);
+  if (control.healthDocuments !== undefined) setGeneratedDocuments(clinic, control.healthDocuments);
   for (const [id, fields] of Object.entries(control.people ?? {})) {
     const person = people(clinic).get(id);
     if (!person) throw new Error(`There is no person with the id "${id}".`);
@@ -110,18 +114,22 @@ export const applyToClinic = (clinic: Clinic, control: Control): void => {
   }
 };
 
-/** Where the clock stands after an order; nothing when the order leaves it alone. */
-export const clockAfter = (control: Control, current: () => Date, real: () => Date): (() => Date) | undefined => {
+/** Returns the clock that a control order asks for, or undefined when the order does not change the clock. */
+export const getAdjustedClock = (
+  control: Control,
+  currentClock: () => Date,
+  realClock: () => Date,
+): (() => Date) | undefined => {
   const { clock, advance = 0 } = control;
   if (clock === undefined && !advance) return undefined;
-  const base = clock === undefined ? current() : clock === null ? real() : new Date(clock);
-  if (Number.isNaN(base.getTime())) throw new Error(`"${clock}" is no moment in time.`);
-  const shift = base.getTime() + advance * 1000 - real().getTime();
-  return () => new Date(real().getTime() + shift);
+  const baseTime = clock === undefined ? currentClock() : clock === null ? realClock() : new Date(clock);
+  if (Number.isNaN(baseTime.getTime())) throw new Error(`"${clock}" is no moment in time.`);
+  const offsetMs = baseTime.getTime() + advance * 1000 - realClock().getTime();
+  return () => new Date(realClock().getTime() + offsetMs);
 };
 
-/** The next failure meant for this call; it is used up by being asked for. */
-export const takeFailure = (failures: Failure[], label: string): Failure | undefined => {
+/** Returns the first failure that matches this call, and reduces the number of times that it still applies. */
+export const takeMatchingFailure = (failures: Failure[], label: string): Failure | undefined => {
   const position = failures.findIndex((failure) => label.includes(failure.match));
   const failure = failures[position];
   if (!failure) return undefined;
@@ -132,7 +140,7 @@ export const takeFailure = (failures: Failure[], label: string): Failure | undef
   return failure;
 };
 
-export const withoutSecrets = (encoded: string): string =>
+export const maskPasswords = (encoded: string): string =>
   encoded
     .replace(/((?:^|&)[^=&]*password=)[^&]*/g, "$1***")
     .replace(/("[^"]*password"\s*:\s*)"(?:[^"\\]|\\.)*"/g, '$1"***"');

@@ -1,12 +1,12 @@
 import { mayUseBackOffice, people } from "../demo/people.ts";
 import { findSession } from "../resources/sessions-store.ts";
-import { exception, mistake } from "./answers.ts";
 import type { Clinic } from "./clinic.ts";
-import type { Call, Endpoint } from "./endpoint.ts";
+import type { Endpoint, EndpointCall } from "./endpoint.ts";
 import { type Fields, parseBody, parseForm, text } from "./fields.ts";
+import { appMistake, exception } from "./responses.ts";
 
-/** What came in over the wire, before anything about it is believed. */
-export interface Incoming {
+/** A request as it was received, before any check. */
+export interface IncomingCall {
   api: Endpoint["api"];
   method: string;
   name: string;
@@ -16,97 +16,109 @@ export interface Incoming {
   cookieSessionId: string;
 }
 
-const everyRequest = new Set(
+const commonParameters = new Set(
   "fn service dbName version lang client nocache kiosk auth_mode fromApp application kivAllowMultipleReservations cacheKiv".split(
     " ",
   ),
 );
 
-const segments = (path: string) => path.split("/").filter(Boolean);
+const splitPath = (path: string) => path.split("/").filter(Boolean);
 
-const decoded = (segment: string): string => {
+const decodeSegment = (segment: string): string => {
   try {
     return decodeURIComponent(segment);
   } catch {
-    throw mistake(`"${segment}" is not encoded as a part of an address.`);
+    throw appMistake(`"${segment}" is not encoded as a part of an address.`);
   }
 };
 
-/** Parts of the path by name, or nothing when the endpoint has another path. */
+/** Returns the named parts of the path, or undefined when the path does not match the pattern. */
 const matchPath = (pattern: string, path: string): Record<string, string> | undefined => {
-  const wanted = segments(pattern);
-  const given = segments(path);
-  if (wanted.length !== given.length) return undefined;
-  const named: Record<string, string> = {};
-  for (const [position, part] of wanted.entries()) {
-    const value = given[position] ?? "";
-    if (part.startsWith(":")) named[part.slice(1)] = decoded(value);
-    else if (part !== value) return undefined;
+  const patternSegments = splitPath(pattern);
+  const pathSegments = splitPath(path);
+  if (patternSegments.length !== pathSegments.length) return undefined;
+  const pathParameters: Record<string, string> = {};
+  for (const [position, patternSegment] of patternSegments.entries()) {
+    const value = pathSegments[position] ?? "";
+    if (patternSegment.startsWith(":")) pathParameters[patternSegment.slice(1)] = decodeSegment(value);
+    else if (patternSegment !== value) return undefined;
   }
-  return named;
+  return pathParameters;
 };
 
-const placeholders = (endpoint: Endpoint) => endpoint.name.split(":").length;
+const countPlaceholders = (endpoint: Endpoint) => endpoint.name.split(":").length;
 
-const findEndpoint = (endpoints: Endpoint[], { api, method, name }: Incoming) => {
+const findEndpoint = (endpoints: Endpoint[], { api, method, name }: IncomingCall) => {
   const matches = endpoints
     .filter((endpoint) => endpoint.api === api)
     .flatMap((endpoint) => endpoint.name.split(" ").map((pattern) => ({ endpoint, path: matchPath(pattern, name) })))
     .filter((match) => match.path !== undefined)
-    // "users/_forgot" is itself, not the user with the id "_forgot".
-    .sort((a, b) => placeholders(a.endpoint) - placeholders(b.endpoint));
-  if (!matches.length) throw mistake(`The platform knows no "${name}".`);
+    // Patterns with fewer placeholders come first, so that "users/_forgot" is not taken for a user with the id
+    // "_forgot".
+    .sort((a, b) => countPlaceholders(a.endpoint) - countPlaceholders(b.endpoint));
+  if (!matches.length) throw appMistake(`The platform knows no "${name}".`);
   const match = matches.find(({ endpoint }) => endpoint.method.split(" ").includes(method));
-  if (!match) throw mistake(`${method} is not offered on "${name}".`, "HTTP_METHOD_NOT_IMPLEMENTED");
+  if (!match) throw appMistake(`${method} is not offered on "${name}".`, "HTTP_METHOD_NOT_IMPLEMENTED");
   return { endpoint: match.endpoint, path: match.path ?? {} };
 };
 
-const checkNames = (endpoint: Endpoint, place: string, fields: Fields, accepted: (name: string) => boolean) => {
-  const unknown = Object.keys(fields).filter((name) => !accepted(name));
-  if (unknown.length) {
-    throw mistake(
-      `${endpoint.name} does not take the ${place} parameter ${unknown.map((name) => `"${name}"`).join(", ")}.`,
+const rejectUnknownParameters = (
+  endpoint: Endpoint,
+  source: string,
+  fields: Fields,
+  isAccepted: (name: string) => boolean,
+) => {
+  const unknownNames = Object.keys(fields).filter((name) => !isAccepted(name));
+  if (unknownNames.length) {
+    throw appMistake(
+      `${endpoint.name} does not take the ${source} parameter ${unknownNames.map((name) => `"${name}"`).join(", ")}.`,
       "STAND_IN_UNKNOWN_PARAMETER",
     );
   }
 };
 
-const readData = (endpoint: Endpoint, incoming: Incoming): { data: Fields; query: Fields } => {
+const parseCallData = (endpoint: Endpoint, incoming: IncomingCall): { data: Fields; query: Fields } => {
   const query = parseForm(incoming.query);
   const hasBody = incoming.method === "POST" || incoming.method === "PUT";
-  const { accepts, query: inQuery } = endpoint;
-  const free = accepts.has("*");
-  const common = (name: string) =>
-    everyRequest.has(name) ||
+  const { accepts, query: queryParameters } = endpoint;
+  const acceptsAll = accepts.has("*");
+  const isCommon = (name: string) =>
+    commonParameters.has(name) ||
     (name === "sessionid" && endpoint.api === "function" && endpoint.name !== "start_new_kiv");
-  const dataInQuery = !hasBody || endpoint.api === "function";
-  checkNames(
+  const hasDataInQuery = !hasBody || endpoint.api === "function";
+  rejectUnknownParameters(
     endpoint,
     "query",
     query,
-    (name) => common(name) || inQuery.has(name) || inQuery.has("*") || (dataInQuery && (free || accepts.has(name))),
+    (name) =>
+      isCommon(name) ||
+      queryParameters.has(name) ||
+      queryParameters.has("*") ||
+      (hasDataInQuery && (acceptsAll || accepts.has(name))),
   );
   let body: Fields = {};
   if (hasBody) {
     try {
       body = parseBody(incoming.body);
     } catch {
-      throw mistake(`The body of ${endpoint.name} is neither a form nor JSON.`);
+      throw appMistake(`The body of ${endpoint.name} is neither a form nor JSON.`);
     }
-    checkNames(endpoint, "body", body, (name) => free || accepts.has(name));
+    rejectUnknownParameters(endpoint, "body", body, (name) => acceptsAll || accepts.has(name));
   }
-  const wanted = Object.entries(query).filter(([name]) => !common(name) || accepts.has(name) || inQuery.has(name));
-  return { data: { ...Object.fromEntries(wanted), ...body }, query };
+  const queryData = Object.entries(query).filter(
+    ([name]) => !isCommon(name) || accepts.has(name) || queryParameters.has(name),
+  );
+  return { data: { ...Object.fromEntries(queryData), ...body }, query };
 };
 
 export const dispatch = async (
   clinic: Clinic,
   endpoints: Endpoint[],
-  incoming: Incoming,
+  incoming: IncomingCall,
   setSessionCookie: (sessionid: string) => void,
 ) => {
   const { endpoint, path } = findEndpoint(endpoints, incoming);
-  const { data, query } = readData(endpoint, incoming);
+  const { data, query } = parseCallData(endpoint, incoming);
   const sessionid = endpoint.api === "function" ? text(query.sessionid) : incoming.bearer;
   const session = sessionid ? findSession(clinic, sessionid) : undefined;
   const person = session && people(clinic).get(session.userid);
@@ -120,7 +132,7 @@ export const dispatch = async (
   if (endpoint.audience === "backOffice" && person && !mayUseBackOffice(person)) {
     throw exception("VELQUIN_LOGIN_FIRST", "This page is for the clinic's staff.");
   }
-  const call: Call = {
+  const call: EndpointCall = {
     clinic,
     method: incoming.method,
     path,

@@ -1,89 +1,92 @@
 import type { Person } from "../demo/people.ts";
 import type { Session } from "../resources/sessions-store.ts";
-import type { Envelope } from "./answers.ts";
 import type { Clinic } from "./clinic.ts";
 import type { Fields } from "./fields.ts";
+import type { Envelope } from "./responses.ts";
 
-export interface Call {
+export interface EndpointCall {
   clinic: Clinic;
   method: string;
-  /** Parts of the path that the endpoint names with a colon, decoded. */
+  /** Values of the path's placeholders, decoded: `id` for "users/:id". */
   path: Record<string, string>;
-  /** Everything sent, from the query and the body, without the parameters that every request carries. */
+  /** Fields from the query and the body, without the parameters that every request carries. */
   data: Fields;
   lang: string;
-  /** Set when the request names a running session. */
+  /** Undefined unless the request contains the id of an active session. */
   session: Session | undefined;
-  /** Whose session it is. */
+  /** The user of the session. */
   person: Person | undefined;
-  /** The session that only the cookie knows; a start request names none itself. */
+  /** Session id from the cookie. Start requests contain no other one. */
   cookieSessionId: string;
-  /** Hands the session to the browser; an empty id takes it away. */
+  /** Sends the session cookie to the browser; an empty id deletes the cookie. */
   setSessionCookie(sessionid: string): void;
 }
 
-/** A call that could only be made by somebody signed in. */
-export interface SignedInCall extends Call {
+/** A call to an endpoint that requires a signed-in user. */
+export interface SignedInCall extends EndpointCall {
   session: Session;
   person: Person;
 }
 
 /**
- * Who may call: `anyone` (a session that has ended is refused), `signedIn`, `backOffice`,
- * or `unchecked`, for the requests that begin or end a session and must work with an old one.
+ * Who may call an endpoint. `anyone` still rejects an expired session. `unchecked` also accepts an expired one, because
+ * these requests begin or end a session.
  */
 export type Audience = "anyone" | "signedIn" | "backOffice" | "unchecked";
 
-/** Accepted parameters, separated by blanks; any other one is refused by name. */
-type Names = string;
+/** Accepted parameters, separated by blanks. Requests with other parameters are rejected. */
+type ParameterNames = string;
 
-interface Contract {
-  accepts?: Names;
-  /** Query parameters of a request that sends its data in the body. */
-  query?: Names;
+interface EndpointParameters {
+  accepts?: ParameterNames;
+  /** Accepted query parameters of a request whose data is in the body. */
+  query?: ParameterNames;
 }
 
-type Reply = Envelope | Response;
+type EndpointResponse = Envelope | Response;
 
 export interface Endpoint {
   api: "rest" | "function" | "service";
   method: string;
-  /** REST path (several, separated by blanks, when they answer alike), function name, or file and service such as "token.php user/loginUserWithAuthMode". */
+  /**
+   * REST path (or several, separated by blanks), function name, or file and service such as "token.php
+   * user/loginUserWithAuthMode".
+   */
   name: string;
   audience: Audience;
   accepts: Set<string>;
   query: Set<string>;
-  answer(call: Call): Reply | Promise<Reply>;
+  answer(call: EndpointCall): EndpointResponse | Promise<EndpointResponse>;
 }
 
 const words = (names = "") => new Set(names.split(/\s+/).filter(Boolean));
 
-type Answer<For extends Audience> = (
-  call: For extends "signedIn" | "backOffice" ? SignedInCall : Call,
-) => Reply | Promise<Reply>;
+type EndpointHandler<AllowedAudience extends Audience> = (
+  call: AllowedAudience extends "signedIn" | "backOffice" ? SignedInCall : EndpointCall,
+) => EndpointResponse | Promise<EndpointResponse>;
 
 const endpoint =
   (api: Endpoint["api"]) =>
-  <For extends Audience>(
+  <AllowedAudience extends Audience>(
     method: string,
     name: string,
-    audience: For,
-    contract: Contract,
-    answer: Answer<For>,
+    audience: AllowedAudience,
+    parameters: EndpointParameters,
+    handler: EndpointHandler<AllowedAudience>,
   ): Endpoint => ({
     api,
     method,
     name,
     audience,
-    accepts: words(contract.accepts),
-    query: words(contract.query),
-    // The dispatcher calls an endpoint only with the kind of call that its audience promises.
-    answer: answer as Endpoint["answer"],
+    accepts: words(parameters.accepts),
+    query: words(parameters.query),
+    // The cast is safe because the dispatcher checks the audience before it calls the endpoint.
+    answer: handler as Endpoint["answer"],
   });
 
 /** `rest("PUT", "users/:id", "signedIn", { accepts: "fname lname" }, (call) => ok())` */
 export const rest = endpoint("rest");
 /** `json.php?fn=<name>` */
 export const fn = endpoint("function");
-/** `token.php?service=<service>&fn=<name>` and the other addresses that links lead to. */
+/** `token.php?service=<service>&fn=<name>`, and the other URLs that links in messages open. */
 export const service = endpoint("service");

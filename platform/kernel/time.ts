@@ -1,6 +1,6 @@
 /**
- * The clinic's wall clock, counted in seconds as if it were UTC: nine in the morning at the clinic is 09:00 UTC here.
- * Appointments are kept this way, so that a clock change never moves one.
+ * Local time of the clinic in seconds, counted as if it were UTC: 9:00 at the clinic is 09:00 UTC here. Appointments
+ * are stored this way, so that daylight saving time never moves one.
  */
 export type WallSeconds = number;
 
@@ -10,7 +10,7 @@ export const MINUTE = 60;
 export const HOUR = 3600;
 export const DAY = 86_400;
 
-export const wallSeconds = (moment: Date, timeZone: string): WallSeconds => {
+export const toWallSeconds = (moment: Date, timeZone: string): WallSeconds => {
   const parts = new Intl.DateTimeFormat("en-GB", {
     timeZone,
     hourCycle: "h23",
@@ -21,62 +21,62 @@ export const wallSeconds = (moment: Date, timeZone: string): WallSeconds => {
     minute: "numeric",
     second: "numeric",
   }).formatToParts(moment);
-  const part = (type: string) => Number(parts.find((one) => one.type === type)?.value);
+  const part = (type: string) => Number(parts.find((datePart) => datePart.type === type)?.value);
   return Date.UTC(part("year"), part("month") - 1, part("day"), part("hour"), part("minute"), part("second")) / 1000;
 };
 
-/** The moment at which the clinic's clock shows this, in Unix seconds. */
-export const momentOf = (wall: WallSeconds, timeZone: string): number => {
-  const offsetAt = (moment: number) => wallSeconds(new Date(moment * 1000), timeZone) - moment;
-  // The offset of the first guess may be that of the other side of a clock change.
-  return wall - offsetAt(wall - offsetAt(wall));
+/** Converts the clinic's local time to Unix seconds. */
+export const toUnixSeconds = (wallTime: WallSeconds, timeZone: string): number => {
+  const getOffset = (moment: number) => toWallSeconds(new Date(moment * 1000), timeZone) - moment;
+  // Calculates the offset twice, because the first estimate may lie on the other side of a clock change.
+  return wallTime - getOffset(wallTime - getOffset(wallTime));
 };
 
-export const startOfDay = (wall: WallSeconds): WallSeconds => Math.floor(wall / DAY) * DAY;
+export const startOfDay = (wallTime: WallSeconds): WallSeconds => Math.floor(wallTime / DAY) * DAY;
 
 const orders = { eu: ["d", "m", "y"], us: ["m", "d", "y"], jp: ["y", "m", "d"] } as const;
-/** A clinic that has set nothing writes as Europe does. */
-const orderOf = (format: DateFormat): readonly ("d" | "m" | "y")[] => orders[format] ?? orders.eu;
+/** Returns the order of day, month and year. Clinics without a date format use the European order. */
+const getDatePartOrder = (format: DateFormat): readonly ("d" | "m" | "y")[] => orders[format] ?? orders.eu;
 
-export const dateText = (wall: WallSeconds, format: DateFormat): string => {
-  const [y = "", m = "", d = ""] = new Date(wall * 1000).toISOString().slice(0, 10).split("-");
+export const formatDate = (wallTime: WallSeconds, format: DateFormat): string => {
+  const [y = "", m = "", d = ""] = new Date(wallTime * 1000).toISOString().slice(0, 10).split("-");
   const parts = { y, m, d };
-  return orderOf(format)
+  return getDatePartOrder(format)
     .map((part) => parts[part])
     .join("/");
 };
 
-/** Midnight of a date written in the clinic's format; nothing when no such day exists. */
+/** Parses a date in the clinic's format and returns its midnight, or undefined when there is no such date. */
 export const parseDate = (text: string, format: DateFormat): WallSeconds | undefined => {
   const numbers = /^(\d{1,4})\/(\d{1,2})\/(\d{1,4})$/.exec(text.trim())?.slice(1).map(Number);
   if (!numbers) return undefined;
-  const part = (name: "y" | "m" | "d") => numbers[orderOf(format).indexOf(name)] ?? 0;
+  const part = (name: "y" | "m" | "d") => numbers[getDatePartOrder(format).indexOf(name)] ?? 0;
   const milliseconds = Date.UTC(part("y"), part("m") - 1, part("d"));
   const date = new Date(milliseconds);
   const exists = date.getUTCMonth() === part("m") - 1 && date.getUTCDate() === part("d") && part("y") > 1800;
   return exists ? milliseconds / 1000 : undefined;
 };
 
-export const timeText = (wall: WallSeconds, hours24 = true): string => {
-  const clock = new Date(wall * 1000).toISOString().slice(11, 16);
-  if (hours24) return clock;
+export const formatTime = (wallTime: WallSeconds, is24Hour = true): string => {
+  const clock = new Date(wallTime * 1000).toISOString().slice(11, 16);
+  if (is24Hour) return clock;
   const hour = Number(clock.slice(0, 2));
   return `${String(hour % 12 || 12).padStart(2, "0")}${clock.slice(2)}${hour < 12 ? "am" : "pm"}`;
 };
 
-/** Seconds after midnight of "09:30", "09:30pm"; nothing when it is no time. */
+/** Returns the seconds after midnight of "09:30" or "09:30pm", or undefined when the text is no time. */
 export const parseTime = (text: string): number | undefined => {
-  const found = /^(\d{1,2}):(\d{2})\s*(am|pm)?$/i.exec(text.trim());
-  if (!found) return undefined;
-  const half = found[3]?.toLowerCase();
-  const hour = half ? (Number(found[1]) % 12) + (half === "pm" ? 12 : 0) : Number(found[1]);
-  const minute = Number(found[2]);
+  const match = /^(\d{1,2}):(\d{2})\s*(am|pm)?$/i.exec(text.trim());
+  if (!match) return undefined;
+  const amOrPm = match[3]?.toLowerCase();
+  const hour = amOrPm ? (Number(match[1]) % 12) + (amOrPm === "pm" ? 12 : 0) : Number(match[1]);
+  const minute = Number(match[2]);
   return hour < 24 && minute < 60 ? hour * HOUR + minute * MINUTE : undefined;
 };
 
-/** Weekday and month names as the platform sends them beside a date. */
-export const dateNames = (wall: WallSeconds, lang: string) => {
-  const date = new Date(wall * 1000);
+/** Returns the weekday and month names that the platform sends together with a date. */
+export const getDateNameFields = (wallTime: WallSeconds, lang: string) => {
+  const date = new Date(wallTime * 1000);
   const name = (options: Intl.DateTimeFormatOptions) =>
     new Intl.DateTimeFormat([lang.replace("_", "-"), "en"], { ...options, timeZone: "UTC" }).format(date);
   return {

@@ -5,34 +5,40 @@ import type { HttpBindings } from "@hono/node-server";
 import { serveStatic } from "@hono/node-server/serve-static";
 import type { Hono } from "hono";
 import { getCookie, setCookie } from "hono/cookie";
-import { centres, isInstance } from "../demo/centres.ts";
+import { centres, isKnownDbName } from "../demo/centres.ts";
 import { invitedPerson, mayUseBackOffice, people } from "../demo/people.ts";
-import { addProviderPages } from "../providers/pages.ts";
+import { addProviderPages } from "../providers/payment-pages.ts";
 import { appointments } from "../resources/appointments-store.ts";
 import { findSession, openSession } from "../resources/sessions-store.ts";
-import { newIdentityToken } from "../resources/tokens.ts";
+import { createIdentityToken } from "../resources/tokens.ts";
 import type { PlatformOptions, PlatformState } from "../server.ts";
-import { escapeMarkup, markupPage } from "./markup.ts";
-import { calendarPage, clinicPages, prescriptionPage, requestFormPage, visitMessage } from "./written.ts";
+import {
+  clinicPages,
+  createAppointmentMessagePage,
+  createCalendarPage,
+  createRequestFormPage,
+  prescriptionPage,
+} from "./clinic-pages.ts";
+import { createHtmlPage, escapeHtml } from "./html.ts";
 
-const marker = "<!-- page-globals -->";
+const globalsPlaceholder = "<!-- page-globals -->";
 
-/** JSON that cannot end the script element around it. */
-const scriptJson = (value: unknown) => JSON.stringify(value).replace(/</g, "\\u003c");
+/** Converts a value to JSON for a script element. `<` is escaped, because "</script>" would end the element. */
+const toScriptJson = (value: unknown) => JSON.stringify(value).replace(/</g, "\\u003c");
 
-/** The host that the browser used, when it is one of this server's own names; anything else gets the usual one. */
-const ownHost = (asked: string | undefined, host: string) => {
-  const port = host.split(":").at(-1);
-  return asked === `127.0.0.1:${port}` ? asked : host;
+/** Returns the host of the request if it is 127.0.0.1, otherwise the default host. */
+const getOwnHost = (requestedHost: string | undefined, defaultHost: string) => {
+  const port = defaultHost.split(":").at(-1);
+  return requestedHost === `127.0.0.1:${port}` ? requestedHost : defaultHost;
 };
 
-/** The frame that the guide tells clinics to put into their pages. It names the app's host, as on any other site. */
-const guidedFrame = async (host: string) => {
+/** Reads the HTML for embedding the app from the clinics' guide, and inserts this server's host. */
+const readEmbedSnippet = async (host: string) => {
   const guide = await readFile(new URL("../../ONLINE.md", import.meta.url), "utf8");
   return /```html\n([\s\S]*?)```/.exec(guide)?.[1]?.replaceAll("https://clinic.example", `http://${host}`) ?? "";
 };
 
-const demoFile = (name: string) => readFile(new URL(name, import.meta.url), "utf8");
+const readDemoFile = (name: string) => readFile(new URL(name, import.meta.url), "utf8");
 
 export const addPages = (
   app: Hono<{ Bindings: HttpBindings }>,
@@ -47,20 +53,22 @@ export const addPages = (
   app.get("/", (context) => context.redirect("/kiv/index.php"));
   app.get("/kiv", (context) => context.redirect("/kiv/index.php"));
   app.get("/kiv/", (context) => context.redirect("/kiv/index.php"));
-  // Framed by booking forms, so it has to lie beside the app.
-  app.get("/kiv/survey/index.html", async (context) => context.html(await demoFile("survey.html")));
+  // Booking forms show the survey in a frame, so its URL is below the app's.
+  app.get("/kiv/survey/index.html", async (context) => context.html(await readDemoFile("survey.html")));
   app.get("/kiv/index.php", async (context) => {
     const { pathname, search } = new URL(context.req.url);
     const html = await page(`${pathname}${search}`);
     if (!html) return context.text("The app is not built yet: run `npm start`.", 503);
-    const asked = context.req.query("dbName") ?? "";
+    const requestedDbName = context.req.query("dbName") ?? "";
     const globals = {
-      dbName: isInstance(asked) ? asked : state.clinic.dbName,
+      dbName: isKnownDbName(requestedDbName) ? requestedDbName : state.clinic.dbName,
       portalInstances: centres,
-      hostname: ownHost(context.req.header("host"), state.host),
+      hostname: getOwnHost(context.req.header("host"), state.host),
       page: "",
     };
-    return context.html(html.replace(marker, () => `<script>window.KIV_globals = ${scriptJson(globals)}</script>`));
+    return context.html(
+      html.replace(globalsPlaceholder, () => `<script>window.KIV_globals = ${toScriptJson(globals)}</script>`),
+    );
   });
   if (dist && existsSync(dist)) {
     app.get(
@@ -69,7 +77,7 @@ export const addPages = (
         root: dist,
         precompressed: true,
         rewriteRequestPath: (path) => path.replace(/^\/kiv/, ""),
-        // Built files carry a stamp of their content in their name.
+        // Built files can be cached forever, because their names contain a hash of their content.
         onFound: (path, context) => {
           if (path.includes("/assets/")) context.header("cache-control", "public, max-age=31536000, immutable");
         },
@@ -78,31 +86,31 @@ export const addPages = (
   }
 
   app.get("/demo/embed.html", async (context) => {
-    const [site, frame] = await Promise.all([demoFile("embed.html"), guidedFrame(state.host)]);
-    return context.html(site.replace("<!-- app -->", () => frame));
+    const [clinicPage, frame] = await Promise.all([readDemoFile("embed.html"), readEmbedSnippet(state.host)]);
+    return context.html(clinicPage.replace("<!-- app -->", () => frame));
   });
 
   app.post("/demo/request-form", async (context) =>
-    context.html(requestFormPage(new URLSearchParams(await context.req.text()))),
+    context.html(createRequestFormPage(new URLSearchParams(await context.req.text()))),
   );
   app.get("/index.php", (context) => {
     const { clinic } = state;
     const sessionid = getCookie(context, "sessionid") ?? "";
     const person = people(clinic).get(findSession(clinic, sessionid)?.userid ?? "");
     if (!person || !mayUseBackOffice(person)) return context.text("This calendar is for the clinic's staff.", 403);
-    return context.html(calendarPage(clinic, context.req.query()));
+    return context.html(createCalendarPage(clinic, context.req.query()));
   });
 
   for (const [name, markup] of Object.entries(clinicPages)) {
     app.get(`/demo/${name}`, (context) => context.html(markup));
   }
-  // 0 not started, 1 started, 2 ended, 3 the patient waits
+  // Status of a video appointment: 0 not started, 1 started, 2 ended, 3 the patient is waiting.
   app.get("/demo/meeting/:resid/:join?", (context) => {
-    const visit = appointments(state.clinic).get(context.req.param("resid"));
-    if (!visit) return context.text("There is no such video visit.", 404);
+    const appointment = appointments(state.clinic).get(context.req.param("resid"));
+    if (!appointment) return context.text("There is no such video visit.", 404);
     const isPatient = context.req.param("join") === "join";
-    if (isPatient) visit.meeting_status ||= 3;
-    else if (visit.meeting_status !== 2) visit.meeting_status = 1;
+    if (isPatient) appointment.meeting_status ||= 3;
+    else if (appointment.meeting_status !== 2) appointment.meeting_status = 1;
     return context.text(
       isPatient ? "Here the video visit with your doctor would begin." : "Here the doctor would meet the patient.",
     );
@@ -110,12 +118,14 @@ export const addPages = (
 
   app.get("/demo/prescription", (context) => context.html(prescriptionPage));
   app.get("/demo/outside-record", (context) => context.text("Here the patient's health record elsewhere would open."));
-  // Shown in a frame by the clinic's own button on an appointment.
+  // Opened in a frame by the clinic's custom button on an appointment.
   app.get("/demo/visit-form", (context) =>
-    context.html(markupPage("Visit form", `<p>Appointment ${escapeMarkup(context.req.query("res_resid") ?? "")}</p>`)),
+    context.html(
+      createHtmlPage("Visit form", `<p>Appointment ${escapeHtml(context.req.query("res_resid") ?? "")}</p>`),
+    ),
   );
 
-  // The link in an invitation's e-mail signs in until its reader has chosen a password.
+  // The link in an invitation email signs the patient in until a password has been chosen.
   app.get("/demo/invitation", (context) => {
     const { clinic } = state;
     const invited = people(clinic).get(invitedPerson);
@@ -123,9 +133,11 @@ export const addPages = (
     return context.redirect(`/kiv/index.php?dbName=${clinic.dbName}#profile/invitation`);
   });
 
-  app.get("/demo/visit-message", (context) => context.html(visitMessage(state.clinic, context.req.query("dbName"))));
+  app.get("/demo/visit-message", (context) =>
+    context.html(createAppointmentMessagePage(state.clinic, context.req.query("dbName"))),
+  );
 
-  app.get("/demo/identity", async (context) => context.html(await demoFile("identity.html")));
+  app.get("/demo/identity", async (context) => context.html(await readDemoFile("identity.html")));
   app.post("/demo/identity", async (context) => {
     const form = new URLSearchParams(await context.req.text());
     const { clinic } = state;
@@ -136,7 +148,7 @@ export const addPages = (
     query.set("dbName", clinic.dbName);
     if (form.get("who") === "new" || !person) {
       return context.redirect(
-        `/kiv/index.php?${query}#profile/spid/${newIdentityToken(clinic, { page: pageName, route })}`,
+        `/kiv/index.php?${query}#profile/spid/${createIdentityToken(clinic, { page: pageName, route })}`,
         303,
       );
     }

@@ -1,24 +1,26 @@
-/** Pages of plain text as a PDF file; each begins with the title. */
-export const pdfDocument = (title: string, pages: string[][]): Buffer => {
-  const shown = (text: string) => `(${text.replace(/[\\()]/g, "\\$&")}) Tj`;
-  const contentOf = (lines: string[], position: number) =>
+/** Creates a PDF file with pages of plain text, each below the title. */
+export const createPdf = (title: string, pages: string[][]): Buffer => {
+  const createTextOperator = (text: string) => `(${text.replace(/[\\()]/g, "\\$&")}) Tj`;
+  const createPageContent = (lines: string[], position: number) =>
     [
       "BT /F1 18 Tf 60 770 Td",
-      shown(title),
+      createTextOperator(title),
       "/F1 11 Tf 0 -36 Td",
-      ...lines.flatMap((line) => [shown(line), "0 -18 Td"]),
+      ...lines.flatMap((line) => [createTextOperator(line), "0 -18 Td"]),
       "ET",
-      ...(pages.length > 1 ? ["BT /F1 9 Tf 60 40 Td", shown(`Page ${position + 1} of ${pages.length}`), "ET"] : []),
+      ...(pages.length > 1
+        ? ["BT /F1 9 Tf 60 40 Td", createTextOperator(`Page ${position + 1} of ${pages.length}`), "ET"]
+        : []),
     ].join("\n");
-  const firstPage = 4;
+  const firstPageObject = 4;
   const objects = [
     "<< /Type /Catalog /Pages 2 0 R >>",
-    `<< /Type /Pages /Kids [${pages.map((_, position) => `${firstPage + 2 * position} 0 R`).join(" ")}] /Count ${pages.length} >>`,
+    `<< /Type /Pages /Kids [${pages.map((_, position) => `${firstPageObject + 2 * position} 0 R`).join(" ")}] /Count ${pages.length} >>`,
     "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>",
     ...pages.flatMap((lines, position) => {
-      const content = contentOf(lines, position);
+      const content = createPageContent(lines, position);
       return [
-        `<< /Type /Page /Parent 2 0 R /MediaBox [0 0 595 842] /Contents ${firstPage + 2 * position + 1} 0 R /Resources << /Font << /F1 3 0 R >> >> >>`,
+        `<< /Type /Page /Parent 2 0 R /MediaBox [0 0 595 842] /Contents ${firstPageObject + 2 * position + 1} 0 R /Resources << /Font << /F1 3 0 R >> >> >>`,
         `<< /Length ${content.length} >>\nstream\n${content}\nendstream`,
       ];
     }),
@@ -35,4 +37,4 @@ export const pdfDocument = (title: string, pages: string[][]): Buffer => {
   return Buffer.from(file, "latin1");
 };
 
-export const pdfPage = (title: string, lines: string[]): Buffer => pdfDocument(title, [lines]);
+export const createSinglePagePdf = (title: string, lines: string[]): Buffer => createPdf(title, [lines]);

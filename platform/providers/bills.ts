@@ -1,7 +1,7 @@
-import { type Clinic, perClinic } from "../kernel/clinic.ts";
+import { type Clinic, defineClinicState } from "../kernel/clinic.ts";
 import { DAY } from "../kernel/time.ts";
 
-/** A document that has to be paid before it opens, or a sum that the clinic asks for. */
+/** A document that the patient can open only after paying for it, or a payment request of the clinic. */
 export interface Bill {
   id: string;
   userid: string;
@@ -15,11 +15,11 @@ export interface Bill {
   expired: boolean;
 }
 
-const bills =
+const createBills =
   (...seed: [id: string, title: string, price: string, method: string, more?: Partial<Bill>][]) =>
   (clinic: Clinic) =>
     new Map(
-      seed.map(([id, title, price, method, more]) => [
+      seed.map(([id, title, price, method, otherFields]) => [
         id,
         {
           id,
@@ -27,17 +27,17 @@ const bills =
           price,
           method,
           userid: "1017",
-          created: clinic.unix() - 3 * DAY,
+          created: clinic.unixSeconds() - 3 * DAY,
           payment_status: 0,
           payment_timestamp: 0,
           expired: false,
-          ...more,
+          ...otherFields,
         } as Bill,
       ]),
     );
 
-export const paymentRequests: (clinic: Clinic) => Map<string, Bill> = perClinic((clinic) =>
-  bills(
+export const paymentRequests: (clinic: Clinic) => Map<string, Bill> = defineClinicState((clinic) =>
+  createBills(
     ["8101", "Copy of your X-ray pictures", "18.00", "braintree"],
     ["8102", "Medical certificate", "25.00", "redsys"],
     ["8103", "Missed appointment", "30.00", "conektaEmbedded"],
@@ -49,14 +49,14 @@ export const paymentRequests: (clinic: Clinic) => Map<string, Bill> = perClinic(
       "Health certificate for school",
       "15.00",
       "braintree",
-      { payment_status: 2, payment_timestamp: clinic.unix() - 2 * DAY },
+      { payment_status: 2, payment_timestamp: clinic.unixSeconds() - 2 * DAY },
     ],
     ["8108", "Last year's report", "15.00", "braintree", { expired: true }],
   )(clinic),
 );
 
-export const documents: (clinic: Clinic) => Map<string, Bill> = perClinic(
-  bills(
+export const documents: (clinic: Clinic) => Map<string, Bill> = defineClinicState(
+  createBills(
     ["8201", "Blood test report", "9.50", "braintree-3d"],
     ["8202", "Second opinion", "60.00", "adyen"],
     ["9208", "Sleep report", "12.00", "paymill", { userid: "1001" }],

@@ -1,8 +1,8 @@
-import { type Clinic, perClinic } from "../kernel/clinic.ts";
+import { type Clinic, defineClinicState } from "../kernel/clinic.ts";
 import { text } from "../kernel/fields.ts";
 
-/** What happens to a card, by its last digits. Every other card is accepted. */
-const outcomes = {
+/** Result of a payment by the last four digits of the card. All other cards are accepted. */
+const cardOutcomes = {
   "0002": "refused",
   "0003": "challenged",
   "0004": "slow",
@@ -12,14 +12,15 @@ const outcomes = {
   "0008": "veryLate",
 } as const;
 
-export type Outcome = "accepted" | (typeof outcomes)[keyof typeof outcomes];
+export type CardOutcome = "accepted" | (typeof cardOutcomes)[keyof typeof cardOutcomes];
 
-export const outcomeOf = (lastDigits: string): Outcome => outcomes[lastDigits as keyof typeof outcomes] ?? "accepted";
+export const getCardOutcome = (lastDigits: string): CardOutcome =>
+  cardOutcomes[lastDigits as keyof typeof cardOutcomes] ?? "accepted";
 
-/** Code that the bank asks for when it challenges a card. */
-export const bankCode = "123456";
+/** The code that the user must enter when the bank asks for a confirmation. */
+export const BANK_CODE = "123456";
 
-/** What a provider knows behind a nonce, a token or a stored payment. */
+/** Card or PayPal account that the provider stores for a token. */
 export interface Card {
   type: "card" | "paypal";
   card_type: string;
@@ -28,8 +29,8 @@ export interface Card {
   expire_month: string;
   expire_year: string;
   account: string;
-  outcome: Outcome;
-  /** The bank has asked the holder. */
+  outcome: CardOutcome;
+  /** True after the holder has confirmed the payment at the bank. */
   verified: boolean;
 }
 
@@ -40,26 +41,26 @@ const brands: [pattern: RegExp, brand: string][] = [
   [/^(50|5[6-9]|6)/, "maestro"],
 ];
 
-const brandOf = (number: string) => brands.find(([pattern]) => pattern.test(number))?.[1] ?? "unknown";
+const getBrand = (number: string) => brands.find(([pattern]) => pattern.test(number))?.[1] ?? "unknown";
 
-export const readCard = (number: string, holder = "", expiry = ""): Card | undefined => {
+export const parseCard = (number: string, holder = "", expiry = ""): Card | undefined => {
   const digits = number.replace(/\D/g, "");
   if (digits.length < 12 || digits.length > 19) return undefined;
   const [month = "", year = ""] = expiry.split("/").map((part) => part.trim());
   return {
     type: "card",
-    card_type: brandOf(digits),
+    card_type: getBrand(digits),
     last_four: digits.slice(-4),
     holder,
     expire_month: month,
     expire_year: year.length === 2 ? `20${year}` : year,
     account: "",
-    outcome: outcomeOf(digits.slice(-4)),
+    outcome: getCardOutcome(digits.slice(-4)),
     verified: false,
   };
 };
 
-const tokens = perClinic(() => new Map<string, Card>());
+const tokens = defineClinicState(() => new Map<string, Card>());
 
 export const issueCardToken = (clinic: Clinic, card: Card): string => {
   const token = `once-${clinic.newSecret()}`;
@@ -67,8 +68,8 @@ export const issueCardToken = (clinic: Clinic, card: Card): string => {
   return token;
 };
 
-/** A token is good for one payment or for storing its card. */
-export const takeCard = (clinic: Clinic, token: unknown): Card | undefined => {
+/** Returns the card of a token and deletes the token, because it is valid for one use only. */
+export const redeemCardToken = (clinic: Clinic, token: unknown): Card | undefined => {
   const card = tokens(clinic).get(text(token));
   tokens(clinic).delete(text(token));
   return card;

@@ -2,61 +2,64 @@ import { catalogue } from "../demo/catalogue.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { payment, pending } from "../resources/appointment.ts";
 import { appointments } from "../resources/appointments-store.ts";
-import { couponOf } from "../resources/coupons-store.ts";
+import { findCoupon } from "../resources/coupons-store.ts";
 import { priceOf, priceText } from "../resources/prices.ts";
 import { documents, paymentRequests } from "./bills.ts";
-import { wireMethod } from "./methods.ts";
+import { getApiMethodName } from "./payment-methods.ts";
 
 export type PayableKind = "reservations" | "downloads" | "payment_requests";
 
-/** Something that a patient can owe the clinic. */
+/** Something that a patient has to pay: an appointment, a document or a payment request. */
 export interface Payable {
   kind: PayableKind;
   id: string;
   userid: string;
-  /** A name of `methods.ts`. */
+  /** A name in `payment-methods.ts`. */
   method: string;
   /** "28.50" */
   amount: string;
   title: string;
   status: number | null;
-  /** Why it can no longer be paid; empty when it can. */
-  obstacle: { exception: string; msg: string } | null;
-  settle(status: number): void;
+  /** The error that refuses the payment, or null when the patient can pay. */
+  refusal: { exception: string; msg: string } | null;
+  setPaid(status: number): void;
 }
 
-const appointmentBill = (clinic: Clinic, id: string): Payable | undefined => {
-  const one = appointments(clinic).get(id);
+const getAppointmentPayable = (clinic: Clinic, id: string): Payable | undefined => {
+  const appointment = appointments(clinic).get(id);
   const { activities, insurances } = catalogue(clinic);
-  const activity = activities.find((each) => each.activityid === one?.activityid);
-  if (!one || !activity?.payment) return undefined;
-  const insurance = insurances.find((each) => each.insuranceid === one.insuranceid) ?? { share: 1 };
-  const cancelled = one.is_pending === pending.cancelledByPatient || one.is_pending === pending.cancelledByClinic;
+  const activity = activities.find((activity) => activity.activityid === appointment?.activityid);
+  if (!appointment || !activity?.payment) return undefined;
+  const insurance = insurances.find((insurance) => insurance.insuranceid === appointment.insuranceid) ?? { share: 1 };
+  const isCancelled =
+    appointment.is_pending === pending.cancelledByPatient || appointment.is_pending === pending.cancelledByClinic;
   return {
     kind: "reservations",
     id,
-    userid: one.userid,
+    userid: appointment.userid,
     method:
-      !one.payment_method || one.payment_method === wireMethod(activity.method) ? activity.method : one.payment_method,
-    amount: priceText(priceOf(activity, insurance, couponOf(one.couponid)).online),
+      !appointment.payment_method || appointment.payment_method === getApiMethodName(activity.method)
+        ? activity.method
+        : appointment.payment_method,
+    amount: priceText(priceOf(activity, insurance, findCoupon(appointment.couponid)).online),
     title: activity.activityTitle,
-    status: one.payment_status,
-    obstacle: cancelled
+    status: appointment.payment_status,
+    refusal: isCancelled
       ? { exception: "VELQUIN_RESERVATION_ERROR", msg: "This appointment was cancelled. Nothing has been charged." }
       : null,
-    settle: (status) => {
-      one.payment_status = status;
-      one.paid = clinic.unix();
-      one.payment_method ||= wireMethod(activity.method);
-      if (one.is_pending === pending.toApprove && activity.payment === 2 && !activity.needsApproval) {
-        one.is_pending = pending.approved;
+    setPaid: (status) => {
+      appointment.payment_status = status;
+      appointment.paidAt = clinic.unixSeconds();
+      appointment.payment_method ||= getApiMethodName(activity.method);
+      if (appointment.is_pending === pending.toApprove && activity.payment === 2 && !activity.needsApproval) {
+        appointment.is_pending = pending.approved;
       }
     },
   };
 };
 
 export const findPayable = (clinic: Clinic, kind: PayableKind, id: string): Payable | undefined => {
-  if (kind === "reservations") return appointmentBill(clinic, id);
+  if (kind === "reservations") return getAppointmentPayable(clinic, id);
   const bill = (kind === "downloads" ? documents(clinic) : paymentRequests(clinic)).get(id);
   if (!bill) return undefined;
   const name = kind === "downloads" ? "DOWNLOAD" : "REQUEST";
@@ -68,15 +71,15 @@ export const findPayable = (clinic: Clinic, kind: PayableKind, id: string): Paya
     amount: bill.price,
     title: bill.title,
     status: bill.payment_status,
-    obstacle: bill.expired
+    refusal: bill.expired
       ? { exception: `E_VELQUIN_${name}_EXPIRED`, msg: "The time to pay this is over. Please call the clinic." }
       : null,
-    settle: (status) => {
+    setPaid: (status) => {
       bill.payment_status = status;
-      bill.payment_timestamp = clinic.unix();
+      bill.payment_timestamp = clinic.unixSeconds();
     },
   };
 };
 
-export const isSettled = ({ status }: Payable): boolean =>
+export const isPaid = ({ status }: Payable): boolean =>
   status === payment.verified || status === payment.authorised || status === payment.submitted;

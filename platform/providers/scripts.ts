@@ -1,31 +1,31 @@
-const scriptOn = (host: string) => (name: string) => ({ src: `http://${host}/providers/scripts/${name}` });
+const createScriptSource = (host: string) => (name: string) => ({ src: `http://${host}/providers/scripts/${name}` });
 
-/** The client with which staff call patients. */
-export const voiceCallScript = (host: string) => scriptOn(host)("voice-call.js");
+/** Script of the service through which staff call patients. */
+export const getVoiceCallScript = (host: string) => createScriptSource(host)("voice-call.js");
 
-/** The maps service, for an app without a key of the real one. */
-export const mapsScript = (host: string) => scriptOn(host)("google-maps.js");
+/** Script of the maps service. The app uses it when it has no API key for the real one. */
+export const getMapsScript = (host: string) => createScriptSource(host)("google-maps.js");
 
-/** Where the app finds the prescription services' scripts, with an access that opens only the ones played here. */
-export const prescriptionScripts = (host: string) => {
-  const script = scriptOn(host);
-  const access = (clientId: string) => ({ clientId, clientSecret: "00000000-0000-4000-8000-000000000000" });
+/** Scripts of the prescription services, with credentials that only the local imitations accept. */
+export const getPrescriptionScripts = (host: string) => {
+  const getScript = createScriptSource(host);
+  const createCredentials = (clientId: string) => ({ clientId, clientSecret: "00000000-0000-4000-8000-000000000000" });
   return {
-    memed: script("memed.js"),
-    osigu: { ...script("osigu.js"), ...access("demo-clinic") },
-    "osigu-sandbox": { ...script("osigu.js"), ...access("demo-sandbox") },
+    memed: getScript("memed.js"),
+    osigu: { ...getScript("osigu.js"), ...createCredentials("demo-clinic") },
+    "osigu-sandbox": { ...getScript("osigu.js"), ...createCredentials("demo-sandbox") },
   };
 };
-/** Where the app finds the payment providers' scripts. They are played from here. */
-export const paymentScripts = (host: string) => {
-  const address = scriptOn(host);
+/** Scripts of the payment providers, imitated by this server. */
+export const getPaymentScripts = (host: string) => {
+  const getScript = createScriptSource(host);
   return {
-    braintree: address("braintree.js"),
-    "braintree-paypal": address("paypal.js"),
-    paymill: address("paymill.js"),
-    adyen: address("adyen.js"),
-    "adyen-styles": address("adyen.css"),
-    ppplus: address("ppplus.js"),
-    conekta: address("conekta.js"),
+    braintree: getScript("braintree.js"),
+    "braintree-paypal": getScript("paypal.js"),
+    paymill: getScript("paymill.js"),
+    adyen: getScript("adyen.js"),
+    "adyen-styles": getScript("adyen.css"),
+    ppplus: getScript("ppplus.js"),
+    conekta: getScript("conekta.js"),
   };
 };

@@ -1,30 +1,36 @@
 import type { Activity } from "../demo/activities.ts";
 import { catalogue } from "../demo/catalogue.ts";
-import { clinicNames, isPortal, isUnnamed, ownCheckIn, ownName } from "../demo/members.ts";
 import { birthdayText, people } from "../demo/people.ts";
+import {
+  getCheckInOverrides,
+  getClinicEntry,
+  getClinicNames,
+  isPortal,
+  isUnknownToPortal,
+} from "../demo/portal-clinics.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Fields, flag, text } from "../kernel/fields.ts";
-import { inItsManner } from "../kernel/manner.ts";
-import { dateNames, HOUR, MINUTE, startOfDay, timeText } from "../kernel/time.ts";
-import { wireMethod } from "../providers/methods.ts";
-import { type Appointment, localId, payment, pending } from "./appointment.ts";
+import { createRecordVarier } from "../kernel/response-variants.ts";
+import { formatTime, getDateNameFields, HOUR, MINUTE, startOfDay } from "../kernel/time.ts";
+import { getApiMethodName } from "../providers/payment-methods.ts";
+import { type Appointment, getLocalId, payment, pending } from "./appointment.ts";
 import { appointments } from "./appointments-store.ts";
-import { couponOf } from "./coupons-store.ts";
+import { getRequestFormUrl } from "./bookability.ts";
+import { findCoupon } from "./coupons-store.ts";
 import { priceOf, priceText, reductionFields } from "./prices.ts";
-import { requestForm } from "./request-way.ts";
 
-/** The patient may confirm in the last days before the appointment. */
-const confirmableHours = 72;
+/** Patients can confirm an appointment in the last 72 hours before it. */
+const CONFIRMABLE_HOURS = 72;
 
-const checkIn = { checkinMaxMinutesBeforeAppointment: 90, checkinMaxAdvanceTime: 15 };
+const checkInLimits = { checkinMaxMinutesBeforeAppointment: 90, checkinMaxAdvanceTime: 15 };
 
-/** Settings that lists and booking answers carry, by the instance that the appointments belong to. */
-export const appointmentSettings = (clinic: Clinic) => {
+/** Returns the settings that responses with appointments contain, by the database name of the appointment's clinic. */
+export const getAppointmentSettings = (clinic: Clinic) => {
   const { settings } = clinic;
-  const ofEach = (make: (name: string) => Fields) =>
-    Object.fromEntries(clinicNames(clinic).map((name) => [name, make(name)]));
+  const createForEachClinic = (createFields: (name: string) => Fields) =>
+    Object.fromEntries(getClinicNames(clinic).map((name) => [name, createFields(name)]));
   return {
-    checkin: ofEach((name) => ({
+    checkin: createForEachClinic((name) => ({
       showCheckinCode: settings.showCheckinCode,
       checkinCodeType: settings.checkinCodeType,
       checkinMsgDesktop: settings.checkinMsgDesktop,
@@ -32,10 +38,10 @@ export const appointmentSettings = (clinic: Clinic) => {
       showCheckinCodeInAppointmentDetailPage: 1,
       showCheckinButtonInApp: 1,
       minDistanceToSelfCheckin: 300,
-      ...checkIn,
-      ...ownCheckIn(name),
+      ...checkInLimits,
+      ...getCheckInOverrides(name),
     })),
-    kiv_configurations: ofEach(() => ({ confirmable_time_frame: confirmableHours })),
+    kiv_configurations: createForEachClinic(() => ({ confirmable_time_frame: CONFIRMABLE_HOURS })),
   };
 };
 
@@ -43,63 +49,67 @@ const active: number[] = [pending.approved, pending.toApprove, pending.confirmed
 
 export const isActive = ({ is_pending }: Appointment): boolean => active.includes(is_pending);
 
-export const canCheckIn = (clinic: Clinic, one: Appointment): boolean => {
-  const early = one.start - clinic.wall();
-  const { checkinMaxMinutesBeforeAppointment, checkinMaxAdvanceTime } = checkIn;
-  const onSite = catalogue(clinic).activities.some((each) => each.activityid === one.activityid && !each.remote);
+export const canCheckIn = (clinic: Clinic, appointment: Appointment): boolean => {
+  const secondsUntilStart = appointment.start - clinic.wallSeconds();
+  const { checkinMaxMinutesBeforeAppointment, checkinMaxAdvanceTime } = checkInLimits;
+  const isOnSite = catalogue(clinic).activities.some(
+    (activity) => activity.activityid === appointment.activityid && !activity.remote,
+  );
   return (
-    onSite &&
-    !one.checked_in &&
-    isActive(one) &&
-    early <= checkinMaxMinutesBeforeAppointment * MINUTE &&
-    early >= -checkinMaxAdvanceTime * MINUTE
+    isOnSite &&
+    !appointment.checked_in &&
+    isActive(appointment) &&
+    secondsUntilStart <= checkinMaxMinutesBeforeAppointment * MINUTE &&
+    secondsUntilStart >= -checkinMaxAdvanceTime * MINUTE
   );
 };
 
-/** 2 can be confirmed, 1 not yet, 0 no longer. */
-export const confirmability = (clinic: Clinic, one: Appointment): 0 | 1 | 2 => {
-  const ahead = one.start - clinic.wall();
-  if (one.is_pending !== pending.approved || ahead < 0) return 0;
-  return ahead <= confirmableHours * HOUR ? 2 : 1;
+/** Returns 2 if the patient can confirm the appointment now, 1 if it is too early, 0 if it is too late. */
+export const getConfirmability = (clinic: Clinic, appointment: Appointment): 0 | 1 | 2 => {
+  const secondsUntilStart = appointment.start - clinic.wallSeconds();
+  if (appointment.is_pending !== pending.approved || secondsUntilStart < 0) return 0;
+  return secondsUntilStart <= CONFIRMABLE_HOURS * HOUR ? 2 : 1;
 };
 
-/** Seconds that the clinic's own system takes to know a new appointment. */
-const clinicSystemDelay = 10;
+/** Seconds until the clinic's own system has imported a new appointment. */
+const CLINIC_SYSTEM_DELAY_SECONDS = 10;
 
-const legacyId = (clinic: Clinic, one: Appointment): string =>
-  one.legacyid ||
-  (clinic.unix() - one.created >= clinicSystemDelay && one.is_pending === pending.approved
-    ? `L${localId(one.resid)}`
+const getLegacyId = (clinic: Clinic, appointment: Appointment): string =>
+  appointment.legacyid ||
+  (clinic.unixSeconds() - appointment.created >= CLINIC_SYSTEM_DELAY_SECONDS &&
+  appointment.is_pending === pending.approved
+    ? `L${getLocalId(appointment.resid)}`
     : "");
 
 export const paymentMethod = ({ payment: policy, method }: Pick<Activity, "payment" | "method">): string =>
-  policy ? wireMethod(method) : "";
+  policy ? getApiMethodName(method) : "";
 
-/** What a receipt says about the payment, once there has been one. */
-const receipt = (clinic: Clinic, one: Appointment) => {
-  if (!one.payment_status) return {};
-  const paymentid = `PAY-${one.resid}`;
+/** Returns the payment fields of the receipt, or no fields before the first payment. */
+const createReceiptFields = (clinic: Clinic, appointment: Appointment) => {
+  if (!appointment.payment_status) return {};
+  const paymentid = `PAY-${appointment.resid}`;
   return {
     paymentid,
-    payment_info: JSON.stringify({ [paymentid]: { info: { invoiceid: `2-${one.resid}` } } }),
-    payment_info_date: clinic.date(one.paid ?? one.created),
+    payment_info: JSON.stringify({ [paymentid]: { info: { invoiceid: `2-${appointment.resid}` } } }),
+    payment_info_date: clinic.date(appointment.paidAt ?? appointment.created),
   };
 };
 
-/** The question whether this earlier time shall take the place of the later one. */
-const replacement = (clinic: Clinic, one: Appointment) => {
-  const later = appointments(clinic).get(one.replaceable_resid);
-  return later && isActive(later) && isActive(one)
+/** Returns the question whether this earlier slot should replace the patient's later appointment. */
+const createReplacementFields = (clinic: Clinic, appointment: Appointment) => {
+  const laterAppointment = appointments(clinic).get(appointment.replaceable_resid);
+  return laterAppointment && isActive(laterAppointment) && isActive(appointment)
     ? {
-        replaceable_resid: later.resid,
-        replace_reservation_text: `<p>This earlier time has become free. Would you like it instead of your appointment on ${clinic.date(later.start)} at ${timeText(later.start)}?</p>`,
+        replaceable_resid: laterAppointment.resid,
+        replace_reservation_text: `<p>This earlier time has become free. Would you like it instead of your appointment on ${clinic.date(laterAppointment.start)} at ${formatTime(laterAppointment.start)}?</p>`,
       }
     : { replaceable_resid: "", replace_reservation_text: "" };
 };
 
-export const checkInCode = ({ resid }: Appointment): string => `${localId(resid)}${(Number(localId(resid)) * 7) % 10}`;
+export const getCheckInCode = ({ resid }: Appointment): string =>
+  `${getLocalId(resid)}${(Number(getLocalId(resid)) * 7) % 10}`;
 
-const inAppointmentsManner = inItsManner({
+const varyAppointmentRecord = createRecordVarier({
   flags:
     "reserved payment_with_sincro insurance_isHiddenPrice insurance_isHiddenResource insurance_payment_disabled insurance_checkin_disabled insurance_cancellation_disabled is_cancellable is_reschedulable is_confirmable deferred_cancel_enabled app_request_enable isHiddenResource is_machine checkin_disabled is_partially_refundable onlineReservationPaymentRefund talk_to_doctor_enabled sincro_on payment_required payment_mode checked_in checked_out",
   optional:
@@ -112,49 +122,51 @@ const refundPolicy = [
   { cancellation_advance: 0, refund_percent: 0 },
 ];
 
-/** Whoever cancels so late leaves the whole price with the clinic. */
-export const isPastRefund = (clinic: Clinic, { start }: Appointment): boolean =>
+/** Returns true when it is so late that the patient gets no refund for a cancellation. */
+export const isRefundPeriodOver = (clinic: Clinic, { start }: Appointment): boolean =>
   flag(clinic.settings.onlineReservationPaymentRefund) &&
-  !refundPolicy.find(({ cancellation_advance }) => start - clinic.wall() >= cancellation_advance * HOUR)
+  !refundPolicy.find(({ cancellation_advance }) => start - clinic.wallSeconds() >= cancellation_advance * HOUR)
     ?.refund_percent;
 
-/** An appointment as the platform sends it. */
-export const appointmentRecord = (clinic: Clinic, one: Appointment, lang: string): Fields =>
-  inAppointmentsManner(one.resid, plainRecord(clinic, one, lang));
+/** Creates the appointment's record as the platform sends it, with varying forms of flags and empty fields. */
+export const createAppointmentRecord = (clinic: Clinic, appointment: Appointment, lang: string): Fields =>
+  varyAppointmentRecord(appointment.resid, createPlainRecord(clinic, appointment, lang));
 
-const plainRecord = (clinic: Clinic, one: Appointment, lang: string): Fields => {
+const createPlainRecord = (clinic: Clinic, appointment: Appointment, lang: string): Fields => {
   const { activities, typologies, areas, doctors, insurances } = catalogue(clinic);
-  const activity = activities.find((each) => each.activityid === one.activityid);
-  const typology = typologies.find((each) => each.typologyid === activity?.typologyid);
-  const area = areas.find((each) => each.areaid === one.areaid);
-  const doctor = doctors.find((each) => each.resourceid === one.resourceid);
-  const insurance = insurances.find((each) => each.insuranceid === one.insuranceid);
-  const patient = people(clinic).get(one.userid);
-  const price = activity && priceOf(activity, insurance ?? { share: 1 }, couponOf(one.couponid));
+  const activity = activities.find((activity) => activity.activityid === appointment.activityid);
+  const typology = typologies.find((typology) => typology.typologyid === activity?.typologyid);
+  const area = areas.find((area) => area.areaid === appointment.areaid);
+  const doctor = doctors.find((doctor) => doctor.resourceid === appointment.resourceid);
+  const insurance = insurances.find((insurance) => insurance.insuranceid === appointment.insuranceid);
+  const patient = people(clinic).get(appointment.userid);
+  const price = activity && priceOf(activity, insurance ?? { share: 1 }, findCoupon(appointment.couponid));
   const listPrice = priceText(price?.list ?? 0);
-  // A coupon may leave nothing to pay, which is a price too.
-  const online = price?.list ? (price.online / 100).toFixed(2) : "";
-  const bundle = one.bundle_setid
-    ? [...appointments(clinic).values()].filter((each) => each.bundle_setid === one.bundle_setid)
+  // Formats 0 as a price too, because a coupon can cover the whole amount.
+  const onlinePrice = price?.list ? (price.online / 100).toFixed(2) : "";
+  const bundle = appointment.bundle_setid
+    ? [...appointments(clinic).values()].filter(
+        (otherAppointment) => otherAppointment.bundle_setid === appointment.bundle_setid,
+      )
     : [];
-  const onSite = !activity?.remote;
-  const code = onSite ? checkInCode(one) : "";
-  const isPaid = one.payment_status === payment.verified || one.payment_status === payment.authorised;
+  const isOnSite = !activity?.remote;
+  const checkInCode = isOnSite ? getCheckInCode(appointment) : "";
+  const isPaid = appointment.payment_status === payment.verified || appointment.payment_status === payment.authorised;
 
   return {
-    resid: one.resid,
-    id: one.resid,
-    legacyid: legacyId(clinic, one),
-    reservation_legacyid: legacyId(clinic, one),
-    reserved: one.reserved_legacyid ? 1 : 0,
-    reserved_legacyid: one.reserved_legacyid,
-    bundle_setid: one.bundle_setid,
+    resid: appointment.resid,
+    id: appointment.resid,
+    legacyid: getLegacyId(clinic, appointment),
+    reservation_legacyid: getLegacyId(clinic, appointment),
+    reserved: appointment.reserved_legacyid ? 1 : 0,
+    reserved_legacyid: appointment.reserved_legacyid,
+    bundle_setid: appointment.bundle_setid,
     bundle_set_info: bundle.length ? bundle.map(({ resid }) => ({ resid })) : null,
 
-    userid: one.userid,
-    // A portal's clinic knows its patients by its own numbers.
-    memberid: isPortal(clinic) ? text(patient?.legacyid) : one.userid,
-    ...(isPortal(clinic) ? { portal_memberid: one.userid } : {}),
+    userid: appointment.userid,
+    // A portal sends the patient's id in the clinic's own system here.
+    memberid: isPortal(clinic) ? text(patient?.legacyid) : appointment.userid,
+    ...(isPortal(clinic) ? { portal_memberid: appointment.userid } : {}),
     l_legacyid: text(patient?.legacyid),
     fname: patient?.fname ?? "",
     lname: patient?.lname ?? "",
@@ -167,19 +179,21 @@ const plainRecord = (clinic: Clinic, one: Appointment, lang: string): Fields => 
     gender: text(patient?.gender),
     birthday: patient ? birthdayText(clinic, patient) : "",
 
-    start_date: clinic.date(one.start),
-    startTime: timeText(one.start),
-    end_date: clinic.date(one.end),
-    endTime: timeText(one.end),
-    start_date_timestamp: startOfDay(one.start),
-    start_datetime_timestamp: one.start,
-    ...dateNames(one.start, lang),
-    created: one.created,
-    modified: new Date(one.created * 1000).toISOString(),
-    creator_profile: people(clinic).get(one.creatorid)?.is_admin ?? 0,
+    start_date: clinic.date(appointment.start),
+    startTime: formatTime(appointment.start),
+    end_date: clinic.date(appointment.end),
+    endTime: formatTime(appointment.end),
+    start_date_timestamp: startOfDay(appointment.start),
+    start_datetime_timestamp: appointment.start,
+    ...getDateNameFields(appointment.start, lang),
+    created: appointment.created,
+    modified: new Date(appointment.created * 1000).toISOString(),
+    creator_profile: people(clinic).get(appointment.creatorid)?.is_admin ?? 0,
 
-    // What the portal has no name for, it cannot look for either.
-    activityid: isUnnamed(clinic, one.areaid, "activities", one.activityid) ? "" : one.activityid,
+    // The id is empty for services that the portal does not know, because it cannot search for them.
+    activityid: isUnknownToPortal(clinic, appointment.areaid, "activities", appointment.activityid)
+      ? ""
+      : appointment.activityid,
     activityTitle: activity?.activityTitle ?? "",
     activity_web_title: "",
     typologyid: activity?.typologyid ?? "",
@@ -193,7 +207,7 @@ const plainRecord = (clinic: Clinic, one: Appointment, lang: string): Fields => 
     notice: doctor?.notice ?? "",
     res_custom_policy: (activity?.questions ?? []).join(","),
 
-    areaid: one.areaid,
+    areaid: appointment.areaid,
     areaTitle: area?.areaTitle ?? "",
     webTitle: "",
     address: area?.address ?? "",
@@ -207,9 +221,9 @@ const plainRecord = (clinic: Clinic, one: Appointment, lang: string): Fields => 
     area_face_img_link: "",
     face_img_link: "",
 
-    resourceid: one.resourceid,
-    machid: one.resourceid,
-    resource_legacyid: `D${one.resourceid}`,
+    resourceid: appointment.resourceid,
+    machid: appointment.resourceid,
+    resource_legacyid: `D${appointment.resourceid}`,
     resourceName: doctor?.resourceName ?? "",
     name: doctor?.resourceName ?? "",
     resource_face_img_link: "",
@@ -218,9 +232,9 @@ const plainRecord = (clinic: Clinic, one: Appointment, lang: string): Fields => 
     isHiddenResource: doctor?.is_machine || insurance?.hidesDoctor ? 1 : 0,
     is_machine: doctor?.is_machine ?? 0,
 
-    // Services have the portal's numbers, insurances the clinic's own as well.
-    insuranceid: ownName(clinic, one.areaid, "insurances", one.insuranceid).id,
-    ...(isPortal(clinic) ? { portal_insuranceid: one.insuranceid } : {}),
+    // Services have the portal's id. For insurances a portal sends both its own id and the clinic's.
+    insuranceid: getClinicEntry(clinic, appointment.areaid, "insurances", appointment.insuranceid).id,
+    ...(isPortal(clinic) ? { portal_insuranceid: appointment.insuranceid } : {}),
     insurance_title: insurance?.insurance_title ?? "",
     insuranceTitle: insurance?.insurance_title ?? "",
     insurance_isHiddenPrice: insurance?.hidesPrice ? 1 : 0,
@@ -229,59 +243,66 @@ const plainRecord = (clinic: Clinic, one: Appointment, lang: string): Fields => 
     insurance_checkin_disabled: 0,
     insurance_cancellation_disabled: 0,
 
-    is_pending: one.is_pending,
-    is_cancellable: isActive(one) && one.start > clinic.wall() ? 1 : 0,
+    is_pending: appointment.is_pending,
+    is_cancellable: isActive(appointment) && appointment.start > clinic.wallSeconds() ? 1 : 0,
     is_reschedulable:
-      isActive(one) && one.start > clinic.wall() && flag(clinic.settings.allowRescheduling) && !one.bundle_setid
+      isActive(appointment) &&
+      appointment.start > clinic.wallSeconds() &&
+      flag(clinic.settings.allowRescheduling) &&
+      !appointment.bundle_setid
         ? 1
         : 0,
-    is_confirmable: confirmability(clinic, one),
-    deferred_cancel_enabled: one.deferred_cancel_enabled,
-    // Physiotherapists take cancellations on a form of their own.
-    deferred_cancel_url: one.deferred_cancel_enabled === 2 && activity?.typologyid === "70" ? requestForm(clinic) : "",
+    is_confirmable: getConfirmability(clinic, appointment),
+    deferred_cancel_enabled: appointment.deferred_cancel_enabled,
+    // Physiotherapy appointments are cancelled in a form on the clinic's website.
+    deferred_cancel_url:
+      appointment.deferred_cancel_enabled === 2 && activity?.typologyid === "70" ? getRequestFormUrl(clinic) : "",
     app_request_enable: 0,
     isHiddenArea: activity?.remote ?? 0,
-    meeting_join_url: activity?.remote === 2 ? `http://${clinic.host}/demo/meeting/${one.resid}/join` : "",
+    meeting_join_url: activity?.remote === 2 ? `http://${clinic.host}/demo/meeting/${appointment.resid}/join` : "",
     ...(activity?.remote === 2
-      ? { meeting_start_url: `http://${clinic.host}/demo/meeting/${one.resid}`, meeting_status: one.meeting_status }
+      ? {
+          meeting_start_url: `http://${clinic.host}/demo/meeting/${appointment.resid}`,
+          meeting_status: appointment.meeting_status,
+        }
       : {}),
 
     activityPrice: listPrice,
-    online_activityPrice: online,
-    price_end: online,
+    online_activityPrice: onlinePrice,
+    price_end: onlinePrice,
     ...(price ? { ...reductionFields(price), surcharges: price.surcharges } : {}),
     payment_required: listPrice && activity && !insurance?.hidesPrice ? activity.payment : 0,
-    payment_status: one.payment_status,
-    payment_method: one.payment_method || (activity ? paymentMethod(activity) : ""),
-    payment_mode: one.payment_mode,
-    ...receipt(clinic, one),
-    payment_with_sincro: activity?.viaClinicSystem ? 1 : 0,
+    payment_status: appointment.payment_status,
+    payment_method: appointment.payment_method || (activity ? paymentMethod(activity) : ""),
+    payment_mode: appointment.payment_mode,
+    ...createReceiptFields(clinic, appointment),
+    payment_with_sincro: activity?.needsClinicSync ? 1 : 0,
     is_refundable: isPaid,
     onlineReservationPaymentRefund: clinic.settings.onlineReservationPaymentRefund,
     is_partially_refundable: isPaid ? 1 : 0,
     refund_cancel_policy: refundPolicy,
     refund_cancel_policy_fromConfig: refundPolicy,
 
-    checked_in: one.checked_in || 0,
-    checked_out: one.checked_out || 0,
-    checkin_code: code,
+    checked_in: appointment.checked_in || 0,
+    checked_out: appointment.checked_out || 0,
+    checkin_code: checkInCode,
     checkin_disabled: 0,
-    ...(one.checked_in ? { checkin_info: checkInInfo(one) } : {}),
+    ...(appointment.checked_in ? { checkin_info: createCheckInInfo(appointment) } : {}),
 
-    ...replacement(clinic, one),
-    waiting_list: one.waiting_list,
+    ...createReplacementFields(clinic, appointment),
+    waiting_list: appointment.waiting_list,
 
-    summary: one.summary,
+    summary: appointment.summary,
     warnings: "",
     ticket: "",
     sincro_on: 0,
     tags: "",
-    documents_number: one.documents.length,
-    ...one.answers,
+    documents_number: appointment.documents.length,
+    ...appointment.answers,
   };
 };
 
-export const checkInInfo = (one: Appointment) => ({
-  code: `A${Number(localId(one.resid)) % 100}`,
+export const createCheckInInfo = (appointment: Appointment) => ({
+  code: `A${Number(getLocalId(appointment.resid)) % 100}`,
   description: "Please take a seat. We call this number when the doctor is ready.",
 });

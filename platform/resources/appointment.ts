@@ -1,8 +1,8 @@
-import { clinicAt, isPortal } from "../demo/members.ts";
+import { getClinicName, isPortal } from "../demo/portal-clinics.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import type { WallSeconds } from "../kernel/time.ts";
 
-/** States of an appointment, as the wire numbers them. */
+/** Status of an appointment, with the platform's numbers (`is_pending`). */
 export const pending = {
   approved: 0,
   toApprove: 1,
@@ -13,7 +13,7 @@ export const pending = {
   noShow: 6,
 } as const;
 
-/** States of its payment; null when there is nothing to pay online. */
+/** Status of the payment (`payment_status`). It is null when nothing can be paid online. */
 export const payment = {
   pending: 0,
   submitted: 1,
@@ -24,7 +24,7 @@ export const payment = {
 } as const;
 
 export interface Appointment {
-  /** At a portal it names the clinic as well: "7003@clinic_verona". */
+  /** Id of the appointment. In a portal it ends with the clinic's name: "7003@clinic_verona". */
   resid: string;
   userid: string;
   activityid: string;
@@ -36,55 +36,57 @@ export interface Appointment {
   is_pending: number;
   payment_status: number | null;
   payment_method: string;
-  /** How it was paid at the clinic; 0 for online. */
+  /** Payment method at the clinic; 0 for an online payment. */
   payment_mode: number;
-  /** Unix seconds. */
+  /** Unix seconds of the booking. */
   created: number;
-  /** When it was paid, if not at once. */
-  paid?: number;
+  /** Unix seconds of the payment. Undefined if the patient paid with the booking. */
+  paidAt?: number;
   creatorid: string;
   legacyid: string;
-  /** Known to the platform only by this id of the clinic's own system. */
+  /**
+   * Id in the clinic's own system, for appointments that the platform can change only under this id. Otherwise empty.
+   */
   reserved_legacyid: string;
   checked_in: string;
   checked_out: string;
-  /** 0 cancels at once, 1 not cancellable, 2 by request to the clinic. */
+  /** How patients cancel: 0 immediately, 1 not at all, 2 by a request to the clinic. */
   deferred_cancel_enabled: 0 | 1 | 2;
   bundle_setid: string;
   couponid: string;
-  /** The doctor's calendar for which the patient would take an earlier time; empty for none. */
+  /** Id of the doctor for whose earlier slots the patient is on the waiting list. Empty if not waiting. */
   waiting_list: string;
-  /** An earlier time that was found for somebody who waits: the appointment that it may replace. */
+  /** Id of the later appointment that this earlier slot can replace, for a patient from the waiting list. */
   replaceable_resid: string;
-  /** Of a video visit: 0 not started, 1 started, 2 ended, 3 the patient waits for the doctor. */
+  /** Status of a video appointment: 0 not started, 1 started, 2 ended, 3 the patient is waiting. */
   meeting_status: 0 | 1 | 2 | 3;
   summary: string;
   cancel_reason: string;
-  /** Answers to the booking questions, prescription data, contacts for this appointment. */
+  /** Answers to the booking questions, prescription fields and contacts for this appointment. */
   answers: Record<string, string>;
   documents: { downloadid: string; filename: string; type: string; content: string; custom_field: string }[];
 }
 
-/** Its number in the clinic that it belongs to. */
-export const localId = (resid: string): string => resid.split("@")[0] ?? "";
+/** Returns the appointment's id without the clinic's name. */
+export const getLocalId = (resid: string): string => resid.split("@")[0] ?? "";
 
-/** Only a portal asks for the clinic, which has the number from itself alone. */
-export const isOfClinic = (clinic: Clinic, { resid }: Appointment, name: string): boolean =>
-  !isPortal(clinic) || resid === `${localId(resid)}@${name}`;
+/** Compares the clinic only in a portal, because there several clinics can use the same number. */
+export const belongsToClinic = (clinic: Clinic, { resid }: Appointment, name: string): boolean =>
+  !isPortal(clinic) || resid === `${getLocalId(resid)}@${name}`;
 
-/** `resid` is its number alone. */
-export const newAppointment = (
+/** Creates an appointment. Pass `resid` without the clinic's name; a portal adds it. */
+export const createAppointment = (
   clinic: Clinic,
   fields: Pick<Appointment, "userid" | "activityid" | "resourceid" | "areaid" | "start" | "end"> & Partial<Appointment>,
 ): Appointment => {
-  const one: Appointment = {
+  const appointment: Appointment = {
     resid: clinic.newId(),
     insuranceid: "1",
     is_pending: pending.approved,
     payment_status: null,
     payment_method: "",
     payment_mode: 0,
-    created: clinic.unix(),
+    created: clinic.unixSeconds(),
     creatorid: fields.userid,
     legacyid: "",
     reserved_legacyid: "",
@@ -102,11 +104,13 @@ export const newAppointment = (
     documents: [],
     ...fields,
   };
-  return isPortal(clinic) ? { ...one, resid: `${one.resid}@${clinicAt(clinic, one.areaid)}` } : one;
+  return isPortal(clinic)
+    ? { ...appointment, resid: `${appointment.resid}@${getClinicName(clinic, appointment.areaid)}` }
+    : appointment;
 };
 
-/** Ids of the clinic's own system, which counts by itself: each is another appointment's `resid`. */
-export const firstReserved = "7003";
+/** First id in the clinic's own system. Each of these ids is also another appointment's `resid`, to reveal mix-ups. */
+export const FIRST_RESERVED_ID = "7003";
 
-export const stands = ({ is_pending }: Appointment): boolean =>
+export const isNotCancelled = ({ is_pending }: Appointment): boolean =>
   is_pending !== pending.cancelledByPatient && is_pending !== pending.cancelledByClinic;

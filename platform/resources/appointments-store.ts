@@ -1,15 +1,15 @@
-import { demoAppointments } from "../demo/appointments.ts";
-import { type Clinic, perClinic } from "../kernel/clinic.ts";
-import { type Appointment, firstReserved, localId } from "./appointment.ts";
+import { createDemoAppointments } from "../demo/appointments.ts";
+import { type Clinic, defineClinicState } from "../kernel/clinic.ts";
+import { type Appointment, FIRST_RESERVED_ID, getLocalId } from "./appointment.ts";
 
-export const appointments: (clinic: Clinic) => Map<string, Appointment> = perClinic(
-  (clinic) => new Map(demoAppointments(clinic).map((one) => [one.resid, one])),
+export const appointments: (clinic: Clinic) => Map<string, Appointment> = defineClinicState(
+  (clinic) => new Map(createDemoAppointments(clinic).map((appointment) => [appointment.resid, appointment])),
 );
 
 export const numbered = (clinic: Clinic, id: string): Appointment | undefined =>
-  [...appointments(clinic).values()].find(({ resid }) => localId(resid) === id);
+  [...appointments(clinic).values()].find(({ resid }) => getLocalId(resid) === id);
 
 export const nextReserved = (clinic: Clinic): string => {
-  const known = [...appointments(clinic).values()].map(({ reserved_legacyid }) => Number(reserved_legacyid));
-  return String(Math.max(Number(firstReserved) - 1, ...known) + 1);
+  const reservedIds = [...appointments(clinic).values()].map(({ reserved_legacyid }) => Number(reserved_legacyid));
+  return String(Math.max(Number(FIRST_RESERVED_ID) - 1, ...reservedIds) + 1);
 };

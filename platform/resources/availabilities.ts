@@ -1,84 +1,105 @@
 import { catalogue } from "../demo/catalogue.ts";
 import { mayManage, mayUseBackOffice, people } from "../demo/people.ts";
-import { ok, refusal } from "../kernel/answers.ts";
-import { type Call, type Endpoint, rest } from "../kernel/endpoint.ts";
-import { type Fields, flag, isRecord, text, texts } from "../kernel/fields.ts";
+import { type Endpoint, type EndpointCall, rest } from "../kernel/endpoint.ts";
+import { type Fields, flag, isRecord, text, toTextList } from "../kernel/fields.ts";
+import { ok, refusal } from "../kernel/responses.ts";
 import { DAY, startOfDay } from "../kernel/time.ts";
 import { appointments } from "./appointments-store.ts";
+import { createBookabilityFields } from "./bookability.ts";
 import { criteriaFields } from "./criteria.ts";
-import { refuseCrowd } from "./crowds.ts";
-import { requestWay } from "./request-way.ts";
-import { slotWriter } from "./slot-record.ts";
-import { type FoundSlot, firstDayWanted, slotFinder } from "./slot-search.ts";
+import { createSlotRecordFactory } from "./slot-record.ts";
+import { createSlotFinder, getSearchStart, type SlotOffer } from "./slot-search.ts";
 import { findSolutions } from "./solutions.ts";
+import { enforceThroughputLimit } from "./throughput-limit.ts";
 
 const searchFields = `${criteriaFields} mergerType localization distance orders searchid providerSessionId bypass_availabilities_fallback prefiltered_area prefiltered_reseource prescription_priority return_reserved`;
 
-/** Whoever moves an appointment searches with its id alone. */
-const movedCriteria = ({ clinic, person: caller }: Call, criteria: Fields): Fields => {
+/**
+ * Adds the service and insurance of the appointment that is rescheduled, because such a search contains only its id.
+ */
+const addAppointmentCriteria = ({ clinic, person: user }: EndpointCall, criteria: Fields): Fields => {
   const resid = text(criteria.reservationid);
   if (!resid) return criteria;
-  const one = appointments(clinic).get(resid);
-  const patient = one && people(clinic).get(one.userid);
-  if (!one || !caller || !patient || !mayManage(caller, patient)) throw refusal("We could not find this appointment.");
+  const appointment = appointments(clinic).get(resid);
+  const patient = appointment && people(clinic).get(appointment.userid);
+  if (!appointment || !user || !patient || !mayManage(user, patient))
+    throw refusal("We could not find this appointment.");
   return {
     ...criteria,
-    activityid: text(criteria.activityid) || one.activityid,
-    insuranceid: text(criteria.insuranceid) || one.insuranceid,
+    activityid: text(criteria.activityid) || appointment.activityid,
+    insuranceid: text(criteria.insuranceid) || appointment.insuranceid,
   };
 };
 
-const isOldTime = ({ clinic }: Call, { reservationid }: Fields, slot: FoundSlot) => {
-  const one = appointments(clinic).get(text(reservationid));
-  return one?.start === slot.start && one.resourceid === slot.resourceid;
+const isCurrentSlot = ({ clinic }: EndpointCall, { reservationid }: Fields, slot: SlotOffer) => {
+  const appointment = appointments(clinic).get(text(reservationid));
+  return appointment?.start === slot.start && appointment.resourceid === slot.resourceid;
 };
 
-const searchid = (criteria: Fields, next: number) => `${texts(criteria.areaid).join("_") || "all"}-${next}`;
+const searchid = (criteria: Fields, next: number) => `${toTextList(criteria.areaid).join("_") || "all"}-${next}`;
 
-/** The day after the last one that the named search has shown; only for a search without a day of its own. */
-const nextDay = (criteria: Fields) =>
+/** Returns the day on which the previous search response ended, unless the criteria contain a date. */
+const getNextDay = (criteria: Fields) =>
   text(criteria.start_date) ? undefined : Number(text(criteria.searchid).split("-").at(-1)) || undefined;
 
-const findWeek = (call: Call, criteria: Fields) =>
-  slotFinder(call, criteria)
-    .nextWeek(nextDay(criteria) ?? firstDayWanted(call.clinic, criteria))
-    .filter((slot) => !isOldTime(call, criteria, slot));
+const findWeekSlots = (call: EndpointCall, criteria: Fields) =>
+  createSlotFinder(call, criteria)
+    .nextWeek(getNextDay(criteria) ?? getSearchStart(call.clinic, criteria))
+    .filter((slot) => !isCurrentSlot(call, criteria, slot));
 
-/** What the embedding page forced and may be given up when nothing is free there. */
-const widened = ({ clinic }: Call, criteria: Fields): Fields | undefined => {
+/**
+ * Removes criteria that the embedding page has set, so that the search can find other slots. Returns undefined if this
+ * is not allowed.
+ */
+const removePrefilteredCriteria = ({ clinic }: EndpointCall, criteria: Fields): Fields | undefined => {
   const fallback = clinic.settings.searchAvailabilitiesFallback;
-  const allowed = isRecord(fallback) && flag(fallback.enabled) && !flag(criteria.bypass_availabilities_fallback);
-  const given = [
+  const isFallbackAllowed =
+    isRecord(fallback) && flag(fallback.enabled) && !flag(criteria.bypass_availabilities_fallback);
+  const prefilledNames = [
     ...(flag(criteria.prefiltered_area) ? ["areaid"] : []),
     ...(flag(criteria.prefiltered_reseource) ? ["resourceid"] : []),
-  ].filter((name) => texts(criteria[name]).length);
-  return allowed && given.length ? { ...criteria, ...Object.fromEntries(given.map((name) => [name, ""])) } : undefined;
+  ].filter((name) => toTextList(criteria[name]).length);
+  return isFallbackAllowed && prefilledNames.length
+    ? { ...criteria, ...Object.fromEntries(prefilledNames.map((name) => [name, ""])) }
+    : undefined;
 };
 
-/** Facts beside the list: another insurance worth a look, or that this is arranged by request. */
-const additionalData = ({ clinic }: Call, criteria: Fields): Fields => {
+/**
+ * Returns additional fields of a search response: how patients request a service that cannot be booked, or another
+ * insurance for comparison.
+ */
+const additionalData = ({ clinic }: EndpointCall, criteria: Fields): Fields => {
   const { activities, insurances } = catalogue(clinic);
-  const activity = activities.find((one) => texts(criteria.activityid).includes(one.activityid));
-  const insurance = insurances.find((one) => one.insuranceid === text(criteria.insuranceid));
-  const other = insurances.find((one) => one.insuranceid === insurance?.comparedWith);
-  const byRequest = activity?.byRequest ? activity : insurance?.byRequest ? { byRequest: true, ownForm: false } : null;
+  const activity = activities.find((activity) => toTextList(criteria.activityid).includes(activity.activityid));
+  const insurance = insurances.find((insurance) => insurance.insuranceid === text(criteria.insuranceid));
+  const comparisonInsurance = insurances.find(
+    (candidate) => candidate.insuranceid === insurance?.comparisonInsuranceid,
+  );
+  const requestOnlyEntry = activity?.isRequestOnly
+    ? activity
+    : insurance?.isRequestOnly
+      ? { isRequestOnly: true, usesClinicForm: false }
+      : null;
   return {
-    ...(byRequest ? { ...requestWay(clinic, byRequest), from_fallback: 0 } : {}),
-    ...(other && activity && !activity.byRequest && !other.without.includes(activity.typologyid)
+    ...(requestOnlyEntry ? { ...createBookabilityFields(clinic, requestOnlyEntry), from_fallback: 0 } : {}),
+    ...(comparisonInsurance &&
+    activity &&
+    !activity.isRequestOnly &&
+    !comparisonInsurance.excludedTypologies.includes(activity.typologyid)
       ? {
-          insurance_comparison_insuranceid: other.insuranceid,
-          insurance_comparison_insurance_title: other.insurance_title,
-          insurance_comparison_isHiddenResource: other.hidesDoctor ? 1 : 0,
-          insurance_comparison_is_deferred: other.byRequest ? 1 : 0,
+          insurance_comparison_insuranceid: comparisonInsurance.insuranceid,
+          insurance_comparison_insurance_title: comparisonInsurance.insurance_title,
+          insurance_comparison_isHiddenResource: comparisonInsurance.hidesDoctor ? 1 : 0,
+          insurance_comparison_is_deferred: comparisonInsurance.isRequestOnly ? 1 : 0,
         }
       : {}),
   };
 };
 
-const writer = ({ clinic, lang, person }: Call) =>
-  slotWriter(clinic, lang, person !== undefined && mayUseBackOffice(person));
+const getSlotRecordFactory = ({ clinic, lang, person }: EndpointCall) =>
+  createSlotRecordFactory(clinic, lang, person !== undefined && mayUseBackOffice(person));
 
-const serviceNames = [
+const serviceFieldNames = [
   "activityid",
   "activity_legacyid",
   "activity_consumerid",
@@ -89,26 +110,29 @@ const serviceNames = [
 
 export const availabilities: Endpoint[] = [
   rest("GET", "availabilities", "anyone", { accepts: searchFields }, (call) => {
-    const criteria = movedCriteria(call, call.data);
-    if (!serviceNames.some((name) => texts(criteria[name]).length)) throw refusal("Please choose a service.");
-    refuseCrowd(call.clinic, "search", texts(criteria.activityid));
-    const found = findWeek(call, criteria);
-    const wider = found.length ? undefined : widened(call, criteria);
-    const elsewhere = wider ? findWeek(call, wider) : [];
-    const slots = found.length ? found : elsewhere;
-    const last = slots[0] ? startOfDay(slots[0].start) + 7 * DAY : firstDayWanted(call.clinic, criteria);
+    const criteria = addAppointmentCriteria(call, call.data);
+    if (!serviceFieldNames.some((name) => toTextList(criteria[name]).length)) throw refusal("Please choose a service.");
+    enforceThroughputLimit(call.clinic, "search", toTextList(criteria.activityid));
+    const matchingSlots = findWeekSlots(call, criteria);
+    const widerCriteria = matchingSlots.length ? undefined : removePrefilteredCriteria(call, criteria);
+    const fallbackSlots = widerCriteria ? findWeekSlots(call, widerCriteria) : [];
+    const slots = matchingSlots.length ? matchingSlots : fallbackSlots;
+    const nextStart = slots[0] ? startOfDay(slots[0].start) + 7 * DAY : getSearchStart(call.clinic, criteria);
     return ok(
-      { results: { availabilities: slots.map(writer(call)) }, searchid: searchid(criteria, last) },
-      { fallbacked: elsewhere.length ? 1 : 0, additional_data: additionalData(call, criteria) },
+      { results: { availabilities: slots.map(getSlotRecordFactory(call)) }, searchid: searchid(criteria, nextStart) },
+      { fallbacked: fallbackSlots.length ? 1 : 0, additional_data: additionalData(call, criteria) },
     );
   }),
 
   rest("POST", "availabilities", "anyone", { accepts: "activities nextResults", query: searchFields }, (call) => {
     const { solutions, nextResults } = findSolutions(call);
-    const write = writer(call);
+    const createSlotRecord = getSlotRecordFactory(call);
     return ok(
       {
-        solutions: solutions.map(({ slots, ...solution }) => ({ ...solution, availabilities: slots.map(write) })),
+        solutions: solutions.map(({ slots, ...solution }) => ({
+          ...solution,
+          availabilities: slots.map(createSlotRecord),
+        })),
         nextResults,
         searchid: searchid(call.data, nextResults),
       },

@@ -1,25 +1,25 @@
 import type { Activity } from "../demo/activities.ts";
 import { type Area, catalogue, type Doctor, type Insurance } from "../demo/catalogue.ts";
-import { clinicNames, isPortal } from "../demo/members.ts";
-import { type ServiceSet, serviceSets } from "../demo/service-sets.ts";
-import { scheduleInfo } from "../demo/settings.ts";
-import { found } from "../kernel/answers.ts";
+import { getClinicNames, isPortal } from "../demo/portal-clinics.ts";
+import { type ServiceBundle, serviceBundles } from "../demo/service-bundles.ts";
+import { getOpeningHours } from "../demo/settings.ts";
 import type { Clinic } from "../kernel/clinic.ts";
-import { type Call, type Endpoint, rest } from "../kernel/endpoint.ts";
+import { type Endpoint, type EndpointCall, rest } from "../kernel/endpoint.ts";
 import { type Fields, flag, text } from "../kernel/fields.ts";
+import { found } from "../kernel/responses.ts";
 import { DAY, startOfDay } from "../kernel/time.ts";
-import { criteriaFields, distinct, fittingOffers, isDoctorHidden, type Offer, worksAt } from "./criteria.ts";
-import { kilometres, searchedPosition } from "./distance.ts";
+import { createBookabilityFields, getRequestFormUrl } from "./bookability.ts";
+import { criteriaFields, distinct, findOffers, isDoctorHidden, type Offer, worksAt } from "./criteria.ts";
+import { getDistanceKm, getSearchPosition } from "./distance.ts";
 import { listedPrice } from "./prices.ts";
-import { requestForm, requestWay } from "./request-way.ts";
-import { freeTimes } from "./schedule.ts";
+import { findFreeSlots } from "./schedule.ts";
 
-const sign = (on: boolean) => (on ? "1" : "0");
+const toFlag = (isOn: boolean) => (isOn ? "1" : "0");
 
-const offers = ({ clinic, data, person }: Call): Offer[] =>
-  fittingOffers(clinic, data, flag(person?.is_allowed_to_see_hidden_entities));
+const findRequestedOffers = ({ clinic, data, person }: EndpointCall): Offer[] =>
+  findOffers(clinic, data, flag(person?.is_allowed_to_see_hidden_entities));
 
-const activityRecord = (clinic: Clinic, activity: Activity, typologyTitle: string, criteria: Fields) => ({
+const createActivityRecord = (clinic: Clinic, activity: Activity, typologyTitle: string, criteria: Fields) => ({
   id: activity.activityid,
   activityid: activity.activityid,
   activityTitle: activity.activityTitle,
@@ -29,28 +29,28 @@ const activityRecord = (clinic: Clinic, activity: Activity, typologyTitle: strin
   synonyms: activity.synonyms,
   description: activity.description,
   member_description: "",
-  showDescription: sign(activity.description !== ""),
+  showDescription: toFlag(activity.description !== ""),
   kivNotice: activity.description,
   preparation: activity.preparation,
-  // Hidden with a shown notice means: only on request.
-  isHidden: sign(activity.hidden || activity.byRequest),
+  // A hidden service with a visible notice can only be requested.
+  isHidden: toFlag(activity.hidden || activity.isRequestOnly),
   isHiddenArea: String(activity.remote),
-  isHiddenResource: sign(activity.typologyid === "80"),
-  isHiddenResourceByActivity: sign(activity.typologyid === "80"),
+  isHiddenResource: toFlag(activity.typologyid === "80"),
+  isHiddenResourceByActivity: toFlag(activity.typologyid === "80"),
   isHiddenResourceByInsurance: "0",
   ...listedPrice(clinic, activity, criteria),
   tags: "",
-  ...requestWay(clinic, activity),
-  app_request_enable: sign(activity.byRequest),
-  app_request_url: activity.ownForm ? requestForm(clinic) : null,
-  app_request_email: activity.byRequest && !activity.ownForm ? "requests@tretigli.example" : null,
-  show_summary_page: activity.byRequest ? 1 : 0,
+  ...createBookabilityFields(clinic, activity),
+  app_request_enable: toFlag(activity.isRequestOnly),
+  app_request_url: activity.usesClinicForm ? getRequestFormUrl(clinic) : null,
+  app_request_email: activity.isRequestOnly && !activity.usesClinicForm ? "requests@tretigli.example" : null,
+  show_summary_page: activity.isRequestOnly ? 1 : 0,
   res_custom_policy: activity.questions,
   operator_notices: activity.needsApproval ? [{ description: "Check the doctor's equipment before confirming." }] : [],
 });
 
-/** The entry itself and, when asked for, one for each other name that patients look for. */
-const withOtherNames = (record: ReturnType<typeof activityRecord>) => [
+/** Returns the service's record and, for each synonym, a copy with the synonym as its title. */
+const addSynonymRecords = (record: ReturnType<typeof createActivityRecord>) => [
   record,
   ...record.synonyms.map((activityTitle, position) => ({
     ...record,
@@ -60,55 +60,64 @@ const withOtherNames = (record: ReturnType<typeof activityRecord>) => [
   })),
 ];
 
-/** A set of services stands among them, and looks like one. */
-const setEntry = (clinic: Clinic, set: ServiceSet, typologyTitle: string, criteria: Fields) => {
-  const [first] = catalogue(clinic).activities.filter(({ activityid }) => activityid === set.activityids[0]);
+/** Creates the record of a service bundle, in the same form as that of a service. */
+const createBundleRecord = (clinic: Clinic, bundle: ServiceBundle, typologyTitle: string, criteria: Fields) => {
+  const [firstActivity] = catalogue(clinic).activities.filter(({ activityid }) => activityid === bundle.activityids[0]);
   return {
-    ...(first && activityRecord(clinic, first, typologyTitle, criteria)),
-    id: set.activityid,
-    activityid: set.activityid,
-    activityTitle: set.activityTitle,
-    typologyid: set.typologyid,
+    ...(firstActivity && createActivityRecord(clinic, firstActivity, typologyTitle, criteria)),
+    id: bundle.activityid,
+    activityid: bundle.activityid,
+    activityTitle: bundle.activityTitle,
+    typologyid: bundle.typologyid,
     synonyms: [],
-    kivNotice: set.notice,
-    setid: `S${set.activityid}`,
+    kivNotice: bundle.notice,
+    setid: `S${bundle.activityid}`,
   };
 };
 
-const waitingTime = ({ clinic }: Call, activity: Activity) => {
-  const [first] = activity.byRequest ? [] : freeTimes(clinic, { activity, from: clinic.wall(), days: 28 });
-  const place = catalogue(clinic).areas.find((one) => one.areaid === first?.areaid);
+const createWaitingTimeFields = ({ clinic }: EndpointCall, activity: Activity) => {
+  const [firstSlot] = activity.isRequestOnly
+    ? []
+    : findFreeSlots(clinic, { activity, from: clinic.wallSeconds(), days: 28 });
+  const area = catalogue(clinic).areas.find((area) => area.areaid === firstSlot?.areaid);
   return {
-    waiting_time_in_days: first ? (startOfDay(first.start) - startOfDay(clinic.wall())) / DAY : null,
-    first_availability_areaTitle: place?.areaTitle ?? "",
+    waiting_time_in_days: firstSlot ? (startOfDay(firstSlot.start) - startOfDay(clinic.wallSeconds())) / DAY : null,
+    first_availability_areaTitle: area?.areaTitle ?? "",
   };
 };
 
-const insuranceRecord = ({ insuranceid, insurance_title, tags, notice, byRequest, ...more }: Insurance) => ({
+const createInsuranceRecord = ({
+  insuranceid,
+  insurance_title,
+  tags,
+  notice,
+  isRequestOnly,
+  ...otherFields
+}: Insurance) => ({
   insuranceid,
   insurance_title,
   insurance_legacyid: "",
   tags,
   insurance_tags: tags,
-  isHiddenResource: sign(more.hidesDoctor),
+  isHiddenResource: toFlag(otherFields.hidesDoctor),
   IsHidden: "0",
   showNotices: notice ? 1 : 0,
   notices: { insurance: notice ? [{ description: notice }] : [] },
   kivNotice: notice,
-  kivBookability: byRequest ? 2 : 1,
+  kivBookability: isRequestOnly ? 2 : 1,
   kivBookabilityOptions: {},
-  show_summary_page: byRequest && more.hasSummary ? 1 : 0,
+  show_summary_page: isRequestOnly && otherFields.showsRequestSummary ? 1 : 0,
   res_custom_policy: [],
-  prescription_code_enabled: more.prescription ? 1 : 0,
-  app_request_enable: sign(byRequest),
+  prescription_code_enabled: otherFields.prescription ? 1 : 0,
+  app_request_enable: toFlag(isRequestOnly),
   app_request_url: null,
-  app_request_email: byRequest ? "requests@tretigli.example" : null,
-  card_auth_enabled: more.card ? 1 : 0,
-  card_auth_digit_number: more.card?.digits ?? 0,
-  card_auth_image_upload: more.card?.photos ?? 0,
+  app_request_email: isRequestOnly ? "requests@tretigli.example" : null,
+  card_auth_enabled: otherFields.card ? 1 : 0,
+  card_auth_digit_number: otherFields.card?.digits ?? 0,
+  card_auth_image_upload: otherFields.card?.photos ?? 0,
 });
 
-const doctorRecord = (doctor: Doctor, areas: Area[]) => ({
+const createDoctorRecord = (doctor: Doctor, areas: Area[]) => ({
   resourceid: doctor.resourceid,
   machid: doctor.resourceid,
   resourceName: doctor.resourceName,
@@ -137,7 +146,7 @@ const doctorRecord = (doctor: Doctor, areas: Area[]) => ({
   kivBookability: 1,
 });
 
-const areaRecord = (area: Area, lang: string) => ({
+const createAreaRecord = (area: Area, lang: string) => ({
   ...area,
   webTitle: "",
   areaAddress: area.address,
@@ -145,70 +154,83 @@ const areaRecord = (area: Area, lang: string) => ({
   country: "IT",
   adminEmail: "welcome@tretigli.example",
   face_img_link: "",
-  opening_hrs: scheduleInfo(lang),
+  opening_hrs: getOpeningHours(lang),
   webDescription: "",
   tags: "",
 });
 
-const list = (path: string, more: string, records: (call: Call) => unknown[]): Endpoint =>
-  rest("GET", path, "anyone", { accepts: `${criteriaFields} ${more}` }, (call) => {
-    const members_name = isPortal(call.clinic) ? clinicNames(call.clinic).join(",") : undefined;
-    return found(records(call), members_name ? { members_name } : {});
+const list = (path: string, otherNames: string, createRecords: (call: EndpointCall) => unknown[]): Endpoint =>
+  rest("GET", path, "anyone", { accepts: `${criteriaFields} ${otherNames}` }, (call) => {
+    const members_name = isPortal(call.clinic) ? getClinicNames(call.clinic).join(",") : undefined;
+    return found(createRecords(call), members_name ? { members_name } : {});
   });
 
-export const catalogueLists: Endpoint[] = [
+export const catalogueEndpoints: Endpoint[] = [
   list("activities", "include_activity_web_titles include_waiting_times", (call) => {
-    const titles = new Map(catalogue(call.clinic).typologies.map((one) => [one.typologyid, one.typologyTitle]));
-    const offered = distinct(offers(call).map((offer) => offer.activity));
-    const services = offered.flatMap((activity) => {
+    const titles = new Map(
+      catalogue(call.clinic).typologies.map((typology) => [typology.typologyid, typology.typologyTitle]),
+    );
+    const offeredActivities = distinct(findRequestedOffers(call).map((offer) => offer.activity));
+    const services = offeredActivities.flatMap((activity) => {
       const title = titles.get(activity.typologyid) ?? "";
       const record = {
-        ...activityRecord(call.clinic, activity, title, call.data),
-        isHiddenResourceByInsurance: sign(isDoctorHidden(call.clinic, call.data)),
+        ...createActivityRecord(call.clinic, activity, title, call.data),
+        isHiddenResourceByInsurance: toFlag(isDoctorHidden(call.clinic, call.data)),
       };
-      const own = flag(call.data.include_waiting_times) ? { ...record, ...waitingTime(call, activity) } : record;
-      return flag(call.data.include_activity_web_titles) ? withOtherNames(own) : [own];
+      const serviceRecord = flag(call.data.include_waiting_times)
+        ? { ...record, ...createWaitingTimeFields(call, activity) }
+        : record;
+      return flag(call.data.include_activity_web_titles) ? addSynonymRecords(serviceRecord) : [serviceRecord];
     });
-    const isOffered = (id: string) => offered.some(({ activityid }) => activityid === id);
-    const sets = flag(call.data.includeBundles) ? serviceSets.filter((set) => set.activityids.every(isOffered)) : [];
-    return [...services, ...sets.map((set) => setEntry(call.clinic, set, titles.get(set.typologyid) ?? "", call.data))];
+    const isOffered = (id: string) => offeredActivities.some(({ activityid }) => activityid === id);
+    const bundles = flag(call.data.includeBundles)
+      ? serviceBundles.filter((bundle) => bundle.activityids.every(isOffered))
+      : [];
+    return [
+      ...services,
+      ...bundles.map((bundle) =>
+        createBundleRecord(call.clinic, bundle, titles.get(bundle.typologyid) ?? "", call.data),
+      ),
+    ];
   }),
 
   list("typologies", "", (call) => {
-    const offered = new Set(offers(call).map((offer) => offer.activity.typologyid));
+    const offeredTypologyids = new Set(findRequestedOffers(call).map((offer) => offer.activity.typologyid));
     return catalogue(call.clinic)
-      .typologies.filter((one) => offered.has(one.typologyid))
-      .map((one) => ({ ...one, isHiddenResource: "0" }));
+      .typologies.filter((typology) => offeredTypologyids.has(typology.typologyid))
+      .map((typology) => ({ ...typology, isHiddenResource: "0" }));
   }),
 
   list("insurances", "insurance_showResources card_auth_enabled", (call) =>
-    distinct(offers(call).map((offer) => offer.insurance))
+    distinct(findRequestedOffers(call).map((offer) => offer.insurance))
       .filter((insurance) => insurance.card || !flag(call.data.card_auth_enabled))
-      // Whoever looks for a doctor wants to see that one.
+      // Omits insurances that hide the doctor when the patient is looking for a doctor.
       .filter((insurance) => !insurance.hidesDoctor || !flag(call.data.insurance_showResources))
-      .map(insuranceRecord),
+      .map(createInsuranceRecord),
   ),
 
   list("resources", "include_schedules_info", (call) =>
-    distinct(offers(call).map((offer) => offer.doctor))
+    distinct(findRequestedOffers(call).map((offer) => offer.doctor))
       .filter((doctor) => !text(call.data.resourceName) || doctor.resourceName === text(call.data.resourceName))
-      .map((doctor) => doctorRecord(doctor, catalogue(call.clinic).areas)),
+      .map((doctor) => createDoctorRecord(doctor, catalogue(call.clinic).areas)),
   ),
 
   list("areas", "distance fromPage", (call) => {
-    const position = searchedPosition(call.data);
-    const places = distinct(offers(call).map((offer) => offer.area)).map((area) => areaRecord(area, call.lang));
-    if (!position) return places;
-    const reach = Number(text(call.data.distance)) || Number.POSITIVE_INFINITY;
-    return places
-      .map((area) => ({ ...area, distance: kilometres(area, position) }))
-      .filter((area) => area.distance <= reach)
+    const position = getSearchPosition(call.data);
+    const areaRecords = distinct(findRequestedOffers(call).map((offer) => offer.area)).map((area) =>
+      createAreaRecord(area, call.lang),
+    );
+    if (!position) return areaRecords;
+    const maxDistance = Number(text(call.data.distance)) || Number.POSITIVE_INFINITY;
+    return areaRecords
+      .map((area) => ({ ...area, distance: getDistanceKm(area, position) }))
+      .filter((area) => area.distance <= maxDistance)
       .sort((a, b) => a.distance - b.distance);
   }),
 
   list("provinces", "", (call) =>
-    distinct(offers(call).map((offer) => offer.area.province)).map((province) => ({ province })),
+    distinct(findRequestedOffers(call).map((offer) => offer.area.province)).map((province) => ({ province })),
   ),
 
-  list("regions", "", (call) => (offers(call).length ? [{ region: "Veneto" }] : [])),
+  list("regions", "", (call) => (findRequestedOffers(call).length ? [{ region: "Veneto" }] : [])),
 ];

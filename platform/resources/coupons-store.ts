@@ -1,18 +1,18 @@
 import type { Activity } from "../demo/activities.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { DAY, HOUR, type WallSeconds } from "../kernel/time.ts";
-import { stands } from "./appointment.ts";
+import { isNotCancelled } from "./appointment.ts";
 import { appointments } from "./appointments-store.ts";
 import type { Reduction } from "./prices.ts";
 
 interface Coupon extends Reduction {
   couponid: string;
   code: string;
-  /** Groups of services that it is for; missing is all. */
+  /** Ids of the service groups for which the coupon is valid. Undefined for all. */
   typologies?: string[];
-  /** Only for times that begin before this hour. */
+  /** The coupon is valid only for appointments that start before this hour. */
   beforeHour?: number;
-  /** Each patient can use it for one appointment. */
+  /** True if each patient can use the coupon for only one appointment. */
   once?: boolean;
 }
 
@@ -24,12 +24,13 @@ const coupons: Coupon[] = [
   { couponid: "4", code: "ONCE5", label: "Thank you", type: 1, amount: 5, once: true },
 ];
 
-export const couponOf = (couponid: string): Coupon | undefined => coupons.find((one) => one.couponid === couponid);
+export const findCoupon = (couponid: string): Coupon | undefined =>
+  coupons.find((coupon) => coupon.couponid === couponid);
 
-export const couponWithCode = (code: string): Coupon | undefined =>
-  coupons.find((one) => one.code === code.trim().toUpperCase());
+export const findCouponByCode = (code: string): Coupon | undefined =>
+  coupons.find((coupon) => coupon.code === code.trim().toUpperCase());
 
-export const couponApplies = (
+export const canUseCoupon = (
   clinic: Clinic,
   coupon: Coupon,
   { activity, start, userid }: { activity: Activity; start: WallSeconds; userid: string },
@@ -40,6 +41,7 @@ export const couponApplies = (
   !(
     coupon.once &&
     [...appointments(clinic).values()].some(
-      (one) => one.couponid === coupon.couponid && one.userid === userid && stands(one),
+      (appointment) =>
+        appointment.couponid === coupon.couponid && appointment.userid === userid && isNotCancelled(appointment),
     )
   );

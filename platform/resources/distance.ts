@@ -5,18 +5,18 @@ interface Position {
   longitude: number;
 }
 
-/** Where the patient searches from, when the search says so. */
-export const searchedPosition = (criteria: Fields): Position | undefined => {
+/** Returns the position from which the patient searches, or undefined if the criteria contain none. */
+export const getSearchPosition = (criteria: Fields): Position | undefined => {
   const [latitude, longitude] = [Number(text(criteria.latitude)), Number(text(criteria.longitude))];
   return latitude && longitude ? { latitude, longitude } : undefined;
 };
 
-/** Kilometres between two positions along the earth's surface, to one decimal. */
-export const kilometres = (a: Position, b: Position): number => {
-  const radians = (degrees: number) => (degrees * Math.PI) / 180;
-  const half = (from: number, to: number) => Math.sin(radians(to - from) / 2) ** 2;
+/** Returns the distance between two positions in kilometres, with one decimal. */
+export const getDistanceKm = (a: Position, b: Position): number => {
+  const toRadians = (degrees: number) => (degrees * Math.PI) / 180;
+  const getHaversine = (from: number, to: number) => Math.sin(toRadians(to - from) / 2) ** 2;
   const chord =
-    half(a.latitude, b.latitude) +
-    Math.cos(radians(a.latitude)) * Math.cos(radians(b.latitude)) * half(a.longitude, b.longitude);
+    getHaversine(a.latitude, b.latitude) +
+    Math.cos(toRadians(a.latitude)) * Math.cos(toRadians(b.latitude)) * getHaversine(a.longitude, b.longitude);
   return Math.round(12_742 * Math.asin(Math.sqrt(chord)) * 10) / 10;
 };

@@ -1,15 +1,15 @@
-import { ok, refusal } from "../kernel/answers.ts";
-import { type Clinic, perClinic } from "../kernel/clinic.ts";
+import { type Clinic, defineClinicState } from "../kernel/clinic.ts";
 import { type Endpoint, rest } from "../kernel/endpoint.ts";
 import { flag, text } from "../kernel/fields.ts";
-import { DAY, momentOf, startOfDay, timeText } from "../kernel/time.ts";
-import { namedDocument } from "./health-record.ts";
-import { documentRecord, findHealthDocument, isOpenable } from "./health-store.ts";
+import { ok, refusal } from "../kernel/responses.ts";
+import { DAY, formatTime, startOfDay, toUnixSeconds } from "../kernel/time.ts";
+import { requireDocument } from "./health-record.ts";
+import { canOpenDocument, createDocumentRecord, findHealthDocument } from "./health-store.ts";
 
 interface Share {
   download_sharingid: string;
   downloadid: string;
-  /** In the recipient's link; it opens the file once the share has been validated. */
+  /** Token in the recipient's link. It opens the file after the recipient has entered the passcode, if there is one. */
   token: string;
   email: string;
   passcode: string;
@@ -20,57 +20,59 @@ interface Share {
   wrongPasscodes: number;
 }
 
-const most = 3;
+const MAX_WRONG_PASSCODES = 3;
 
-const demoShare = (clinic: Clinic, id: string, more: Partial<Share> = {}): Share => ({
+const createShare = (clinic: Clinic, id: string, otherFields: Partial<Share> = {}): Share => ({
   download_sharingid: id,
   downloadid: "9201",
   token: `demo-share-${id}`,
   email: "doctor@elsewhere.example",
   passcode: "",
   onetime: false,
-  created: clinic.unix() - 2 * DAY,
+  created: clinic.unixSeconds() - 2 * DAY,
   expiration: null,
   last_access: null,
   wrongPasscodes: 0,
-  ...more,
+  ...otherFields,
 });
 
-const shares = perClinic((clinic): Share[] => [
-  demoShare(clinic, "7001", { email: "" }),
-  demoShare(clinic, "7002", { passcode: "4821" }),
-  demoShare(clinic, "7003", { email: "aunt@elsewhere.example", expiration: clinic.unix() - DAY }),
+const shares = defineClinicState((clinic): Share[] => [
+  createShare(clinic, "7001", { email: "" }),
+  createShare(clinic, "7002", { passcode: "4821" }),
+  createShare(clinic, "7003", { email: "aunt@elsewhere.example", expiration: clinic.unixSeconds() - DAY }),
 ]);
 
-const isOver = (clinic: Clinic, { expiration, onetime, last_access, wrongPasscodes }: Share) =>
-  wrongPasscodes >= most || (onetime && last_access !== null) || (expiration !== null && expiration <= clinic.unix());
+const isShareExpired = (clinic: Clinic, { expiration, onetime, last_access, wrongPasscodes }: Share) =>
+  wrongPasscodes >= MAX_WRONG_PASSCODES ||
+  (onetime && last_access !== null) ||
+  (expiration !== null && expiration <= clinic.unixSeconds());
 
-/** The document that a recipient's token opens: only after the share was validated, and until it ends. */
+/** Returns the document of a share, or undefined if the recipient has not opened the share yet or it has expired. */
 export const sharedDocument = (clinic: Clinic, token: string) => {
-  const share = shares(clinic).find((one) => one.token === token);
+  const share = shares(clinic).find((share) => share.token === token);
   if (!share?.last_access) return undefined;
-  const hasEnded = share.expiration !== null && share.expiration <= clinic.unix();
-  return hasEnded ? undefined : findHealthDocument(clinic, share.downloadid);
+  const isExpired = share.expiration !== null && share.expiration <= clinic.unixSeconds();
+  return isExpired ? undefined : findHealthDocument(clinic, share.downloadid);
 };
 
-const recipientAddress = (clinic: Clinic, { downloadid, download_sharingid, passcode, token }: Share) =>
+const createShareUrl = (clinic: Clinic, { downloadid, download_sharingid, passcode, token }: Share) =>
   `http://${clinic.host}/kiv/index.php?dbName=${clinic.dbName}&token=${token}#dossier/sharedDocuments/${downloadid}/${passcode ? "dsp" : "shares"}/${download_sharingid}`;
 
-export const healthShares: Endpoint[] = [
+export const healthShareEndpoints: Endpoint[] = [
   rest("GET", "downloads/:id/shares", "signedIn", { accepts: "userid" }, (call) => {
     const { clinic } = call;
-    const { downloadid } = namedDocument(call).document;
-    const own = shares(clinic).filter((share) => share.downloadid === downloadid);
+    const { downloadid } = requireDocument(call).document;
+    const documentShares = shares(clinic).filter((share) => share.downloadid === downloadid);
     return ok({
-      results: own.map((share) => {
-        const wall = clinic.wall() - (clinic.unix() - share.created);
+      results: documentShares.map((share) => {
+        const createdWall = clinic.wallSeconds() - (clinic.unixSeconds() - share.created);
         return {
           email: share.email,
           onetime: share.onetime ? 1 : 0,
           last_access: share.last_access,
           expiration_timestamp: share.expiration,
           created_timestamp: share.created,
-          created: `${clinic.date(wall)} ${timeText(wall)}`,
+          created: `${clinic.date(createdWall)} ${formatTime(createdWall)}`,
           passcode_attempts: share.wrongPasscodes,
         };
       }),
@@ -84,28 +86,30 @@ export const healthShares: Endpoint[] = [
     { query: "userid", accepts: "id passcode onetime expiration email note return_link" },
     (call) => {
       const { clinic, data } = call;
-      const { document } = namedDocument(call);
-      const [passcode, email, until] = [data.passcode, data.email, data.expiration].map((field) => text(field).trim());
-      if (!isOpenable(clinic, document)) throw refusal("This document cannot be shared.");
+      const { document } = requireDocument(call);
+      const [passcode, email, expirationText] = [data.passcode, data.email, data.expiration].map((field) =>
+        text(field).trim(),
+      );
+      if (!canOpenDocument(clinic, document)) throw refusal("This document cannot be shared.");
       if (passcode && !/^(\d{4}|\d{6})$/.test(passcode)) throw refusal("The passcode needs 4 or 6 digits.");
       const isLink = flag(data.return_link);
       if (!isLink && !/^[^@\s]+@[^@\s]+\.[^@\s]+$/.test(email ?? "")) throw refusal("Please check the email address.");
-      const lastDay = until ? clinic.parseDate(until) : undefined;
-      if (until && (lastDay === undefined || lastDay < startOfDay(clinic.wall()))) {
+      const lastDay = expirationText ? clinic.parseDate(expirationText) : undefined;
+      if (expirationText && (lastDay === undefined || lastDay < startOfDay(clinic.wallSeconds()))) {
         throw refusal("Please choose a day to come.");
       }
-      const share = demoShare(clinic, clinic.newId(), {
+      const share = createShare(clinic, clinic.newId(), {
         downloadid: document.downloadid,
         token: clinic.newSecret(),
         email: isLink ? "" : email,
         passcode,
         onetime: flag(data.onetime),
-        created: clinic.unix(),
-        expiration: lastDay === undefined ? null : momentOf(lastDay + DAY, text(clinic.settings.timeZone)) - 1,
+        created: clinic.unixSeconds(),
+        expiration: lastDay === undefined ? null : toUnixSeconds(lastDay + DAY, text(clinic.settings.timeZone)) - 1,
       });
       shares(clinic).push(share);
       return isLink
-        ? ok(undefined, { msg: "Your link is ready.", download_sharing_link: recipientAddress(clinic, share) })
+        ? ok(undefined, { msg: "Your link is ready.", download_sharing_link: createShareUrl(clinic, share) })
         : ok(undefined, { msg: `We have sent the document to ${email}.` });
     },
   ),
@@ -117,11 +121,11 @@ export const healthShares: Endpoint[] = [
     { accepts: "download_sharingid passcode" },
     ({ clinic, data, path }) => {
       const share = shares(clinic).find(
-        (one) => one.download_sharingid === text(data.download_sharingid) && one.downloadid === path.id,
+        (share) => share.download_sharingid === text(data.download_sharingid) && share.downloadid === path.id,
       );
-      const known = share && findHealthDocument(clinic, share.downloadid);
-      if (!known) throw refusal("We could not find this document. Please ask for a new link.");
-      if (isOver(clinic, share)) {
+      const match = share && findHealthDocument(clinic, share.downloadid);
+      if (!match) throw refusal("We could not find this document. Please ask for a new link.");
+      if (isShareExpired(clinic, share)) {
         throw refusal(
           "This link has expired. Please ask the person who sent it for a new one.",
           "VELQUIN_DOWNLOAD_SHARING_EXPIRED",
@@ -129,13 +133,13 @@ export const healthShares: Endpoint[] = [
       }
       if (share.passcode && text(data.passcode) !== share.passcode) {
         share.wrongPasscodes += 1;
-        throw share.wrongPasscodes < most
+        throw share.wrongPasscodes < MAX_WRONG_PASSCODES
           ? refusal("This passcode is not right.")
           : refusal("The passcode was wrong too often. Please ask for a new link.", "VELQUIN_DOWNLOAD_SHARING_EXPIRED");
       }
-      share.last_access = clinic.unix();
-      const { episode, document } = known;
-      const record = documentRecord(clinic, episode, document);
+      share.last_access = clinic.unixSeconds();
+      const { episode, document } = match;
+      const record = createDocumentRecord(clinic, episode, document);
       return ok({ ...record, url: `content/${document.downloadid}`, is_downloadable: 1 });
     },
   ),

@@ -1,66 +1,66 @@
 import {
-  documentKinds,
-  episodeKinds,
+  documentCategories,
+  episodeCategories,
   type HealthDocument,
   type HealthEpisode,
   healthRecords,
 } from "../demo/health-records.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import type { Fields } from "../kernel/fields.ts";
-import { inItsManner } from "../kernel/manner.ts";
-import { DAY, dateNames, timeText, wallSeconds } from "../kernel/time.ts";
+import { createRecordVarier } from "../kernel/response-variants.ts";
+import { DAY, formatTime, getDateNameFields, toWallSeconds } from "../kernel/time.ts";
 import { documents as bills } from "../providers/bills.ts";
 
-const processingHours = 48;
+const MAX_PROCESSING_HOURS = 48;
 
 export const findHealthDocument = (clinic: Clinic, downloadid: string) => {
   for (const episode of healthRecords(clinic)) {
-    const document = episode.documents.find((one) => one.downloadid === downloadid);
+    const document = episode.documents.find((document) => document.downloadid === downloadid);
     if (document) return { episode, document };
   }
   return undefined;
 };
 
-/** Whether the platform has the file by now. */
-export const hasContent = (clinic: Clinic, { fetchTime, fetchedSince }: HealthDocument): boolean =>
-  fetchTime === undefined || (fetchedSince !== undefined && fetchedSince + fetchTime <= clinic.unix());
+/** Returns whether the clinic's own system has delivered the file. */
+export const hasContent = (clinic: Clinic, { fetchSeconds, fetchStarted }: HealthDocument): boolean =>
+  fetchSeconds === undefined || (fetchStarted !== undefined && fetchStarted + fetchSeconds <= clinic.unixSeconds());
 
-const isPaid = (clinic: Clinic, { downloadid }: HealthDocument) =>
+const isDocumentPaid = (clinic: Clinic, { downloadid }: HealthDocument) =>
   [2, 5].includes(Number(bills(clinic).get(downloadid)?.payment_status));
 
-export const isOpenable = (clinic: Clinic, document: HealthDocument): boolean =>
-  document.state === "ready" || (document.state === "toPay" && isPaid(clinic, document));
+export const canOpenDocument = (clinic: Clinic, document: HealthDocument): boolean =>
+  document.state === "ready" || (document.state === "toPay" && isDocumentPaid(clinic, document));
 
-const dayAgo = (clinic: Clinic, days: number) => clinic.date(clinic.wall() - days * DAY);
+const formatDaysAgo = (clinic: Clinic, days: number) => clinic.date(clinic.wallSeconds() - days * DAY);
 
-const inItsRecordsManner = inItsManner({
+const varyHealthRecord = createRecordVarier({
   flags: "",
   optional:
     "category category_description tags name areaTitle price duration downloads type filename url date demanded payment_status payment_info",
 });
 
-export const documentRecord = (clinic: Clinic, episode: HealthEpisode, document: HealthDocument): Fields => {
+export const createDocumentRecord = (clinic: Clinic, episode: HealthEpisode, document: HealthDocument): Fields => {
   const bill = document.state === "toPay" ? bills(clinic).get(document.downloadid) : undefined;
   const { demanded } = document;
-  const demandedAt = demanded && wallSeconds(new Date(demanded * 1000), String(clinic.settings.timeZone));
-  return inItsRecordsManner(document.downloadid, {
+  const requestedWall = demanded && toWallSeconds(new Date(demanded * 1000), String(clinic.settings.timeZone));
+  return varyHealthRecord(document.downloadid, {
     downloadid: document.downloadid,
     episodeid: episode.episodeid,
     userid: episode.userid,
-    type: episode.isOfNoKind ? "" : document.type,
+    type: episode.hasNoCategory ? "" : document.type,
     filename: document.filename,
     url: hasContent(clinic, document) ? `content/${document.downloadid}` : "",
-    category: episode.isOfNoKind ? "" : String(document.category),
-    category_description: episode.isOfNoKind ? "" : documentKinds[document.category],
+    category: episode.hasNoCategory ? "" : String(document.category),
+    category_description: episode.hasNoCategory ? "" : documentCategories[document.category],
     description: { title: document.title, notes: document.notes },
-    created: dayAgo(clinic, document.age),
+    created: formatDaysAgo(clinic, document.ageInDays),
     date: null,
     downloads: String(document.downloads),
     expired: document.state === "expired" ? 1 : 0,
-    is_downloadable: isOpenable(clinic, document) ? 1 : 0,
+    is_downloadable: canOpenDocument(clinic, document) ? 1 : 0,
     ondemand: document.state === "onRequest" ? 1 : 0,
-    demanded: demandedAt ? `${clinic.date(demandedAt)} ${timeText(demandedAt)}` : "",
-    max_processing_hours: processingHours,
+    demanded: requestedWall ? `${clinic.date(requestedWall)} ${formatTime(requestedWall)}` : "",
+    max_processing_hours: MAX_PROCESSING_HOURS,
     payment_required: bill ? 1 : 0,
     price: bill?.price ?? "",
     payment_status: bill?.payment_status ?? null,
@@ -70,21 +70,21 @@ export const documentRecord = (clinic: Clinic, episode: HealthEpisode, document:
   });
 };
 
-export const episodeRecord = (clinic: Clinic, episode: HealthEpisode, lang: string): Fields => {
-  const start = clinic.wall() - episode.age * DAY;
-  const names = dateNames(start, lang);
+export const createEpisodeRecord = (clinic: Clinic, episode: HealthEpisode, lang: string): Fields => {
+  const start = clinic.wallSeconds() - episode.ageInDays * DAY;
+  const dateNameFields = getDateNameFields(start, lang);
   const day = new Date(start * 1000).getUTCDate();
   const { title, typologyTitle, activityTitle, resourceName, areaTitle, price, duration, notes } = episode;
-  return inItsRecordsManner(episode.episodeid, {
+  return varyHealthRecord(episode.episodeid, {
     episodeid: episode.episodeid,
     start: clinic.date(start),
-    start_year: String(names.start_date_year),
-    start_day_month_year: `${day} ${names.start_date_month} ${names.start_date_year}`,
-    start_day_month_abbr: `${day} ${names.start_date_month_abbr}`,
+    start_year: String(dateNameFields.start_date_year),
+    start_day_month_year: `${day} ${dateNameFields.start_date_month} ${dateNameFields.start_date_year}`,
+    start_day_month_abbr: `${day} ${dateNameFields.start_date_month_abbr}`,
     end: clinic.date(start),
     created: clinic.date(start),
-    category: episode.isOfNoKind ? "" : String(episode.category),
-    category_description: episode.isOfNoKind ? "" : episodeKinds[episode.category],
+    category: episode.hasNoCategory ? "" : String(episode.category),
+    category_description: episode.hasNoCategory ? "" : episodeCategories[episode.category],
     tags: episode.tags.join(", "),
     description: { title, typologyTitle, activityTitle, resourceName, areaTitle, price, duration, notes },
     name: resourceName,
@@ -92,7 +92,7 @@ export const episodeRecord = (clinic: Clinic, episode: HealthEpisode, lang: stri
     price,
     duration,
     downloads: episode.documents.length
-      ? episode.documents.map((document) => documentRecord(clinic, episode, document))
+      ? episode.documents.map((document) => createDocumentRecord(clinic, episode, document))
       : "",
   });
 };

@@ -1,75 +1,75 @@
 import type { Endpoint } from "../kernel/endpoint.ts";
-import { payments } from "../providers/pay.ts";
+import { payments } from "../providers/payment-endpoints.ts";
 import { agenda } from "./agenda.ts";
-import { appointmentDocuments } from "./appointment-documents.ts";
+import { appointmentDocumentEndpoints } from "./appointment-documents.ts";
+import { appointmentMessageEndpoints } from "./appointment-messages.ts";
 import { availabilities } from "./availabilities.ts";
 import { booking } from "./booking.ts";
-import { catalogueLists } from "./catalogue-lists.ts";
-import { contactCodes } from "./contact-codes.ts";
+import { catalogueEndpoints } from "./catalogue-lists.ts";
 import { coupons } from "./coupons.ts";
-import { criteriaSearch } from "./criteria-search.ts";
+import { criteriaSearchEndpoints } from "./criteria-search.ts";
 import { duplicates } from "./duplicates.ts";
-import { healthAccess } from "./health-access.ts";
-import { healthFiles } from "./health-files.ts";
-import { healthRecord } from "./health-record.ts";
-import { healthShares } from "./health-shares.ts";
-import { links } from "./links.ts";
-import { messageLists } from "./messages.ts";
+import { healthAccessEndpoints } from "./health-access.ts";
+import { healthFileEndpoints } from "./health-files.ts";
+import { healthRecordEndpoints } from "./health-record.ts";
+import { healthShareEndpoints } from "./health-shares.ts";
+import { homeAndContactEndpoints } from "./home-and-contact.ts";
+import { insurancePolicyEndpoints } from "./insurance-policies.ts";
+import { linkEndpoints } from "./links.ts";
+import { messageEndpoints } from "./messages.ts";
 import { observations } from "./observations.ts";
-import { passwords } from "./passwords.ts";
-import { patientServices } from "./patient-services.ts";
-import { insurancePolicies } from "./policies.ts";
+import { passwordEndpoints } from "./passwords.ts";
 import { prescriptions } from "./prescriptions.ts";
 import { requestsToClinic } from "./requests-to-clinic.ts";
-import { reservationChanges } from "./reservation-changes.ts";
+import { reservationChangeEndpoints } from "./reservation-changes.ts";
 import { reservations } from "./reservations.ts";
 import { results } from "./results.ts";
 import { reviews } from "./reviews.ts";
-import { searchChecks } from "./search-checks.ts";
+import { searchCheckEndpoints } from "./search-checks.ts";
 import { sessions } from "./sessions.ts";
 import { start } from "./start.ts";
 import { talkToDoctor } from "./talk-to-doctor.ts";
-import { taxCode } from "./tax-code.ts";
+import { taxCodeEndpoints } from "./tax-code.ts";
 import { tokens } from "./tokens.ts";
 import { users } from "./users.ts";
-import { visitMessages } from "./visit-messages.ts";
+import { verificationCodeEndpoints } from "./verification-codes.ts";
 import { voice } from "./voice.ts";
 
-/** Everything that the platform answers. A new resource is a file that exports its endpoints, and a line here. */
+/** All endpoints of the platform. To add a resource, create a file that exports its endpoints and add them here. */
 export const endpoints: Endpoint[] = [
   ...start,
   ...sessions,
-  ...contactCodes,
-  ...passwords,
+  ...verificationCodeEndpoints,
+  ...passwordEndpoints,
   ...users,
   ...duplicates,
-  ...taxCode,
-  ...healthAccess,
-  ...healthRecord,
-  ...healthShares,
-  ...healthFiles,
+  ...taxCodeEndpoints,
+  ...healthAccessEndpoints,
+  ...healthRecordEndpoints,
+  ...healthShareEndpoints,
+  ...healthFileEndpoints,
   ...tokens,
-  ...catalogueLists,
-  ...criteriaSearch,
-  ...searchChecks,
+  ...catalogueEndpoints,
+  ...criteriaSearchEndpoints,
+  ...searchCheckEndpoints,
   ...reviews,
-  ...messageLists,
+  ...messageEndpoints,
   ...results,
   ...talkToDoctor,
-  ...patientServices,
+  ...homeAndContactEndpoints,
   ...reservations,
   ...availabilities,
   ...booking,
   ...coupons,
-  ...insurancePolicies,
+  ...insurancePolicyEndpoints,
   ...requestsToClinic,
   ...agenda,
-  ...reservationChanges,
-  ...appointmentDocuments,
+  ...reservationChangeEndpoints,
+  ...appointmentDocumentEndpoints,
   ...observations,
   ...prescriptions,
-  ...visitMessages,
-  ...links,
+  ...appointmentMessageEndpoints,
+  ...linkEndpoints,
   ...payments,
   ...voice,
 ];

@@ -1,33 +1,33 @@
 import { catalogue } from "../demo/catalogue.ts";
-import { refusal } from "../kernel/answers.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, service } from "../kernel/endpoint.ts";
 import { text } from "../kernel/fields.ts";
-import { momentOf } from "../kernel/time.ts";
-import { escapeMarkup, markupPage } from "../pages/markup.ts";
-import { type Appointment, isOfClinic, stands } from "./appointment.ts";
-import { checkInCode } from "./appointment-record.ts";
+import { refusal } from "../kernel/responses.ts";
+import { toUnixSeconds } from "../kernel/time.ts";
+import { createHtmlPage, escapeHtml } from "../pages/html.ts";
+import { type Appointment, belongsToClinic, isNotCancelled } from "./appointment.ts";
+import { getCheckInCode } from "./appointment-record.ts";
 import { appointments, numbered } from "./appointments-store.ts";
-import { findToken, tokenReason } from "./tokens-store.ts";
+import { findToken, tokenReasons } from "./tokens-store.ts";
 
 const escapeCalendar = (value: string) => value.replace(/[\\;,]/g, "\\$&").replace(/\n/g, "\\n");
 
-/** Universal time, which every calendar shows in the zone of whoever looks at it. */
-const stamp = (moment: number) => new Date(moment * 1000).toISOString().replace(/[-:]|\.\d+(?=Z$)/g, "");
+/** Formats a time in UTC, so that each calendar can convert it to its own time zone. */
+const stamp = (unixSeconds: number) => new Date(unixSeconds * 1000).toISOString().replace(/[-:]|\.\d+(?=Z$)/g, "");
 
-const calendarFile = (clinic: Clinic, entries: Appointment[], name: string): Response => {
+const createCalendarResponse = (clinic: Clinic, appointmentList: Appointment[], name: string): Response => {
   const { activities, areas, doctors } = catalogue(clinic);
   const zone = text(clinic.settings.timeZone);
-  const events = entries.flatMap((one) => {
-    const activity = activities.find((each) => each.activityid === one.activityid);
-    const area = areas.find((each) => each.areaid === one.areaid);
-    const doctor = doctors.find((each) => each.resourceid === one.resourceid);
+  const events = appointmentList.flatMap((appointment) => {
+    const activity = activities.find((activity) => activity.activityid === appointment.activityid);
+    const area = areas.find((area) => area.areaid === appointment.areaid);
+    const doctor = doctors.find((doctor) => doctor.resourceid === appointment.resourceid);
     return [
       "BEGIN:VEVENT",
-      `UID:${one.resid}@${clinic.dbName}.example`,
-      `DTSTAMP:${stamp(one.created)}`,
-      `DTSTART:${stamp(momentOf(one.start, zone))}`,
-      `DTEND:${stamp(momentOf(one.end, zone))}`,
+      `UID:${appointment.resid}@${clinic.dbName}.example`,
+      `DTSTAMP:${stamp(appointment.created)}`,
+      `DTSTART:${stamp(toUnixSeconds(appointment.start, zone))}`,
+      `DTEND:${stamp(toUnixSeconds(appointment.end, zone))}`,
       `SUMMARY:${escapeCalendar(`${activity?.activityTitle ?? ""}, ${doctor?.resourceName ?? ""}`)}`,
       `LOCATION:${escapeCalendar(`${area?.areaTitle ?? ""}, ${area?.address ?? ""}, ${area?.city ?? ""}`)}`,
       "END:VEVENT",
@@ -42,19 +42,20 @@ const calendarFile = (clinic: Clinic, entries: Appointment[], name: string): Res
   });
 };
 
-const htmlPage = (title: string, body: string) =>
-  new Response(markupPage(title, body), { headers: { "content-type": "text/html; charset=utf-8" } });
+const createHtmlResponse = (title: string, body: string) =>
+  new Response(createHtmlPage(title, body), { headers: { "content-type": "text/html; charset=utf-8" } });
 
-const codePicture = (code: string) =>
-  `<svg xmlns="http://www.w3.org/2000/svg" width="320" height="120"><rect width="100%" height="100%" fill="#fff"/><text x="160" y="76" font-family="monospace" font-size="44" text-anchor="middle">${escapeMarkup(code)}</text></svg>`;
+const createCodeSvg = (code: string) =>
+  `<svg xmlns="http://www.w3.org/2000/svg" width="320" height="120"><rect width="100%" height="100%" fill="#fff"/><text x="160" y="76" font-family="monospace" font-size="44" text-anchor="middle">${escapeHtml(code)}</text></svg>`;
 
-/** Addresses that the start answer hands out, and others that a mail or a button leads to. */
-export const links: Endpoint[] = [
+/** Endpoints behind the URLs in the start response, and behind other links in emails and buttons. */
+export const linkEndpoints: Endpoint[] = [
   service("GET", "token.php/reservation/ics", "unchecked", { accepts: "token target_dbName" }, ({ clinic, data }) => {
-    const token = findToken(clinic, text(data.token), tokenReason.calendarFile);
-    const one = token && numbered(clinic, token.entity_id);
-    if (!one || !isOfClinic(clinic, one, text(data.target_dbName))) throw refusal("This link can no longer be used.");
-    return calendarFile(clinic, [one], "appointment");
+    const token = findToken(clinic, text(data.token), tokenReasons.calendarFile);
+    const appointment = token && numbered(clinic, token.entity_id);
+    if (!appointment || !belongsToClinic(clinic, appointment, text(data.target_dbName)))
+      throw refusal("This link can no longer be used.");
+    return createCalendarResponse(clinic, [appointment], "appointment");
   }),
 
   service(
@@ -63,14 +64,16 @@ export const links: Endpoint[] = [
     "unchecked",
     { accepts: "token is_resource" },
     ({ clinic, data }) => {
-      const token = findToken(clinic, text(data.token), tokenReason.resourceCalendar);
+      const token = findToken(clinic, text(data.token), tokenReasons.resourceCalendar);
       if (!token) throw refusal("This link can no longer be used.");
-      const own = [...appointments(clinic).values()].filter((one) => one.resourceid === token.entity_id && stands(one));
-      return calendarFile(clinic, own, "calendar");
+      const doctorAppointments = [...appointments(clinic).values()].filter(
+        (appointment) => appointment.resourceid === token.entity_id && isNotCancelled(appointment),
+      );
+      return createCalendarResponse(clinic, doctorAppointments, "calendar");
     },
   ),
 
-  // Passes are signed by the makers of the phones; a demo clinic has no such signature.
+  // Always refuses, because a wallet pass needs a signature from Apple or Google, which the demo clinic does not have.
   service("GET", "token.php/reservation/getWalletPass", "unchecked", { accepts: "token resid target_dbName" }, () => {
     throw refusal("Wallet passes are not available at this clinic.");
   }),
@@ -82,26 +85,29 @@ export const links: Endpoint[] = [
     { accepts: "checkin_code target_dbName" },
     ({ clinic, data }) => {
       const code = text(data.checkin_code);
-      const known = [...appointments(clinic).values()].some(
-        (one) => checkInCode(one) === code && isOfClinic(clinic, one, text(data.target_dbName)),
+      const isKnownCode = [...appointments(clinic).values()].some(
+        (appointment) =>
+          getCheckInCode(appointment) === code && belongsToClinic(clinic, appointment, text(data.target_dbName)),
       );
-      if (!known) throw refusal("There is no such check-in code.");
-      return new Response(`data:image/svg+xml;base64,${Buffer.from(codePicture(code)).toString("base64")}`, {
+      if (!isKnownCode) throw refusal("There is no such check-in code.");
+      return new Response(`data:image/svg+xml;base64,${Buffer.from(createCodeSvg(code)).toString("base64")}`, {
         headers: { "content-type": "text/plain" },
       });
     },
   ),
 
   service("GET", "guest.php/Privacy", "unchecked", { accepts: "ignore_css ssoRegistration otRegistration" }, () =>
-    htmlPage(
+    createHtmlResponse(
       "How we handle your data",
       "<p>We keep your contact details and your appointments so that we can treat you and reach you. Your doctors see your health record; nobody else does without your consent.</p><p>You can read, correct or remove your data in your profile at any time.</p>",
     ),
   ),
 
   service("GET", "backoffice.php/reports", "unchecked", { accepts: "report" }, ({ clinic }) => {
-    const all = [...appointments(clinic).values()];
-    const future = all.filter((one) => stands(one) && one.start > clinic.wall()).length;
-    return htmlPage("Appointments", `<p>${future} to come, ${all.length} in all.</p>`);
+    const allAppointments = [...appointments(clinic).values()];
+    const futureCount = allAppointments.filter(
+      (appointment) => isNotCancelled(appointment) && appointment.start > clinic.wallSeconds(),
+    ).length;
+    return createHtmlResponse("Appointments", `<p>${futureCount} to come, ${allAppointments.length} in all.</p>`);
   }),
 ];

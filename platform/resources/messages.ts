@@ -1,7 +1,7 @@
-import { ok } from "../kernel/answers.ts";
-import { type Clinic, perClinic } from "../kernel/clinic.ts";
+import { type Clinic, defineClinicState } from "../kernel/clinic.ts";
 import { type Endpoint, rest } from "../kernel/endpoint.ts";
-import { HOUR, timeText, type WallSeconds } from "../kernel/time.ts";
+import { ok } from "../kernel/responses.ts";
+import { formatTime, HOUR, type WallSeconds } from "../kernel/time.ts";
 import type { Appointment } from "./appointment.ts";
 import { isActive } from "./appointment-record.ts";
 import { appointments, numbered } from "./appointments-store.ts";
@@ -13,43 +13,43 @@ interface Message {
   /** Unix seconds. */
   timestamp: number;
   text: string;
-  /** The appointment that would be given up for the one that this is about. */
+  /** Id of the later appointment that the patient would give up for the offered one. */
   waiting_reservationid?: string;
 }
 
-const offerText = (clinic: Clinic, start: WallSeconds) =>
-  `An earlier time has become free for you: ${clinic.date(start)} at ${timeText(start)}. Would you like it instead of your appointment?`;
+const createOfferText = (clinic: Clinic, start: WallSeconds) =>
+  `An earlier time has become free for you: ${clinic.date(start)} at ${formatTime(start)}. Would you like it instead of your appointment?`;
 
-const messages = perClinic((clinic): Message[] => {
-  const now = clinic.unix();
-  const named = (id: string) => numbered(clinic, id)?.resid ?? "";
-  const offers = [...appointments(clinic).values()].filter((one) => one.replaceable_resid);
+const messages = defineClinicState((clinic): Message[] => {
+  const now = clinic.unixSeconds();
+  const getResid = (id: string) => numbered(clinic, id)?.resid ?? "";
+  const offeredAppointments = [...appointments(clinic).values()].filter((appointment) => appointment.replaceable_resid);
   return [
-    ...offers.map((one) => ({
-      userid: one.userid,
-      reservationid: one.resid,
+    ...offeredAppointments.map((appointment) => ({
+      userid: appointment.userid,
+      reservationid: appointment.resid,
       channel: "push" as const,
       timestamp: now - 20 * HOUR,
-      waiting_reservationid: one.replaceable_resid,
-      text: offerText(clinic, one.start),
+      waiting_reservationid: appointment.replaceable_resid,
+      text: createOfferText(clinic, appointment.start),
     })),
     {
       userid: "1001",
-      reservationid: named("7003"),
+      reservationid: getResid("7003"),
       channel: "push",
       timestamp: now - 3 * HOUR,
       text: "Please confirm your appointment with Dr. Elena Marchetti.",
     },
     {
       userid: "1001",
-      reservationid: named("7008"),
+      reservationid: getResid("7008"),
       channel: "push",
       timestamp: now - 50 * HOUR,
       text: "We have received your payment. Thank you.",
     },
     {
       userid: "1001",
-      reservationid: named("7004"),
+      reservationid: getResid("7004"),
       channel: "sms",
       timestamp: now - 90 * HOUR,
       text: "Your visit is booked.",
@@ -57,42 +57,45 @@ const messages = perClinic((clinic): Message[] => {
   ];
 });
 
-/** Tells a patient of the earlier time that is kept for them. */
-export const offerEarlierTime = (clinic: Clinic, { userid, resid, start, replaceable_resid }: Appointment): void =>
-  tell(clinic, {
+/** Tells a patient on the waiting list about an earlier slot, which is reserved for them. */
+export const sendEarlierSlotMessage = (
+  clinic: Clinic,
+  { userid, resid, start, replaceable_resid }: Appointment,
+): void =>
+  addMessage(clinic, {
     userid,
     reservationid: resid,
     channel: "push",
     waiting_reservationid: replaceable_resid,
-    text: offerText(clinic, start),
+    text: createOfferText(clinic, start),
   });
 
-const tell = (clinic: Clinic, message: Omit<Message, "timestamp">): void => {
-  messages(clinic).push({ ...message, timestamp: clinic.unix() });
+const addMessage = (clinic: Clinic, message: Omit<Message, "timestamp">): void => {
+  messages(clinic).push({ ...message, timestamp: clinic.unixSeconds() });
 };
 
-/** Once it was accepted, or one of the two was cancelled, only the text is left. */
-const isStillOffered = (clinic: Clinic, { reservationid, waiting_reservationid = "" }: Message): boolean =>
+/** Returns false after the patient has accepted the offer, or after one of the two appointments was cancelled. */
+const isOfferPending = (clinic: Clinic, { reservationid, waiting_reservationid = "" }: Message): boolean =>
   [reservationid, waiting_reservationid].every((id) => {
-    const one = appointments(clinic).get(id);
-    return one !== undefined && isActive(one);
+    const appointment = appointments(clinic).get(id);
+    return appointment !== undefined && isActive(appointment);
   });
 
-const records = (clinic: Clinic, wanted: (message: Message) => boolean) => ({
+const records = (clinic: Clinic, isIncluded: (message: Message) => boolean) => ({
   results: messages(clinic)
-    .filter(wanted)
+    .filter(isIncluded)
     .sort((a, b) => b.timestamp - a.timestamp)
-    .map((message) => (isStillOffered(clinic, message) ? message : { ...message, waiting_reservationid: "" }))
+    .map((message) => (isOfferPending(clinic, message) ? message : { ...message, waiting_reservationid: "" }))
     .map(({ userid, ...message }) => ({
       waiting_reservationid: "",
       replace_reservation_text: message.waiting_reservationid ? message.text : "",
       ...message,
-      sendingdate: clinic.date(clinic.wall() - (clinic.unix() - message.timestamp)),
-      sendingtime: timeText(clinic.wall() - (clinic.unix() - message.timestamp)),
+      sendingdate: clinic.date(clinic.wallSeconds() - (clinic.unixSeconds() - message.timestamp)),
+      sendingtime: formatTime(clinic.wallSeconds() - (clinic.unixSeconds() - message.timestamp)),
     })),
 });
 
-export const messageLists: Endpoint[] = [
+export const messageEndpoints: Endpoint[] = [
   rest("GET", "messages", "signedIn", { accepts: "userid" }, ({ clinic, person }) =>
     ok(records(clinic, (message) => message.userid === person.id)),
   ),

@@ -1,8 +1,8 @@
-import { ok, refusal } from "../kernel/answers.ts";
-import { type Clinic, perClinic } from "../kernel/clinic.ts";
+import { type Clinic, defineClinicState } from "../kernel/clinic.ts";
 import { type Endpoint, rest, type SignedInCall } from "../kernel/endpoint.ts";
 import { text } from "../kernel/fields.ts";
-import { namedAppointment } from "./reservations.ts";
+import { ok, refusal } from "../kernel/responses.ts";
+import { requireAppointment } from "./reservations.ts";
 
 interface Note {
   observationid: string;
@@ -12,48 +12,48 @@ interface Note {
   created: number;
 }
 
-const notes: (clinic: Clinic) => Map<string, Note> = perClinic(() => new Map());
+const notes: (clinic: Clinic) => Map<string, Note> = defineClinicState(() => new Map());
 
-const onWire = ({ resid: _, ...note }: Note) => note;
+const toNoteRecord = ({ resid: _, ...note }: Note) => note;
 
-/** Notes belong to an appointment and to its patient: a request that mixes up two patients is refused. */
-const visitOf = (call: SignedInCall) => {
+/** Returns the appointment of a note. Throws a refusal if the request names another patient. */
+const requirePatientAppointment = (call: SignedInCall) => {
   const { data } = call;
-  const visit = namedAppointment({ ...call, path: { id: text(data.resid) } });
-  if (text(data.memberid) !== visit.userid) throw refusal("This appointment is another patient's.");
-  return visit;
+  const appointment = requireAppointment({ ...call, path: { id: text(data.resid) } });
+  if (text(data.memberid) !== appointment.userid) throw refusal("This appointment is another patient's.");
+  return appointment;
 };
 
-const namedNote = (call: SignedInCall): Note => {
+const requireNote = (call: SignedInCall): Note => {
   const note = notes(call.clinic).get(call.path.id ?? "");
   if (!note) throw refusal("This note is no longer there.");
-  namedAppointment({ ...call, path: { id: note.resid } });
+  requireAppointment({ ...call, path: { id: note.resid } });
   return note;
 };
 
-/** What doctors write down about an appointment. */
+/** Endpoints for the notes that doctors write about an appointment. */
 export const observations: Endpoint[] = [
   rest("GET", "observations", "backOffice", { accepts: "resid memberid" }, (call) => {
-    const { resid } = visitOf(call);
-    return ok({ results: [...notes(call.clinic).values()].filter((note) => note.resid === resid).map(onWire) });
+    const { resid } = requirePatientAppointment(call);
+    return ok({ results: [...notes(call.clinic).values()].filter((note) => note.resid === resid).map(toNoteRecord) });
   }),
 
   rest("POST", "observations", "backOffice", { accepts: "resid memberid body" }, (call) => {
     const { clinic, data } = call;
-    const { resid } = visitOf(call);
-    const note = { observationid: clinic.newId(), resid, body: text(data.body), created: clinic.unix() };
+    const { resid } = requirePatientAppointment(call);
+    const note = { observationid: clinic.newId(), resid, body: text(data.body), created: clinic.unixSeconds() };
     notes(clinic).set(note.observationid, note);
-    return ok(onWire(note));
+    return ok(toNoteRecord(note));
   }),
 
   rest("PUT", "observations/:id", "backOffice", { accepts: "body" }, (call) => {
-    const note = namedNote(call);
+    const note = requireNote(call);
     note.body = text(call.data.body);
-    return ok(onWire(note));
+    return ok(toNoteRecord(note));
   }),
 
   rest("DELETE", "observations/:id", "backOffice", {}, (call) => {
-    const { observationid } = namedNote(call);
+    const { observationid } = requireNote(call);
     notes(call.clinic).delete(observationid);
     return ok({ observationid });
   }),

@@ -1,42 +1,46 @@
-import type { Activity, Amount } from "../demo/activities.ts";
+import type { Activity, PriceAdjustment } from "../demo/activities.ts";
 import { catalogue } from "../demo/catalogue.ts";
-import { type Insurance, selfPayer } from "../demo/insurances.ts";
+import { type Insurance, selfPayInsuranceid } from "../demo/insurances.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Fields, text } from "../kernel/fields.ts";
 
-const cents = (amount: number) => Math.round(amount * 100);
+const toCents = (amount: number) => Math.round(amount * 100);
 
-/** What an amount makes of a price, in cents. */
-const share = ({ type, amount }: Amount, price: number) =>
-  type === 0 ? Math.round((price * amount) / 100) : cents(amount);
+/** Returns the part of a price in cents that a discount or surcharge amounts to. */
+const share = ({ type, amount }: PriceAdjustment, priceInCents: number) =>
+  type === 0 ? Math.round((priceInCents * amount) / 100) : toCents(amount);
 
-export interface Reduction extends Amount {
+export interface Reduction extends PriceAdjustment {
   couponid?: string;
 }
 
-/** A price of the wire: "28.50", or nothing when there is none. */
+/** Formats a price in cents for the platform's records: "28.50", or an empty text for 0. */
 export const priceText = (price: number): string => (price ? (price / 100).toFixed(2) : "");
 
-/** All prices in cents. A coupon takes the place of the discount for paying online. */
+/** Calculates all parts of a price in cents. A coupon replaces the discount for paying online. */
 export const priceOf = (activity: Activity, insurance: Pick<Insurance, "share">, coupon?: Reduction) => {
-  const list = cents(activity.price * insurance.share);
-  const reduction: Reduction | null = activity.payment && list ? (coupon ?? activity.discount) : null;
-  const reduced = reduction ? Math.min(share(reduction, list), list) : 0;
-  const surcharges = list
-    ? activity.surcharges.map((one) => ({ ...one, total: share(one, list) / 100, cents: share(one, list) }))
+  const listPrice = toCents(activity.price * insurance.share);
+  const reduction: Reduction | null = activity.payment && listPrice ? (coupon ?? activity.discount) : null;
+  const discountInCents = reduction ? Math.min(share(reduction, listPrice), listPrice) : 0;
+  const surcharges = listPrice
+    ? activity.surcharges.map((surcharge) => ({
+        ...surcharge,
+        total: share(surcharge, listPrice) / 100,
+        cents: share(surcharge, listPrice),
+      }))
     : [];
   return {
-    list,
+    list: listPrice,
     reduction,
-    reduced,
+    reduced: discountInCents,
     surcharges: surcharges.map(({ cents: _, ...surcharge }) => surcharge),
-    online: list - reduced + surcharges.reduce((sum, one) => sum + one.cents, 0),
+    online: listPrice - discountInCents + surcharges.reduce((sum, surcharge) => sum + surcharge.cents, 0),
   };
 };
 
 export type Price = ReturnType<typeof priceOf>;
 
-/** The fields of a reduction as slots, coupons and appointments carry them. */
+/** Creates the discount fields that slots, coupons and appointments contain. */
 export const reductionFields = ({ reduction, reduced }: Price) =>
   reduction
     ? {
@@ -48,10 +52,10 @@ export const reductionFields = ({ reduction, reduced }: Price) =>
       }
     : {};
 
-/** What a list of services says of a price: that of the insurance it is asked for. */
+/** Creates the price fields for lists of services, with the price for the insurance in the criteria. */
 export function listedPrice(clinic: Clinic, activity: Activity | undefined, criteria: Fields) {
-  const searched = text(criteria.insuranceid) || selfPayer;
-  const insurance = catalogue(clinic).insurances.find((one) => one.insuranceid === searched);
+  const insuranceid = text(criteria.insuranceid) || selfPayInsuranceid;
+  const insurance = catalogue(clinic).insurances.find((insurance) => insurance.insuranceid === insuranceid);
   return {
     price: activity && insurance ? priceOf(activity, insurance).list / 100 : 0,
     isHiddenPriceByInsurance: insurance?.hidesPrice ? 1 : 0,

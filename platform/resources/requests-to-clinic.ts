@@ -1,41 +1,42 @@
 import { catalogue } from "../demo/catalogue.ts";
 import { people } from "../demo/people.ts";
-import { ok, refusal } from "../kernel/answers.ts";
-import { perClinic } from "../kernel/clinic.ts";
+import { defineClinicState } from "../kernel/clinic.ts";
 import { type Endpoint, rest } from "../kernel/endpoint.ts";
 import { type Fields, isRecord, list, text } from "../kernel/fields.ts";
-import { readFile } from "./uploads.ts";
+import { ok, refusal } from "../kernel/responses.ts";
+import { parseUploadedFile } from "./uploads.ts";
 
-/** Requests to be called back, as the clinic's front desk would see them. */
-export const callBackRequests = perClinic(() => new Map<string, Fields>());
+/** Requests that patients have sent to the clinic, by id. */
+export const callBackRequests = defineClinicState(() => new Map<string, Fields>());
 
 const requestFields =
   "insuranceid areaid activityid activityTitle typologyTitle areaTitle areaAddress areaRegion areaProvince resourceid resourceName requested_for_userid activityTags prescription_code prescription_doctor prescription_priority prescription_summary from_fallback communication_phone communication_email email phone custom_0 custom_1 custom_2 custom_3 custom_4 insuranceTitle originInsuranceTitle kivBookability kivBookabilityOptions res_custom_policy app_request_url price request_type resid";
 
-const answersOnWebsite: Record<string, Fields> = {
+const websiteAnswers: Record<string, Fields> = {
   "demo-request": { custom_0: "Yes", custom_1: "Allergic to penicillin" },
   "demo-request-2": { custom_0: "No", custom_1: "Takes blood thinners" },
 };
 
 export const requestsToClinic: Endpoint[] = [
   rest("POST", "activities/:id/_apprequest", "signedIn", { accepts: requestFields }, ({ clinic, path, data }) => {
-    if (!catalogue(clinic).activities.some((one) => one.activityid === path.id)) {
+    if (!catalogue(clinic).activities.some((activity) => activity.activityid === path.id)) {
       throw refusal("We could not find this service.");
     }
-    const cancels = text(data.request_type) === "cancel_request";
-    if (!cancels && !people(clinic).has(text(data.requested_for_userid))) {
+    const isCancellation = text(data.request_type) === "cancel_request";
+    if (!isCancellation && !people(clinic).has(text(data.requested_for_userid))) {
       throw refusal("Please choose whom the request is for.");
     }
     const id = clinic.newId();
     callBackRequests(clinic).set(id, { ...data, activityid: path.id });
-    return ok(id, { msg: cancels ? "The clinic has received your request." : "We will call you back." });
+    return ok(id, { msg: isCancellation ? "The clinic has received your request." : "We will call you back." });
   }),
 
-  // Patients whom the clinic does not know well enough to book online write to it instead; they send a bare list.
+  // Patients below the clinic's trust threshold send the slots that they would like instead of booking. The body is a
+  // plain list.
   rest("POST", "users/_untrustablemail", "signedIn", { accepts: "*" }, ({ clinic, data, person }) => {
-    const wishes = list(data).filter(isRecord);
-    if (!wishes.length) throw refusal("Please choose at least one time.");
-    callBackRequests(clinic).set(clinic.newId(), { requested_for_userid: person.id, wishes });
+    const requestedSlots = list(data).filter(isRecord);
+    if (!requestedSlots.length) throw refusal("Please choose at least one time.");
+    callBackRequests(clinic).set(clinic.newId(), { requested_for_userid: person.id, wishes: requestedSlots });
     return ok(undefined, { msg: "The clinic has received your request and will call you." });
   }),
 
@@ -47,19 +48,22 @@ export const requestsToClinic: Endpoint[] = [
     ({ clinic, data, path }) => {
       const request = callBackRequests(clinic).get(path.id ?? "");
       if (!request) throw refusal("We could not find this request.");
-      request.documents = [...list(request.documents), readFile(data)];
+      request.documents = [...list(request.documents), parseUploadedFile(data)];
       return ok();
     },
   ),
 
-  // A booking that a clinic's own site has begun: its answers are there already.
+  // Returns the booking answers that a patient has already given on the clinic's website.
   rest("GET", "booking_requests/:id", "signedIn", {}, ({ path }) => {
-    const answers = answersOnWebsite[path.id ?? ""];
+    const answers = websiteAnswers[path.id ?? ""];
     if (!answers) throw refusal("This request has expired.");
     return ok(answers);
   }),
 
-  /** Somebody who has called the clinic; a patient's own id stands for the patient. */
+  /**
+   * Returns the name and phone number of a caller. For a known patient they are empty, because the app loads the
+   * patient's record.
+   */
   rest("GET", "lead_contacts/:id", "backOffice", {}, ({ clinic, path }) => {
     if (path.id === "demo-caller") return ok({ contact_fullname: "Karin Moser", contact_phone: "" });
     if (!people(clinic).has(path.id ?? "")) throw refusal("We do not know this caller.");

@@ -1,51 +1,58 @@
 import { mayManage, mayUseBackOffice, type Person, people } from "../demo/people.ts";
-import { found, ok, refusal } from "../kernel/answers.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, rest, type SignedInCall } from "../kernel/endpoint.ts";
-import { type Fields, flag, text, texts, whole } from "../kernel/fields.ts";
+import { type Fields, flag, text, toInteger, toTextList } from "../kernel/fields.ts";
+import { found, ok, refusal } from "../kernel/responses.ts";
 import { DAY, startOfDay } from "../kernel/time.ts";
-import { paymentFor, returnParameters } from "../providers/pay.ts";
-import { type Appointment, localId } from "./appointment.ts";
-import { appointmentRecord, appointmentSettings, canCheckIn } from "./appointment-record.ts";
+import { returnUrlParameters, startPayment } from "../providers/payment-endpoints.ts";
+import { type Appointment, getLocalId } from "./appointment.ts";
+import { canCheckIn, createAppointmentRecord, getAppointmentSettings } from "./appointment-record.ts";
 import { appointments } from "./appointments-store.ts";
 
-/** A doctor without wider rights sees the own calendar only. */
-const ownCalendarOnly = (caller: Person) =>
-  caller.position === "resource" && !Number(caller.is_operator_allowed_to_manage_only_assigned_resources);
+/** Returns true for doctors without additional rights, who see only their own calendar. */
+const seesOnlyOwnCalendar = (user: Person) =>
+  user.position === "resource" && !Number(user.is_operator_allowed_to_manage_only_assigned_resources);
 
-export const maySee = (clinic: Clinic, caller: Person, one: Appointment): boolean => {
-  const patient = people(clinic).get(one.userid);
-  if (!patient || !mayManage(caller, patient)) return false;
-  return !mayUseBackOffice(caller) || !ownCalendarOnly(caller) || one.resourceid === caller.id;
+export const canSeeAppointment = (clinic: Clinic, user: Person, appointment: Appointment): boolean => {
+  const patient = people(clinic).get(appointment.userid);
+  if (!patient || !mayManage(user, patient)) return false;
+  return !mayUseBackOffice(user) || !seesOnlyOwnCalendar(user) || appointment.resourceid === user.id;
 };
 
-const seen = ({ clinic, person }: SignedInCall, one: Appointment | undefined): Appointment => {
-  if (!one || !maySee(clinic, person, one)) throw refusal("We could not find this appointment.");
-  return one;
+const requireVisibleAppointment = (
+  { clinic, person }: SignedInCall,
+  appointment: Appointment | undefined,
+): Appointment => {
+  if (!appointment || !canSeeAppointment(clinic, person, appointment))
+    throw refusal("We could not find this appointment.");
+  return appointment;
 };
 
-/** The appointment whose `resid` the path names. */
-export const namedAppointment = (call: SignedInCall): Appointment =>
-  seen(call, appointments(call.clinic).get(call.path.id ?? ""));
+/** Returns the appointment whose `resid` is in the path. Throws a refusal if the user may not see it. */
+export const requireAppointment = (call: SignedInCall): Appointment =>
+  requireVisibleAppointment(call, appointments(call.clinic).get(call.path.id ?? ""));
 
-/** To change it: what only the clinic's own system knows is found under `reserved` and that system's id alone. */
-export const ownAppointment = (call: SignedInCall): Appointment => {
-  const one = namedAppointment(call);
-  return seen(call, one.reserved_legacyid ? undefined : one);
+/**
+ * Returns an appointment that can be changed by its `resid`. Appointments of the clinic's own system are refused here,
+ * because they can be changed only through `reserved` and that system's id.
+ */
+export const requirePlatformAppointment = (call: SignedInCall): Appointment => {
+  const appointment = requireAppointment(call);
+  return requireVisibleAppointment(call, appointment.reserved_legacyid ? undefined : appointment);
 };
 
-export const reservedAppointment = (call: SignedInCall): Appointment =>
-  seen(
+export const requireReservedAppointment = (call: SignedInCall): Appointment =>
+  requireVisibleAppointment(
     call,
     [...appointments(call.clinic).values()].find(
-      (one) => one.reserved_legacyid && one.reserved_legacyid === call.path.id,
+      (appointment) => appointment.reserved_legacyid && appointment.reserved_legacyid === call.path.id,
     ),
   );
 
-const inPeriod = (clinic: Clinic, data: Fields) => {
-  const now = clinic.wall();
+const createPeriodFilter = (clinic: Clinic, data: Fields) => {
+  const now = clinic.wallSeconds();
   const onlyPast = flag(data.only_past_res);
-  // `pastRes` adds the past to what is to come, as a patient's own list asks for it.
+  // With `pastRes`, the list contains past and future appointments, as the patient's own list needs them.
   const onlyFuture = flag(data.futureRes) && !flag(data.pastRes) && !onlyPast;
   const from = clinic.parseDate(text(data.start_date));
   const until = clinic.parseDate(text(data.end_date)) ?? (from !== undefined && !text(data.userid) ? from : undefined);
@@ -62,35 +69,41 @@ const sortKeys: Record<string, (record: Fields) => string | number> = {
   created: ({ created }) => Number(created),
 };
 
-const byColumns = (columns: string[], way: string) => (a: Fields, b: Fields) => {
+const createRecordSorter = (columns: string[], direction: string) => (a: Fields, b: Fields) => {
   for (const column of columns) {
     const key = sortKeys[column] ?? ((record: Fields) => text(record[column]).toLowerCase());
     const [first, second] = [key(a), key(b)];
-    if (first !== second) return (first < second ? -1 : 1) * (way.toUpperCase() === "DESC" ? -1 : 1);
+    if (first !== second) return (first < second ? -1 : 1) * (direction.toUpperCase() === "DESC" ? -1 : 1);
   }
   return 0;
 };
 
 const selection = ({ clinic, person, data }: SignedInCall) => {
-  // For a patient, no name means the own appointments.
+  // Without a `userid`, patients get their own appointments and staff those of all patients.
   const userid = text(data.userid) || (mayUseBackOffice(person) ? "" : person.id);
-  const withRelatives = text(data.userid) !== "" && !flag(data.exclude_relatives);
-  const states = texts(data.is_pending).map(Number);
-  const matchesPeriod = inPeriod(clinic, { ...data, userid });
-  const equal = (name: "resourceid" | "areaid" | "activityid" | "resid" | "creatorid", one: Appointment) =>
-    !text(data[name]) || text(data[name]) === one[name];
+  const includesRelatives = text(data.userid) !== "" && !flag(data.exclude_relatives);
+  const statuses = toTextList(data.is_pending).map(Number);
+  const matchesPeriod = createPeriodFilter(clinic, { ...data, userid });
+  const matchesField = (
+    name: "resourceid" | "areaid" | "activityid" | "resid" | "creatorid",
+    appointment: Appointment,
+  ) => !text(data[name]) || text(data[name]) === appointment[name];
   return [...appointments(clinic).values()].filter(
-    (one) =>
-      maySee(clinic, person, one) &&
-      (!userid || one.userid === userid || (withRelatives && people(clinic).get(one.userid)?.parentid === userid)) &&
-      (!states.length || states.includes(one.is_pending)) &&
-      (!flag(data.checkinable) || canCheckIn(clinic, one)) &&
-      (["resourceid", "areaid", "activityid", "resid", "creatorid"] as const).every((name) => equal(name, one)) &&
-      matchesPeriod(one),
+    (appointment) =>
+      canSeeAppointment(clinic, person, appointment) &&
+      (!userid ||
+        appointment.userid === userid ||
+        (includesRelatives && people(clinic).get(appointment.userid)?.parentid === userid)) &&
+      (!statuses.length || statuses.includes(appointment.is_pending)) &&
+      (!flag(data.checkinable) || canCheckIn(clinic, appointment)) &&
+      (["resourceid", "areaid", "activityid", "resid", "creatorid"] as const).every((name) =>
+        matchesField(name, appointment),
+      ) &&
+      matchesPeriod(appointment),
   );
 };
 
-const searchable = "fname lname activityTitle typologyTitle resourceName areaTitle".split(" ");
+const searchableFields = "fname lname activityTitle typologyTitle resourceName areaTitle".split(" ");
 
 export const reservations: Endpoint[] = [
   rest(
@@ -103,25 +116,25 @@ export const reservations: Endpoint[] = [
     },
     (call) => {
       const { clinic, data, lang } = call;
-      const words = text(data.search).toLowerCase().split(/\s+/).filter(Boolean);
-      const columns = texts(data.orders).concat(texts(data.orderBy));
+      const searchWords = text(data.search).toLowerCase().split(/\s+/).filter(Boolean);
+      const columns = toTextList(data.orders).concat(toTextList(data.orderBy));
       const records = selection(call)
-        .map((one) => appointmentRecord(clinic, one, lang))
+        .map((appointment) => createAppointmentRecord(clinic, appointment, lang))
         .map((record) =>
           flag(data.return_consumerids) ? { ...record, resources_consumerids: [`C${record.resourceid}`] } : record,
         )
         .filter((record) => !text(data.typologyid) || record.typologyid === text(data.typologyid))
         .filter((record) => {
-          const known = searchable
+          const searchableText = searchableFields
             .map((name) => text(record[name]))
             .join(" ")
             .toLowerCase();
-          return words.every((word) => known.includes(word));
+          return searchWords.every((word) => searchableText.includes(word));
         })
-        .sort(byColumns(columns.length ? columns : ["start_date", "startTime"], text(data.orderWay)));
-      const limit = whole(data.pager_limit);
-      const first = limit * (Math.max(whole(data.current_page), 1) - 1);
-      const { checkin, kiv_configurations } = appointmentSettings(clinic);
+        .sort(createRecordSorter(columns.length ? columns : ["start_date", "startTime"], text(data.orderWay)));
+      const limit = toInteger(data.pager_limit);
+      const first = limit * (Math.max(toInteger(data.current_page), 1) - 1);
+      const { checkin, kiv_configurations } = getAppointmentSettings(clinic);
       return found(limit ? records.slice(first, first + limit) : records, {
         additional_data: {
           checkin_reservation_additional_fields_configurations_by_instance: checkin,
@@ -141,13 +154,14 @@ export const reservations: Endpoint[] = [
     ]),
   ),
 
-  rest("GET", "reservations/:id", "signedIn", { accepts: `userid ${returnParameters}` }, (call) => {
-    const one = namedAppointment(call);
+  rest("GET", "reservations/:id", "signedIn", { accepts: `userid ${returnUrlParameters}` }, (call) => {
+    const appointment = requireAppointment(call);
     const record = {
-      ...appointmentRecord(call.clinic, one, call.lang),
-      ...paymentFor(call, "reservations", one.resid),
+      ...createAppointmentRecord(call.clinic, appointment, call.lang),
+      ...startPayment(call, "reservations", appointment.resid),
     };
-    // A payment reads `results`. Elsewhere the record comes in either shape, always in the same for the same one.
-    return ok(flag(call.data.from_payment) || Number(localId(one.resid)) % 2 ? { results: record } : record);
+    // Sends the record in `results` to payment pages, and for appointments with an odd id. For all others it sends the
+    // record directly, because the real platform uses both forms.
+    return ok(flag(call.data.from_payment) || Number(getLocalId(appointment.resid)) % 2 ? { results: record } : record);
   }),
 ];

@@ -1,17 +1,18 @@
-import { codedResults, onlineUntil, resultPassword } from "../demo/results.ts";
-import { ok, refusal } from "../kernel/answers.ts";
-import { type Call, type Endpoint, fn } from "../kernel/endpoint.ts";
+import { getResultExpiryDate, resultPassword, resultsWithAccessCode } from "../demo/results.ts";
+import { type Endpoint, type EndpointCall, fn } from "../kernel/endpoint.ts";
 import { text } from "../kernel/fields.ts";
-import { pdfPage } from "../pages/pdf.ts";
-import { issueToken, tokenReason } from "./tokens-store.ts";
+import { ok, refusal } from "../kernel/responses.ts";
+import { createSinglePagePdf } from "../pages/pdf.ts";
+import { issueToken, tokenReasons } from "./tokens-store.ts";
 
-const findFields = "description user_idnumber member_name member_code";
+const resultSearchFields = "description user_idnumber member_name member_code";
 
-const same = (typed: unknown, known: string) => text(typed).trim().toUpperCase() === known;
+const isSameText = (enteredText: unknown, expectedText: string) =>
+  text(enteredText).trim().toUpperCase() === expectedText;
 
-const findResult = ({ data }: Call) => {
-  const result = codedResults.find(
-    ({ code, idnumber }) => same(data.description, code) && same(data.user_idnumber, idnumber),
+const findResult = ({ data }: EndpointCall) => {
+  const result = resultsWithAccessCode.find(
+    ({ code, idnumber }) => isSameText(data.description, code) && isSameText(data.user_idnumber, idnumber),
   );
   if (!result) throw refusal("We found no result for this code and ID number. Please check both.");
   if (result.state === "inPreparation") throw refusal("Your result is not ready yet. Please try again tomorrow.");
@@ -21,26 +22,28 @@ const findResult = ({ data }: Call) => {
   return result;
 };
 
-/** A file that a result's token opens. */
-export const resultFile = (downloadid: string) => {
-  const file = codedResults.flatMap(({ files }) => files).find((one) => one.downloadid === downloadid);
+/** Returns the PDF file of a result, or undefined if there is none with this id. */
+export const createResultFile = (downloadid: string) => {
+  const file = resultsWithAccessCode
+    .flatMap(({ files }) => files)
+    .find((resultFile) => resultFile.downloadid === downloadid);
   return (
     file && {
       filename: file.filename,
-      content: `data:application/pdf;base64,${pdfPage(file.description, file.lines).toString("base64")}`,
+      content: `data:application/pdf;base64,${createSinglePagePdf(file.description, file.lines).toString("base64")}`,
     }
   );
 };
 
-/** Results for people who have nothing but the code on their slip of paper. */
+/** Endpoints for patients without an account, who enter the code from a printed slip. */
 export const results: Endpoint[] = [
-  fn("GET", "request_downloads", "anyone", { accepts: findFields }, (call) =>
+  fn("GET", "request_downloads", "anyone", { accepts: resultSearchFields }, (call) =>
     ok(
       findResult(call).files.map(({ downloadid, description, filename }) => ({
         downloadid,
         description,
         filename,
-        online_expiration: onlineUntil(call.clinic),
+        online_expiration: getResultExpiryDate(call.clinic),
         category_description: "Test result",
         url: `http://${call.clinic.host}/kiv/index.php#downloads`,
       })),
@@ -48,13 +51,13 @@ export const results: Endpoint[] = [
     ),
   ),
 
-  fn("GET POST", "execute_downloads", "anyone", { accepts: `${findFields} password` }, (call) => {
+  fn("GET POST", "execute_downloads", "anyone", { accepts: `${resultSearchFields} password` }, (call) => {
     const { files } = findResult(call);
     if (text(call.data.password).trim() !== resultPassword) {
       throw refusal("This password is not right. Please type the one from our latest message.");
     }
     const tokens = files.map(({ downloadid }) => {
-      const fields = { entity: "Download", entity_id: downloadid, reason: tokenReason.documentContent, userid: "" };
+      const fields = { entity: "Download", entity_id: downloadid, reason: tokenReasons.documentContent, userid: "" };
       return [downloadid, issueToken(call.clinic, fields).token];
     });
     return ok(Object.fromEntries(tokens), { msg: "Your results are ready to open." });

@@ -1,9 +1,9 @@
-import { ok } from "../kernel/answers.ts";
 import { type Endpoint, fn, rest } from "../kernel/endpoint.ts";
-import { text, whole } from "../kernel/fields.ts";
+import { text, toInteger } from "../kernel/fields.ts";
+import { ok } from "../kernel/responses.ts";
 import { DAY } from "../kernel/time.ts";
 
-const opinions: [name: string, percent: number, words: string][] = [
+const reviewTexts: [name: string, percent: number, words: string][] = [
   ["Giorgio", 100, "Took the time to explain everything."],
   ["Lucia", 80, "Kind and precise. I waited ten minutes."],
   ["Stefan", 100, "I felt in good hands from the first minute."],
@@ -19,22 +19,27 @@ export const reviews: Endpoint[] = [
     "anyone",
     { accepts: "resourceid selectedTime status limit page" },
     ({ clinic, data }) => {
-      // Every doctor has another share of them, so that lists differ in length; the newest doctor has none yet.
-      const doctor = whole(data.resourceid);
-      const all = Array.from({ length: ((doctor % 10) * 5) % 23 }, (_, position) => {
-        const [login_fname, avg_choices, words] = opinions[(position + doctor) % opinions.length] ?? ["", 0, ""];
+      // Each doctor has a different number of reviews, and some have none, so that the app meets lists of different
+      // lengths.
+      const doctor = toInteger(data.resourceid);
+      const doctorReviews = Array.from({ length: ((doctor % 10) * 5) % 23 }, (_, position) => {
+        const [login_fname, avg_choices, reviewText] = reviewTexts[(position + doctor) % reviewTexts.length] ?? [
+          "",
+          0,
+          "",
+        ];
         return {
           review: {
             login_fname,
-            reviews_response_submitted_date: clinic.date(clinic.wall() - (position * 6 + 2) * DAY),
+            reviews_response_submitted_date: clinic.date(clinic.wallSeconds() - (position * 6 + 2) * DAY),
           },
-          first_answer: { text: words, avg_choices: "" },
-          second_answer: { text: words, avg_choices },
+          first_answer: { text: reviewText, avg_choices: "" },
+          second_answer: { text: reviewText, avg_choices },
         };
       });
-      const limit = whole(data.limit) || 10;
-      const first = limit * (Math.max(whole(text(data.page)), 1) - 1);
-      return ok(all.slice(first, first + limit));
+      const limit = toInteger(data.limit) || 10;
+      const first = limit * (Math.max(toInteger(text(data.page)), 1) - 1);
+      return ok(doctorReviews.slice(first, first + limit));
     },
   ),
 

@@ -1,146 +1,155 @@
 import type { Activity } from "../demo/activities.ts";
 import { catalogue, type Doctor, doctorsFor } from "../demo/catalogue.ts";
-import { fullWeek } from "../demo/full-weeks.ts";
-import { type Clinic, perClinic } from "../kernel/clinic.ts";
+import { generateWeek } from "../demo/many-slots.ts";
+import { type Clinic, defineClinicState } from "../kernel/clinic.ts";
 import { DAY, HOUR, MINUTE, startOfDay, type WallSeconds } from "../kernel/time.ts";
-import { stands } from "./appointment.ts";
+import { isNotCancelled } from "./appointment.ts";
 import { appointments } from "./appointments-store.ts";
 import { findSession } from "./sessions-store.ts";
 
-export interface FreeTime {
+export interface FreeSlot {
   resourceid: string;
   areaid: string;
   start: WallSeconds;
   end: WallSeconds;
 }
 
-interface Hold extends FreeTime {
+interface SlotLock extends FreeSlot {
   sessionid: string;
   until: number;
 }
 
-const holdSeconds = 10 * MINUTE;
+const LOCK_SECONDS = 10 * MINUTE;
 
-/** Appointments can be made so many days ahead. */
-export const bookableDays = 90;
+/** Number of days ahead for which patients can book. */
+export const BOOKABLE_DAYS = 90;
 
-/** Times that somebody is about to book, as long as their session lasts. */
-const holds = perClinic(() => new Map<string, Hold>());
+/** Slots that a user is about to book. A lock ends after ten minutes or with the user's session. */
+const slotLocks = defineClinicState(() => new Map<string, SlotLock>());
 
-/** Times that other systems have given away, as far as the platform has found out. */
-export const givenAway = perClinic((): FreeTime[] => []);
+/** Slots that another system has booked. The platform learns this only when a patient tries to book them. */
+export const externallyBookedSlots = defineClinicState((): FreeSlot[] => []);
 
-interface Asker {
-  /** Own holds are no obstacle. */
+interface AvailabilityContext {
+  /** Session of the user. Its own locks do not occupy a slot. */
   sessionid?: string;
-  /** The appointment that would leave its old time. */
-  moved?: string;
+  /** Id of the appointment that is being rescheduled. Its current slot counts as free. */
+  rescheduledResid?: string;
 }
 
-export const overlaps = (a: Pick<FreeTime, "start" | "end">, b: Pick<FreeTime, "start" | "end">) =>
+export const overlaps = (a: Pick<FreeSlot, "start" | "end">, b: Pick<FreeSlot, "start" | "end">) =>
   a.start < b.end && b.start < a.end;
 
-/** Everything that is taken, by doctor. */
-const takenTimes = (clinic: Clinic, { sessionid = "", moved = "" }: Asker): Map<string, FreeTime[]> => {
-  const taken = new Map<string, FreeTime[]>();
-  const add = (time: FreeTime) => {
-    const own = taken.get(time.resourceid);
-    if (own) own.push(time);
-    else taken.set(time.resourceid, [time]);
+/** Returns all occupied slots, by doctor. */
+const getOccupiedSlots = (
+  clinic: Clinic,
+  { sessionid = "", rescheduledResid = "" }: AvailabilityContext,
+): Map<string, FreeSlot[]> => {
+  const occupiedSlots = new Map<string, FreeSlot[]>();
+  const add = (slot: FreeSlot) => {
+    const doctorSlots = occupiedSlots.get(slot.resourceid);
+    if (doctorSlots) doctorSlots.push(slot);
+    else occupiedSlots.set(slot.resourceid, [slot]);
   };
-  for (const one of appointments(clinic).values()) if (one.resid !== moved && stands(one)) add(one);
-  for (const hold of holds(clinic).values()) {
-    const isHeld = hold.until > clinic.unix() && findSession(clinic, hold.sessionid) !== undefined;
-    if (isHeld && hold.sessionid !== sessionid) add(hold);
+  for (const appointment of appointments(clinic).values())
+    if (appointment.resid !== rescheduledResid && isNotCancelled(appointment)) add(appointment);
+  for (const slotLock of slotLocks(clinic).values()) {
+    const isLocked = slotLock.until > clinic.unixSeconds() && findSession(clinic, slotLock.sessionid) !== undefined;
+    if (isLocked && slotLock.sessionid !== sessionid) add(slotLock);
   }
-  givenAway(clinic).forEach(add);
-  return taken;
+  externallyBookedSlots(clinic).forEach(add);
+  return occupiedSlots;
 };
 
-const workingDay = (doctor: Doctor, moment: WallSeconds) => {
+const getWorkingHours = (doctor: Doctor, moment: WallSeconds) => {
   const day = startOfDay(moment);
   const [areaid, opens, closes] = doctor.week[new Date(day * 1000).getUTCDay()] ?? ["", 0, 0];
   return { areaid, opens: day + opens * HOUR, closes: day + closes * HOUR };
 };
 
-const doctorOf = (clinic: Clinic, resourceid: string): Doctor | undefined =>
-  catalogue(clinic).doctors.find((one) => one.resourceid === resourceid);
+const findDoctor = (clinic: Clinic, resourceid: string): Doctor | undefined =>
+  catalogue(clinic).doctors.find((doctor) => doctor.resourceid === resourceid);
 
-/** Kept for the front desk to give away. */
-export const isReserved = (doctor: Doctor, { start, end }: FreeTime): boolean =>
-  doctor.frontDesk && end > workingDay(doctor, start).closes - 30 * MINUTE;
+/** Returns whether only the front desk can book this slot. */
+export const isReservedForFrontDesk = (doctor: Doctor, { start, end }: FreeSlot): boolean =>
+  doctor.frontDesk && end > getWorkingHours(doctor, start).closes - 30 * MINUTE;
 
-export const isFree = (clinic: Clinic, time: FreeTime, asker: Asker = {}): boolean => {
-  const doctor = doctorOf(clinic, time.resourceid);
-  if (!doctor || time.start <= clinic.wall()) return false;
-  const { areaid, opens, closes } = workingDay(doctor, time.start);
+export const isSlotFree = (clinic: Clinic, slot: FreeSlot, context: AvailabilityContext = {}): boolean => {
+  const doctor = findDoctor(clinic, slot.resourceid);
+  if (!doctor || slot.start <= clinic.wallSeconds()) return false;
+  const { areaid, opens, closes } = getWorkingHours(doctor, slot.start);
   return (
-    areaid === time.areaid &&
-    time.start >= opens &&
-    time.end <= closes &&
-    !takenTimes(clinic, asker)
-      .get(time.resourceid)
-      ?.some((one) => overlaps(one, time))
+    areaid === slot.areaid &&
+    slot.start >= opens &&
+    slot.end <= closes &&
+    !getOccupiedSlots(clinic, context)
+      .get(slot.resourceid)
+      ?.some((occupiedSlot) => overlaps(occupiedSlot, slot))
   );
 };
 
-export const holdTime = (clinic: Clinic, time: FreeTime, sessionid: string): void => {
-  holds(clinic).set(`${sessionid} ${time.resourceid} ${time.start}`, {
-    ...time,
+export const lockSlot = (clinic: Clinic, slot: FreeSlot, sessionid: string): void => {
+  slotLocks(clinic).set(`${sessionid} ${slot.resourceid} ${slot.start}`, {
+    ...slot,
     sessionid,
-    until: clinic.unix() + holdSeconds,
+    until: clinic.unixSeconds() + LOCK_SECONDS,
   });
 };
 
-/** Some doctors' last time of a day is gone already, and only an attempt to book it tells. */
-export const foundGone = (clinic: Clinic, time: FreeTime): string => {
-  const doctor = doctorOf(clinic, time.resourceid);
-  const isLast = doctor && time.end + (time.end - time.start) > workingDay(doctor, time.start).closes;
-  if (!doctor?.lastTimeGone || !isLast) return "";
-  givenAway(clinic).push(time);
-  return doctor.lastTimeGone;
+/**
+ * Returns the exception for a slot that another system has booked, or an empty text. Such a slot then disappears from
+ * the lists. For some doctors this happens with the last slot of each day.
+ */
+export const findExternalConflict = (clinic: Clinic, slot: FreeSlot): string => {
+  const doctor = findDoctor(clinic, slot.resourceid);
+  const isLastOfDay = doctor && slot.end + (slot.end - slot.start) > getWorkingHours(doctor, slot.start).closes;
+  if (!doctor?.lastSlotException || !isLastOfDay) return "";
+  externallyBookedSlots(clinic).push(slot);
+  return doctor.lastSlotException;
 };
 
-export interface TimeSearch extends Asker {
+export interface SlotSearch extends AvailabilityContext {
   activity: Activity;
-  /** Missing or empty lists mean any. */
+  /** Ids of the doctors and locations to search. Undefined or empty for all. */
   resourceids?: string[];
   areaids?: string[];
   from: WallSeconds;
   days: number;
-  /** Also what is kept for the front desk. */
-  withReserved?: boolean;
+  /** Whether to include the slots that only the front desk can book. */
+  includesReserved?: boolean;
 }
 
-/** Free times of a service, earliest first. */
-export const freeTimes = (clinic: Clinic, search: TimeSearch): FreeTime[] => {
-  const { activity, resourceids = [], areaids = [], days, withReserved = false } = search;
-  const now = clinic.wall();
+/** Returns the free slots for a service, earliest first. */
+export const findFreeSlots = (clinic: Clinic, search: SlotSearch): FreeSlot[] => {
+  const { activity, resourceids = [], areaids = [], days, includesReserved = false } = search;
+  const now = clinic.wallSeconds();
   const first = startOfDay(Math.max(search.from, now));
-  const end = Math.min(first + days * DAY, startOfDay(now) + bookableDays * DAY);
+  const end = Math.min(first + days * DAY, startOfDay(now) + BOOKABLE_DAYS * DAY);
   const length = activity.duration * MINUTE;
-  const taken = takenTimes(clinic, search);
-  const fits = (time: FreeTime) => time.start > now && !taken.get(time.resourceid)?.some((one) => overlaps(one, time));
-  const wanted = (all: string[], id: string) => !all.length || all.includes(id);
+  const occupiedSlots = getOccupiedSlots(clinic, search);
+  const isAvailable = (slot: FreeSlot) =>
+    slot.start > now && !occupiedSlots.get(slot.resourceid)?.some((occupiedSlot) => overlaps(occupiedSlot, slot));
+  const matchesFilter = (allowedIds: string[], id: string) => !allowedIds.length || allowedIds.includes(id);
 
-  const free: FreeTime[] = [];
-  if (clinic.slotLoad) {
-    for (const one of fullWeek(clinic, first)) {
-      const time = { ...one, end: one.start + length };
-      if (wanted(resourceids, time.resourceid) && wanted(areaids, time.areaid) && fits(time)) free.push(time);
+  const freeSlots: FreeSlot[] = [];
+  if (clinic.slotsPerWeek) {
+    for (const generatedSlot of generateWeek(clinic, first)) {
+      const slot = { ...generatedSlot, end: generatedSlot.start + length };
+      if (matchesFilter(resourceids, slot.resourceid) && matchesFilter(areaids, slot.areaid) && isAvailable(slot))
+        freeSlots.push(slot);
     }
-    return free.sort((a, b) => a.start - b.start);
+    return freeSlots.sort((a, b) => a.start - b.start);
   }
   for (const doctor of doctorsFor(catalogue(clinic), activity)) {
-    if (!wanted(resourceids, doctor.resourceid)) continue;
+    if (!matchesFilter(resourceids, doctor.resourceid)) continue;
     for (let day = first; day < end; day += DAY) {
-      const { areaid, opens, closes } = workingDay(doctor, day);
-      if (!wanted(areaids, areaid)) continue;
+      const { areaid, opens, closes } = getWorkingHours(doctor, day);
+      if (!matchesFilter(areaids, areaid)) continue;
       for (let start = opens; start + length <= closes; start += length) {
-        const time = { resourceid: doctor.resourceid, areaid, start, end: start + length };
-        if (fits(time) && (withReserved || !isReserved(doctor, time))) free.push(time);
+        const slot = { resourceid: doctor.resourceid, areaid, start, end: start + length };
+        if (isAvailable(slot) && (includesReserved || !isReservedForFrontDesk(doctor, slot))) freeSlots.push(slot);
       }
     }
   }
-  return free.sort((a, b) => a.start - b.start);
+  return freeSlots.sort((a, b) => a.start - b.start);
 };

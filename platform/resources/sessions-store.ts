@@ -1,20 +1,20 @@
 import { type Person, people } from "../demo/people.ts";
-import { type Clinic, perClinic } from "../kernel/clinic.ts";
+import { type Clinic, defineClinicState } from "../kernel/clinic.ts";
 
 export interface Session {
   sessionid: string;
   userid: string;
-  /** "from_kez111" or "from_payment" for sessions opened by a link. */
+  /** "from_kez111" or "from_payment" if a link has opened the session, otherwise empty. */
   auth_mode: string;
   idleEnd: number;
   absoluteEnd: number;
-  /** A code has opened the health record. */
-  hasHealthCode?: boolean;
+  /** True after the user has entered the code for health records. */
+  isHealthRecordUnlocked?: boolean;
 }
 
-const sessions = perClinic(() => new Map<string, Session>());
+const sessions = defineClinicState(() => new Map<string, Session>());
 
-const limit = (clinic: Clinic, seconds: number) => (seconds ? clinic.unix() + seconds : 0);
+const limit = (clinic: Clinic, seconds: number) => (seconds ? clinic.unixSeconds() + seconds : 0);
 
 export const openSession = (clinic: Clinic, person: Person, auth_mode = ""): Session => {
   const session: Session = {
@@ -33,29 +33,32 @@ export const closeSession = (clinic: Clinic, sessionid: string): void => {
   sessions(clinic).delete(sessionid);
 };
 
-export const closeSessionsOf = (clinic: Clinic, userid: string): void => {
+export const closeUserSessions = (clinic: Clinic, userid: string): void => {
   for (const { sessionid, userid: owner } of sessions(clinic).values()) {
     if (owner === userid) closeSession(clinic, sessionid);
   }
 };
 
-/** A running session; one whose time is over is forgotten. */
+/** Returns an active session, or undefined. Deletes the session if it has expired. */
 export const findSession = (clinic: Clinic, sessionid: string): Session | undefined => {
   const session = sessions(clinic).get(sessionid);
   if (!session) return undefined;
-  const over = [session.idleEnd, session.absoluteEnd].some((end) => end > 0 && end <= clinic.unix());
-  if (!over && people(clinic).has(session.userid)) return session;
+  const isExpired = [session.idleEnd, session.absoluteEnd].some((end) => end > 0 && end <= clinic.unixSeconds());
+  if (!isExpired && people(clinic).has(session.userid)) return session;
   closeSession(clinic, sessionid);
   return undefined;
 };
 
-/** Only signing in, a page load and the patient's own "stay signed in" move the idle limit; the app counts the same. */
+/**
+ * Restarts the idle time. Call this only for a sign-in, a page load or "stay signed in", because the app counts the
+ * same way.
+ */
 export const extendSession = (clinic: Clinic, session: Session): void => {
   session.idleEnd = limit(clinic, clinic.sessionLimits.idle);
 };
 
-/** As the app keeps it; an empty value is no limit. */
-export const sessionRecord = (clinic: Clinic, { idleEnd, absoluteEnd }: Session) => ({
+/** Creates the session's fields for the app. Empty values mean no limit. */
+export const createSessionRecord = (clinic: Clinic, { idleEnd, absoluteEnd }: Session) => ({
   idle_expiration: idleEnd || "",
   idle_duration: idleEnd ? clinic.sessionLimits.idle : "",
   absolute_expiration: absoluteEnd || "",

@@ -1,53 +1,53 @@
 import { demoCode, hasAccount, type Person, people } from "../demo/people.ts";
-import { ok, refusal } from "../kernel/answers.ts";
 import type { Clinic } from "../kernel/clinic.ts";
-import { type Call, type Endpoint, fn, rest, service } from "../kernel/endpoint.ts";
+import { type Endpoint, type EndpointCall, fn, rest, service } from "../kernel/endpoint.ts";
 import { flag, isRecord, text } from "../kernel/fields.ts";
-import { isSameNumber, same } from "./likeness.ts";
+import { ok, refusal } from "../kernel/responses.ts";
+import { isSamePhoneNumber, isSameText } from "./person-matching.ts";
 import {
   closeSession,
+  createSessionRecord,
   extendSession,
   findSession,
   openSession,
   type Session,
-  sessionRecord,
 } from "./sessions-store.ts";
-import { findToken, spendToken, tokenReason } from "./tokens-store.ts";
-import { deviceFields, rightsOf, userRecord } from "./user-record.ts";
+import { deleteToken, findToken, tokenReasons } from "./tokens-store.ts";
+import { createRightsFields, createUserRecord, deviceFields } from "./user-record.ts";
 
-const attemptsBeforeBlock = 5;
-const codesBeforeRefusal = 5;
+const MAX_PASSWORD_ATTEMPTS = 5;
+const MAX_CODES = 5;
 
 /**
- * Accounts that go by this name: e-mail address, mobile number with or without prefix, identity number. The code that
- * the clinic has sent for a single visit tells that one apart from all others.
+ * Finds accounts by email address, mobile number with or without country code, or ID number. The code of a one-time
+ * user selects that user's account only.
  */
-export const accountsNamed = (clinic: Clinic, name: string, code = ""): Person[] => {
-  const named = [...people(clinic).values()].filter(
+export const findAccounts = (clinic: Clinic, name: string, code = ""): Person[] => {
+  const matchingPeople = [...people(clinic).values()].filter(
     (person) =>
       person.password !== "" &&
-      (same(name, person.email) || isSameNumber(name, person.phone) || same(name, person.idnumber)),
+      (isSameText(name, person.email) || isSamePhoneNumber(name, person.phone) || isSameText(name, person.idnumber)),
   );
-  const visitors = named.filter((person) => flag(person.onetime_user) && person.password === code);
-  if (visitors.length) return visitors;
-  // Who came for one visit with a patient's number must not stand in that patient's way.
-  const accounts = named.filter(hasAccount);
-  return accounts.length ? accounts : named;
+  const oneTimeUsers = matchingPeople.filter((person) => flag(person.onetime_user) && person.password === code);
+  if (oneTimeUsers.length) return oneTimeUsers;
+  // Ignores one-time users if there is a full account, because they may have entered another patient's number.
+  const accounts = matchingPeople.filter(hasAccount);
+  return accounts.length ? accounts : matchingPeople;
 };
 
-/** What a successful sign-in sends, however it came about. */
-export const signInAnswer = (call: Call, person: Person, session: Session) => {
+/** Creates the response to every successful sign-in and sets the session cookie. */
+export const createSignInResponse = (call: EndpointCall, person: Person, session: Session) => {
   call.setSessionCookie(session.sessionid);
-  return ok(userRecord(call.clinic, person, session.auth_mode), {
+  return ok(createUserRecord(call.clinic, person, session.auth_mode), {
     sessionid: session.sessionid,
     auth_mode: session.auth_mode,
-    session: sessionRecord(call.clinic, session),
-    ...rightsOf(person),
+    session: createSessionRecord(call.clinic, session),
+    ...createRightsFields(person),
   });
 };
 
-const signInWithPassword = (clinic: Clinic, data: Call["data"]): Person => {
-  const accounts = accountsNamed(clinic, text(data.user), text(data.password));
+const signInWithPassword = (clinic: Clinic, data: EndpointCall["data"]): Person => {
+  const accounts = findAccounts(clinic, text(data.user), text(data.password));
   if (accounts.length > 1) {
     throw refusal(
       "Two people use these contact details. Please sign in with your tax code.",
@@ -55,24 +55,24 @@ const signInWithPassword = (clinic: Clinic, data: Call["data"]): Person => {
     );
   }
   const [person] = accounts;
-  const wrong = refusal("User name or password are not right.");
-  if (!person) throw wrong;
+  const wrongCredentials = refusal("User name or password are not right.");
+  if (!person) throw wrongCredentials;
   if (person.blocked) {
     throw refusal(
       "We have blocked this account after several wrong passwords. Please call the front desk.",
       "VELQUIN_CONNECTION_BLOCKING_CREDENTIALS",
     );
   }
-  const third = clinic.settings.legacyAuthenticationFactor;
-  const thirdGiven = text(data.legacy_authentication_factor);
-  const thirdFits =
-    !(isRecord(third) && Number(third.enabled)) ||
-    thirdGiven === "autoLoginFromRegistrationForm" ||
-    thirdGiven.toLowerCase() === person.idnumber.toLowerCase();
-  if (text(data.password) !== person.password || !thirdFits) {
+  const additionalFactor = clinic.settings.legacyAuthenticationFactor;
+  const enteredFactor = text(data.legacy_authentication_factor);
+  const isFactorValid =
+    !(isRecord(additionalFactor) && Number(additionalFactor.enabled)) ||
+    enteredFactor === "autoLoginFromRegistrationForm" ||
+    enteredFactor.toLowerCase() === person.idnumber.toLowerCase();
+  if (text(data.password) !== person.password || !isFactorValid) {
     person.failures = Number(person.failures ?? 0) + 1;
-    person.blocked = Number(person.failures) >= attemptsBeforeBlock;
-    throw wrong;
+    person.blocked = Number(person.failures) >= MAX_PASSWORD_ATTEMPTS;
+    throw wrongCredentials;
   }
   person.failures = 0;
   if (person.mustRenewFirst) {
@@ -81,13 +81,13 @@ const signInWithPassword = (clinic: Clinic, data: Call["data"]): Person => {
   return person;
 };
 
-const demoLinks: Record<string, string> = { "demo-kez111": "1001" };
+const useridsByLinkToken: Record<string, string> = { "demo-kez111": "1001" };
 
-/** A link signs in for one purpose: a booking page of the clinic's own system, or a payment. */
-const linkedPerson = (clinic: Clinic, token: string, auth_mode: string): Person | undefined => {
-  if (auth_mode === "from_kez111") return people(clinic).get(demoLinks[token] ?? "");
-  const known = findToken(clinic, token, tokenReason.payReservation, tokenReason.payDocument);
-  return auth_mode === "from_payment" && known ? people(clinic).get(known.userid) : undefined;
+/** Returns the person whom a link signs in. Such links come from the clinic's own booking page or lead to a payment. */
+const findPersonByLink = (clinic: Clinic, token: string, auth_mode: string): Person | undefined => {
+  if (auth_mode === "from_kez111") return people(clinic).get(useridsByLinkToken[token] ?? "");
+  const storedToken = findToken(clinic, token, tokenReasons.payReservation, tokenReasons.payDocument);
+  return auth_mode === "from_payment" && storedToken ? people(clinic).get(storedToken.userid) : undefined;
 };
 
 export const sessions: Endpoint[] = [
@@ -100,20 +100,22 @@ export const sessions: Endpoint[] = [
     },
     (call) => {
       const { clinic, data } = call;
-      // Whoever is signed in sends their session along with everything: a name or a token means somebody else.
-      const isBySession = !data.user && !data.ots_token && Boolean(data.sessionid);
-      const elsewhere = isBySession ? findSession(clinic, text(data.sessionid)) : undefined;
-      const opener = elsewhere && people(clinic).get(elsewhere.userid);
-      if (elsewhere && opener) return signInAnswer(call, opener, elsewhere);
-      if (isBySession) {
+      // The app adds the current session id to every request, so a user name or token in the request has priority.
+      const isSessionSignIn = !data.user && !data.ots_token && Boolean(data.sessionid);
+      const existingSession = isSessionSignIn ? findSession(clinic, text(data.sessionid)) : undefined;
+      const sessionUser = existingSession && people(clinic).get(existingSession.userid);
+      if (existingSession && sessionUser) return createSignInResponse(call, sessionUser, existingSession);
+      if (isSessionSignIn) {
         throw refusal("This link can no longer be used. Please sign in, or ask for a new password.");
       }
-      const once = data.ots_token ? findToken(clinic, text(data.ots_token), tokenReason.oneTimeSignIn) : undefined;
-      if (once) spendToken(clinic, once);
-      const person = once ? people(clinic).get(once.userid) : signInWithPassword(clinic, data);
+      const signInToken = data.ots_token
+        ? findToken(clinic, text(data.ots_token), tokenReasons.oneTimeSignIn)
+        : undefined;
+      if (signInToken) deleteToken(clinic, signInToken);
+      const person = signInToken ? people(clinic).get(signInToken.userid) : signInWithPassword(clinic, data);
       if (!person) throw refusal("This link can no longer be used.");
       if (data.device_uuid) person.device_uuid = text(data.device_uuid);
-      return signInAnswer(call, person, openSession(clinic, person));
+      return createSignInResponse(call, person, openSession(clinic, person));
     },
   ),
 
@@ -126,12 +128,12 @@ export const sessions: Endpoint[] = [
   rest("GET", "users/:id/sessions", "signedIn", {}, ({ clinic, session, path }) => {
     if (path.id !== session.userid) throw refusal("This is not your session.");
     extendSession(clinic, session);
-    return ok(sessionRecord(clinic, session));
+    return ok(createSessionRecord(clinic, session));
   }),
 
   rest("POST", "users/:id/_otp", "signedIn", {}, ({ person }) => {
     person.otpSent = Number(person.otpSent ?? 0) + 1;
-    if (Number(person.otpSent) > codesBeforeRefusal) {
+    if (Number(person.otpSent) > MAX_CODES) {
       throw refusal("We have sent you several codes already.", "VELQUIN_USER_OTP_MAX_SENDING_ATTEMPTS");
     }
     return ok();
@@ -150,10 +152,10 @@ export const sessions: Endpoint[] = [
     { accepts: "token token_dbName auth_mode is_bundle pay_document pay_payment_request" },
     (call) => {
       const auth_mode = text(call.data.auth_mode);
-      const person = linkedPerson(call.clinic, text(call.data.token), auth_mode);
+      const person = findPersonByLink(call.clinic, text(call.data.token), auth_mode);
       if (!person) throw refusal("This link can no longer be used.");
-      // Of this session's limits the app hears only when it asks.
-      const { session: _, ...answer } = signInAnswer(call, person, openSession(call.clinic, person, auth_mode));
+      // Omits the session's limits, because the app requests them separately after such a sign-in.
+      const { session: _, ...answer } = createSignInResponse(call, person, openSession(call.clinic, person, auth_mode));
       return answer;
     },
   ),

@@ -1,35 +1,43 @@
 import { catalogue } from "../demo/catalogue.ts";
 import { questionnaires } from "../demo/custom-fields.ts";
-import { clinicAt, isPortal, isUnnamed, ownName, privacyOf } from "../demo/members.ts";
+import {
+  getClinicEntry,
+  getClinicName,
+  getPrivacyFields,
+  isPortal,
+  isUnknownToPortal,
+} from "../demo/portal-clinics.ts";
 import type { Clinic } from "../kernel/clinic.ts";
-import { type Fields, whole } from "../kernel/fields.ts";
-import { dateNames, startOfDay, timeText, type WallSeconds } from "../kernel/time.ts";
+import { type Fields, toInteger } from "../kernel/fields.ts";
+import { formatTime, getDateNameFields, startOfDay, type WallSeconds } from "../kernel/time.ts";
 import { paymentMethod } from "./appointment-record.ts";
 import { priceOf, priceText, reductionFields } from "./prices.ts";
-import { isReserved } from "./schedule.ts";
-import type { FoundSlot } from "./slot-search.ts";
+import { isReservedForFrontDesk } from "./schedule.ts";
+import type { SlotOffer } from "./slot-search.ts";
 
-/** The same for the same time in every answer; it becomes a part of the page's address. */
-export const slotId = ({ activity, insurance, resourceid, areaid, start }: FoundSlot): string =>
+/** Creates the slot's id. It must be the same in every response, because the app uses it in URLs. */
+export const createSlotId = ({ activity, insurance, resourceid, areaid, start }: SlotOffer): string =>
   [activity.activityid, insurance.insuranceid, resourceid, areaid, start].join("-");
 
-const prices = ({ activity, insurance }: FoundSlot) => {
+const prices = ({ activity, insurance }: SlotOffer) => {
   const price = priceOf(activity, insurance);
-  const payable = price.list > 0 && !insurance.hidesPrice;
+  const canPayOnline = price.list > 0 && !insurance.hidesPrice;
   return {
     activityPrice: priceText(price.list),
     online_activityPrice: price.online / 100,
-    payment_required: payable ? activity.payment : 0,
-    payment_method_required: activity.needsCard ? 1 : 0,
+    payment_required: canPayOnline ? activity.payment : 0,
+    payment_method_required: activity.requiresStoredCard ? 1 : 0,
     payment_method: paymentMethod(activity),
-    coupon: payable && activity.payment ? 1 : 0,
-    ...(payable && activity.payment === 1 ? { payment_message: "Pay now and go straight to the waiting room." } : {}),
+    coupon: canPayOnline && activity.payment ? 1 : 0,
+    ...(canPayOnline && activity.payment === 1
+      ? { payment_message: "Pay now and go straight to the waiting room." }
+      : {}),
     ...(price.surcharges.length ? { surcharges: price.surcharges } : {}),
     ...reductionFields(price),
   };
 };
 
-const service = ({ activity }: FoundSlot, typologyTitle: string, forStaff: boolean) => ({
+const service = ({ activity }: SlotOffer, typologyTitle: string, isForStaff: boolean) => ({
   activityid: activity.activityid,
   activityTitle: activity.activityTitle,
   typologyid: activity.typologyid,
@@ -40,12 +48,12 @@ const service = ({ activity }: FoundSlot, typologyTitle: string, forStaff: boole
   ...(activity.questions.some((key) => key in questionnaires) ? { res_custom_survey_field: questionnaires } : {}),
   ...(activity.description ? { description: activity.description } : {}),
   ...(activity.preparation ? { preparation: activity.preparation } : {}),
-  ...(forStaff && activity.needsApproval
+  ...(isForStaff && activity.needsApproval
     ? { operator_notices: { activity: [{ description: "Check the doctor's equipment before confirming." }] } }
     : {}),
 });
 
-const doctorAndPlace = ({ doctor, area, distance }: FoundSlot) => ({
+const createDoctorFields = ({ doctor, area, distance }: SlotOffer) => ({
   resourceid: doctor.resourceid,
   resourceName: doctor.resourceName,
   machid: doctor.resourceid,
@@ -70,7 +78,7 @@ const doctorAndPlace = ({ doctor, area, distance }: FoundSlot) => ({
   ...(distance === undefined ? {} : { distance }),
 });
 
-const payer = ({ insurance }: FoundSlot) => ({
+const createInsuranceFields = ({ insurance }: SlotOffer) => ({
   insuranceid: insurance.insuranceid,
   insurance_title: insurance.insurance_title,
   insuranceTitle: insurance.insurance_title,
@@ -82,71 +90,89 @@ const payer = ({ insurance }: FoundSlot) => ({
   insurance_prescription_code_enabled: insurance.prescription ? 1 : 0,
 });
 
-/** A portal's clinics answer with their own numbers and titles, beside which it writes those that it is searched by. */
-const portalFields = (clinic: Clinic, { activity, insurance, areaid }: FoundSlot, typologyTitle: string): Fields => {
+/**
+ * Creates the additional fields of a portal. The normal fields then contain the clinic's own ids and titles, the
+ * `portal_` fields the portal's.
+ */
+const createPortalFields = (
+  clinic: Clinic,
+  { activity, insurance, areaid }: SlotOffer,
+  typologyTitle: string,
+): Fields => {
   if (!isPortal(clinic)) return {};
-  const [service, kind, payer] = [
-    ownName(clinic, areaid, "activities", activity.activityid),
-    ownName(clinic, areaid, "typologies", activity.typologyid),
-    ownName(clinic, areaid, "insurances", insurance.insuranceid),
+  const [clinicActivity, clinicTypology, clinicInsurance] = [
+    getClinicEntry(clinic, areaid, "activities", activity.activityid),
+    getClinicEntry(clinic, areaid, "typologies", activity.typologyid),
+    getClinicEntry(clinic, areaid, "insurances", insurance.insuranceid),
   ];
-  const isNamed = !isUnnamed(clinic, areaid, "activities", activity.activityid);
+  const isKnownToPortal = !isUnknownToPortal(clinic, areaid, "activities", activity.activityid);
   return {
-    activityid: service.id,
-    activityTitle: service.title,
-    typologyid: kind.id,
-    typologyTitle: kind.title,
-    insuranceid: payer.id,
-    insurance_title: payer.title,
-    insuranceTitle: payer.title,
-    portal_activityid: isNamed ? activity.activityid : "",
-    portal_activityTitle: isNamed ? activity.activityTitle : "",
-    portal_typologyid: isNamed ? activity.typologyid : "",
-    portal_typologyTitle: isNamed ? typologyTitle : "",
+    activityid: clinicActivity.id,
+    activityTitle: clinicActivity.title,
+    typologyid: clinicTypology.id,
+    typologyTitle: clinicTypology.title,
+    insuranceid: clinicInsurance.id,
+    insurance_title: clinicInsurance.title,
+    insuranceTitle: clinicInsurance.title,
+    portal_activityid: isKnownToPortal ? activity.activityid : "",
+    portal_activityTitle: isKnownToPortal ? activity.activityTitle : "",
+    portal_typologyid: isKnownToPortal ? activity.typologyid : "",
+    portal_typologyTitle: isKnownToPortal ? typologyTitle : "",
     portal_insuranceid: insurance.insuranceid,
     portal_insurance_title: insurance.insurance_title,
-    member_name: clinicAt(clinic, areaid),
+    member_name: getClinicName(clinic, areaid),
     memberid: `M${areaid}`,
-    ...privacyOf(clinic, areaid),
+    ...getPrivacyFields(clinic, areaid),
   };
 };
 
-/** Writes slots for one answer. A week can hold thousands, so what several share is made once. */
-export const slotWriter = (clinic: Clinic, lang: string, forStaff: boolean): ((slot: FoundSlot) => Fields) => {
-  const titles = new Map(catalogue(clinic).typologies.map((one) => [one.typologyid, one.typologyTitle]));
-  const offers = new Map<string, Fields>();
-  const days = new Map<WallSeconds, Fields>();
-  const hours24 = whole(clinic.settings.timeFormat) === 24;
-  const remembered = <Key>(known: Map<Key, Fields>, key: Key, make: () => Fields): Fields => {
-    const fields = known.get(key) ?? make();
-    known.set(key, fields);
+/**
+ * Returns a function that creates slot records. It caches the fields that many slots share, because a week can have
+ * thousands of slots.
+ */
+export const createSlotRecordFactory = (
+  clinic: Clinic,
+  lang: string,
+  isForStaff: boolean,
+): ((slot: SlotOffer) => Fields) => {
+  const titles = new Map(catalogue(clinic).typologies.map((typology) => [typology.typologyid, typology.typologyTitle]));
+  const offerFieldsByKey = new Map<string, Fields>();
+  const dateFieldsByDay = new Map<WallSeconds, Fields>();
+  const is24Hour = toInteger(clinic.settings.timeFormat) === 24;
+  const getCachedFields = <Key>(cache: Map<Key, Fields>, key: Key, createFields: () => Fields): Fields => {
+    const fields = cache.get(key) ?? createFields();
+    cache.set(key, fields);
     return fields;
   };
   return (slot) => {
     const { start, end, activity, insurance, resourceid, areaid } = slot;
     const day = startOfDay(start);
-    const offer = remembered(offers, [activity.activityid, insurance.insuranceid, resourceid, areaid].join(), () => ({
-      ...service(slot, titles.get(activity.typologyid) ?? "", forStaff),
-      ...doctorAndPlace(slot),
-      ...payer(slot),
-      ...prices(slot),
-      ...portalFields(clinic, slot, titles.get(activity.typologyid) ?? ""),
-    }));
-    const date = remembered(days, day, () => ({
+    const offerFields = getCachedFields(
+      offerFieldsByKey,
+      [activity.activityid, insurance.insuranceid, resourceid, areaid].join(),
+      () => ({
+        ...service(slot, titles.get(activity.typologyid) ?? "", isForStaff),
+        ...createDoctorFields(slot),
+        ...createInsuranceFields(slot),
+        ...prices(slot),
+        ...createPortalFields(clinic, slot, titles.get(activity.typologyid) ?? ""),
+      }),
+    );
+    const date = getCachedFields(dateFieldsByDay, day, () => ({
       start_date: clinic.date(day),
       end_date: clinic.date(day),
       start_date_timestamp: day,
-      ...dateNames(day, lang),
+      ...getDateNameFields(day, lang),
     }));
     return {
-      id: slotId(slot),
+      id: createSlotId(slot),
       ...date,
-      startTime: timeText(start, hours24),
-      endTime: timeText(end, hours24),
+      startTime: formatTime(start, is24Hour),
+      endTime: formatTime(end, is24Hour),
       start_datetime_timestamp: start,
       end_datetime_timestamp: end,
-      reserved: isReserved(slot.doctor, slot) ? 1 : 0,
-      ...offer,
+      reserved: isReservedForFrontDesk(slot.doctor, slot) ? 1 : 0,
+      ...offerFields,
     };
   };
 };

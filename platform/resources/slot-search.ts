@@ -1,94 +1,98 @@
 import type { Insurance } from "../demo/catalogue.ts";
-import { selfPayer } from "../demo/insurances.ts";
+import { selfPayInsuranceid } from "../demo/insurances.ts";
 import type { Clinic } from "../kernel/clinic.ts";
-import type { Call } from "../kernel/endpoint.ts";
-import { type Fields, flag, text, whole } from "../kernel/fields.ts";
+import type { EndpointCall } from "../kernel/endpoint.ts";
+import { type Fields, flag, text, toInteger } from "../kernel/fields.ts";
 import { DAY, MINUTE, startOfDay, type WallSeconds } from "../kernel/time.ts";
-import { distinct, fittingOffers, type Offer } from "./criteria.ts";
-import { kilometres, searchedPosition } from "./distance.ts";
-import { bookableDays, type FreeTime, freeTimes } from "./schedule.ts";
+import { distinct, findOffers, type Offer } from "./criteria.ts";
+import { getDistanceKm, getSearchPosition } from "./distance.ts";
+import { BOOKABLE_DAYS, type FreeSlot, findFreeSlots } from "./schedule.ts";
 
-/** A free time with everything that was found for it. */
-export interface FoundSlot extends FreeTime, Offer {
+/** A free slot with its service, doctor, location and insurance. */
+export interface SlotOffer extends FreeSlot, Offer {
   /** Kilometres from the searched position. */
   distance?: number;
 }
 
-export const mayUseReserved = ({ clinic, person }: Call): boolean =>
+export const canUseReservedSlots = ({ clinic, person }: EndpointCall): boolean =>
   flag(clinic.settings.reserved_enable) && flag(person?.is_allowed_to_see_reserved_slots);
 
-const payerNames = ["insuranceid", "insurance_legacyid", "insurance_consumerid", "insurance_tags"];
+const insuranceFieldNames = ["insuranceid", "insurance_legacyid", "insurance_consumerid", "insurance_tags"];
 
-/** Who offers it where; without a chosen insurance the patient pays. */
-const bookableOffers = ({ clinic, person }: Call, criteria: Fields): (Offer & { distance?: number })[] => {
-  const searched = payerNames.some((name) => text(criteria[name])) ? criteria : { ...criteria, insuranceid: selfPayer };
-  const from = searchedPosition(criteria);
-  const reach = Number(text(criteria.distance)) || Number.POSITIVE_INFINITY;
-  return fittingOffers(clinic, searched, flag(person?.is_allowed_to_see_hidden_entities))
-    .filter(({ activity, insurance }) => !activity.byRequest && !insurance.byRequest)
-    .map((offer) => (from ? { ...offer, distance: kilometres(offer.area, from) } : offer))
-    .filter((offer) => !("distance" in offer) || offer.distance <= reach);
+/**
+ * Returns the offers that match the criteria and can be booked. Without an insurance in the criteria, the patient pays.
+ */
+const findBookableOffers = ({ clinic, person }: EndpointCall, criteria: Fields): (Offer & { distance?: number })[] => {
+  const completeCriteria = insuranceFieldNames.some((name) => text(criteria[name]))
+    ? criteria
+    : { ...criteria, insuranceid: selfPayInsuranceid };
+  const from = getSearchPosition(criteria);
+  const maxDistance = Number(text(criteria.distance)) || Number.POSITIVE_INFINITY;
+  return findOffers(clinic, completeCriteria, flag(person?.is_allowed_to_see_hidden_entities))
+    .filter(({ activity, insurance }) => !activity.isRequestOnly && !insurance.isRequestOnly)
+    .map((offer) => (from ? { ...offer, distance: getDistanceKm(offer.area, from) } : offer))
+    .filter((offer) => !("distance" in offer) || offer.distance <= maxDistance);
 };
 
-const startsFrom = (clinic: Clinic, insurance: Insurance): WallSeconds =>
-  insurance.waitDays ? startOfDay(clinic.wall()) + insurance.waitDays * DAY : 0;
+const getEarliestStart = (clinic: Clinic, insurance: Insurance): WallSeconds =>
+  insurance.minDaysAhead ? startOfDay(clinic.wallSeconds()) + insurance.minDaysAhead * DAY : 0;
 
-/** Finds free times for any stretch of days; what does not depend on the days is worked out once. */
-export const slotFinder = (call: Call, criteria: Fields) => {
+/** Creates functions that find free slots for the criteria. They share the offers, which do not depend on the day. */
+export const createSlotFinder = (call: EndpointCall, criteria: Fields) => {
   const { clinic, session } = call;
-  const offers = bookableOffers(call, criteria);
-  const earliest = whole(criteria.minTime) * MINUTE;
-  const latest = (whole(criteria.maxTime) || 24 * 60) * MINUTE;
-  const withReserved = flag(criteria.return_reserved) && mayUseReserved(call);
+  const offers = findBookableOffers(call, criteria);
+  const earliestTime = toInteger(criteria.minTime) * MINUTE;
+  const latestTime = (toInteger(criteria.maxTime) || 24 * 60) * MINUTE;
+  const includesReserved = flag(criteria.return_reserved) && canUseReservedSlots(call);
   const groups = distinct(offers.map((offer) => offer.activity)).map((activity) => {
-    const own = offers.filter((offer) => offer.activity === activity);
+    const activityOffers = offers.filter((offer) => offer.activity === activity);
     return {
       activity,
-      resourceids: distinct(own.map((offer) => offer.doctor.resourceid)),
-      areaids: distinct(own.map((offer) => offer.area.areaid)),
-      byPlace: new Map(
-        own.map((offer) => [
+      resourceids: distinct(activityOffers.map((offer) => offer.doctor.resourceid)),
+      areaids: distinct(activityOffers.map((offer) => offer.area.areaid)),
+      offersByPlace: new Map(
+        activityOffers.map((offer) => [
           `${offer.doctor.resourceid} ${offer.area.areaid}`,
-          { offer, opens: startsFrom(clinic, offer.insurance) },
+          { offer, earliestStart: getEarliestStart(clinic, offer.insurance) },
         ]),
       ),
     };
   });
 
-  const during = (from: WallSeconds, days: number): FoundSlot[] =>
+  const findSlots = (from: WallSeconds, days: number): SlotOffer[] =>
     groups
-      .flatMap(({ byPlace, ...wanted }) =>
-        freeTimes(clinic, {
-          ...wanted,
+      .flatMap(({ offersByPlace, ...slotFilter }) =>
+        findFreeSlots(clinic, {
+          ...slotFilter,
           from,
           days,
-          withReserved,
+          includesReserved,
           sessionid: session?.sessionid,
-          moved: text(criteria.reservationid),
+          rescheduledResid: text(criteria.reservationid),
         }).flatMap((time) => {
-          const found = byPlace.get(`${time.resourceid} ${time.areaid}`);
-          const hour = time.start % DAY;
-          return found && hour >= earliest && hour <= latest && time.start >= found.opens
-            ? [{ ...found.offer, ...time }]
+          const match = offersByPlace.get(`${time.resourceid} ${time.areaid}`);
+          const timeOfDay = time.start % DAY;
+          return match && timeOfDay >= earliestTime && timeOfDay <= latestTime && time.start >= match.earliestStart
+            ? [{ ...match.offer, ...time }]
             : [];
         }),
       )
       .sort((a, b) => a.start - b.start || (a.distance ?? 0) - (b.distance ?? 0));
 
-  /** The seven days that begin with the first free one on or after `from`. */
-  const nextWeek = (from: WallSeconds): FoundSlot[] => {
-    const first = Math.max(startOfDay(from), startOfDay(clinic.wall()));
-    const end = startOfDay(clinic.wall()) + bookableDays * DAY;
+  /** Returns the slots of seven days, beginning with the first day from `from` that has a free slot. */
+  const findNextWeek = (from: WallSeconds): SlotOffer[] => {
+    const first = Math.max(startOfDay(from), startOfDay(clinic.wallSeconds()));
+    const end = startOfDay(clinic.wallSeconds()) + BOOKABLE_DAYS * DAY;
     for (let day = first; day < end; day += 7 * DAY) {
-      const found = during(day, 7);
-      const start = startOfDay(found[0]?.start ?? 0);
-      if (found.length) return start === day || clinic.slotLoad ? found : during(start, 7);
+      const slots = findSlots(day, 7);
+      const start = startOfDay(slots[0]?.start ?? 0);
+      if (slots.length) return start === day || clinic.slotsPerWeek ? slots : findSlots(start, 7);
     }
     return [];
   };
 
-  return { during, nextWeek };
+  return { during: findSlots, nextWeek: findNextWeek };
 };
 
-export const firstDayWanted = (clinic: Clinic, criteria: Fields): WallSeconds =>
-  clinic.parseDate(text(criteria.start_date)) ?? clinic.wall();
+export const getSearchStart = (clinic: Clinic, criteria: Fields): WallSeconds =>
+  clinic.parseDate(text(criteria.start_date)) ?? clinic.wallSeconds();

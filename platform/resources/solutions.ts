@@ -1,71 +1,78 @@
-import { refusal } from "../kernel/answers.ts";
-import type { Call } from "../kernel/endpoint.ts";
-import { type Fields, isRecord, list, text, texts, whole } from "../kernel/fields.ts";
+import type { EndpointCall } from "../kernel/endpoint.ts";
+import { type Fields, isRecord, list, text, toInteger, toTextList } from "../kernel/fields.ts";
+import { refusal } from "../kernel/responses.ts";
 import { DAY, HOUR, startOfDay, type WallSeconds } from "../kernel/time.ts";
-import { bookableDays } from "./schedule.ts";
-import { slotId } from "./slot-record.ts";
-import { type FoundSlot, firstDayWanted, slotFinder } from "./slot-search.ts";
+import { BOOKABLE_DAYS } from "./schedule.ts";
+import { createSlotId } from "./slot-record.ts";
+import { createSlotFinder, getSearchStart, type SlotOffer } from "./slot-search.ts";
 
 interface Solution {
   solutionid: string;
-  slots: FoundSlot[];
+  slots: SlotOffer[];
   /** Seconds from the first start to the last end. */
   duration: number;
 }
 
-/** Longest wait between two appointments of a solution. */
-const longestWait = 2 * HOUR;
-const solutionsPerDay = 6;
+/** Maximum wait between two appointments of a solution, in seconds. */
+const MAX_WAIT_SECONDS = 2 * HOUR;
+const MAX_SOLUTIONS_PER_DAY = 6;
 
-const wantedBy = (query: Fields, activity: Fields): Fields => ({
+const createActivityCriteria = (query: Fields, activity: Fields): Fields => ({
   ...query,
   activityid: activity.activityid,
-  ...(texts(activity.resourceids).length ? { resourceid: texts(activity.resourceids) } : {}),
+  ...(toTextList(activity.resourceids).length ? { resourceid: toTextList(activity.resourceids) } : {}),
   ...(text(activity.resource_consumerid) ? { resource_consumerid: activity.resource_consumerid } : {}),
 });
 
-/** Each appointment as soon as possible after the one before, at the same place. */
-const chain = (first: FoundSlot, others: FoundSlot[][]): FoundSlot[] | undefined => {
+/**
+ * Finds the earliest slot at the same location for each further service. Returns undefined if the patient would wait
+ * too long.
+ */
+const combineSlots = (first: SlotOffer, otherSlots: SlotOffer[][]): SlotOffer[] | undefined => {
   const slots = [first];
-  for (const candidates of others) {
-    const before = slots.at(-1) ?? first;
-    const next = candidates.find((one) => one.areaid === first.areaid && one.start >= before.end);
-    if (!next || next.start - before.end > longestWait) return undefined;
-    slots.push(next);
+  for (const candidates of otherSlots) {
+    const previousSlot = slots.at(-1) ?? first;
+    const nextSlot = candidates.find((slot) => slot.areaid === first.areaid && slot.start >= previousSlot.end);
+    if (!nextSlot || nextSlot.start - previousSlot.end > MAX_WAIT_SECONDS) return undefined;
+    slots.push(nextSlot);
   }
   return slots;
 };
 
-const solutionsOfWeek = ([firsts = [], ...others]: FoundSlot[][]): Solution[] => {
-  const found = new Map<string, Solution>();
-  for (const first of firsts) {
-    const slots = chain(first, others);
+const createSolutions = ([firstSlots = [], ...otherSlots]: SlotOffer[][]): Solution[] => {
+  const solutionsByKey = new Map<string, Solution>();
+  for (const first of firstSlots) {
+    const slots = combineSlots(first, otherSlots);
     const last = slots?.at(-1);
     if (!slots || !last) continue;
-    // Of several beginnings that end with the same appointments only the latest saves waiting.
-    const key = slots.slice(1).map(slotId).join("_") || slotId(first);
-    found.set(key, { solutionid: slots.map(slotId).join("_"), slots, duration: last.end - first.start });
+    // If solutions differ only in the first appointment, keeps the one that starts last, because its wait is the
+    // shortest.
+    const key = slots.slice(1).map(createSlotId).join("_") || createSlotId(first);
+    solutionsByKey.set(key, { solutionid: slots.map(createSlotId).join("_"), slots, duration: last.end - first.start });
   }
-  const perDay = new Map<WallSeconds, number>();
-  return [...found.values()].filter(({ slots: [first] }) => {
+  const countsByDay = new Map<WallSeconds, number>();
+  return [...solutionsByKey.values()].filter(({ slots: [first] }) => {
     const day = startOfDay(first?.start ?? 0);
-    perDay.set(day, (perDay.get(day) ?? 0) + 1);
-    return (perDay.get(day) ?? 0) <= solutionsPerDay;
+    countsByDay.set(day, (countsByDay.get(day) ?? 0) + 1);
+    return (countsByDay.get(day) ?? 0) <= MAX_SOLUTIONS_PER_DAY;
   });
 };
 
-/** Several services on one visit. `nextResults` is the day on which the next answer goes on. */
-export const findSolutions = (call: Call): { solutions: Solution[]; nextResults: WallSeconds } => {
+/** Finds combinations of slots for several services. `nextResults` is the day on which the next search continues. */
+export const findSolutions = (call: EndpointCall): { solutions: Solution[]; nextResults: WallSeconds } => {
   const { clinic, data } = call;
   const { activities, nextResults, ...query } = data;
-  const wanted = list(activities).filter(isRecord);
-  if (!wanted.length || wanted.length > 5) throw refusal("Please choose up to five services.");
-  const finders = wanted.map((activity) => slotFinder(call, wantedBy(query, activity)));
-  const end = startOfDay(clinic.wall()) + bookableDays * DAY;
-  let day = startOfDay(Math.max(whole(nextResults) || firstDayWanted(clinic, data), clinic.wall()));
+  const requestedActivities = list(activities).filter(isRecord);
+  if (!requestedActivities.length || requestedActivities.length > 5)
+    throw refusal("Please choose up to five services.");
+  const finders = requestedActivities.map((activity) =>
+    createSlotFinder(call, createActivityCriteria(query, activity)),
+  );
+  const end = startOfDay(clinic.wallSeconds()) + BOOKABLE_DAYS * DAY;
+  let day = startOfDay(Math.max(toInteger(nextResults) || getSearchStart(clinic, data), clinic.wallSeconds()));
   let solutions: Solution[] = [];
   while (!solutions.length && day < end) {
-    solutions = solutionsOfWeek(finders.map((finder) => finder.during(day, 7)));
+    solutions = createSolutions(finders.map((finder) => finder.during(day, 7)));
     day += 7 * DAY;
   }
   return { solutions, nextResults: day };

@@ -1,27 +1,27 @@
 import { catalogue } from "../demo/catalogue.ts";
 import { people } from "../demo/people.ts";
-import { languagesOf, ownPhrases, scheduleInfo } from "../demo/settings.ts";
-import { ok, refusal } from "../kernel/answers.ts";
+import { getClinicTranslations, getLanguages, getOpeningHours } from "../demo/settings.ts";
 import { type Endpoint, fn, rest } from "../kernel/endpoint.ts";
 import { flag, text } from "../kernel/fields.ts";
-import { mapsScript, paymentScripts, prescriptionScripts, voiceCallScript } from "../providers/scripts.ts";
-import { extendSession, findSession, sessionRecord } from "./sessions-store.ts";
-import { deviceFields, userRecord } from "./user-record.ts";
+import { ok, refusal } from "../kernel/responses.ts";
+import { getMapsScript, getPaymentScripts, getPrescriptionScripts, getVoiceCallScript } from "../providers/scripts.ts";
+import { createSessionRecord, extendSession, findSession } from "./sessions-store.ts";
+import { createUserRecord, deviceFields } from "./user-record.ts";
 
-const accessPoints = (host: string) => {
-  const address = (path: string) => `http://${host}/${path}`;
+const getAccessPointUrls = (host: string) => {
+  const createUrl = (path: string) => `http://${host}/${path}`;
   return {
     token: {
-      download_document: address("token.php?service=download&fn=document"),
-      download_file: address("token.php?service=download&fn=file"),
-      ics: address("token.php?service=reservation&fn=ics"),
-      export_calendar: address("token.php?service=resource&fn=exportCalendar"),
+      download_document: createUrl("token.php?service=download&fn=document"),
+      download_file: createUrl("token.php?service=download&fn=file"),
+      ics: createUrl("token.php?service=reservation&fn=ics"),
+      export_calendar: createUrl("token.php?service=resource&fn=exportCalendar"),
     },
     guest: {
-      checkincode_image: address("guest.php?service=CheckinCode"),
-      privacy: address("guest.php?service=Privacy"),
+      checkincode_image: createUrl("guest.php?service=CheckinCode"),
+      privacy: createUrl("guest.php?service=Privacy"),
     },
-    backoffice: { reports: address("backoffice.php?service=reports") },
+    backoffice: { reports: createUrl("backoffice.php?service=reports") },
   };
 };
 
@@ -50,44 +50,44 @@ export const start: Endpoint[] = [
       } else if (cookieSessionId) {
         setSessionCookie("");
       }
-      const standard = text(clinic.settings.defaultLanguage);
-      const languages = languagesOf(standard);
-      const inForce = [lang, standard].find((one) => one in languages) ?? "en";
+      const defaultLanguage = text(clinic.settings.defaultLanguage);
+      const languages = getLanguages(defaultLanguage);
+      const language = [lang, defaultLanguage].find((candidate) => candidate in languages) ?? "en";
       return ok({
         ...(session && person
           ? {
               sessionid: session.sessionid,
               logged_user: {
-                ...userRecord(clinic, person, session.auth_mode),
-                session: sessionRecord(clinic, session),
+                ...createUserRecord(clinic, person, session.auth_mode),
+                session: createSessionRecord(clinic, session),
               },
             }
           : {}),
-        lang: inForce,
+        lang: language,
         langs: languages,
         langSpecificVersion: "1",
         instance: {
           configs: {
-            paymentScripts: paymentScripts(clinic.host),
-            prescriptionScripts: prescriptionScripts(clinic.host),
-            mapsScript: mapsScript(clinic.host),
-            voiceCallScript: voiceCallScript(clinic.host),
+            paymentScripts: getPaymentScripts(clinic.host),
+            prescriptionScripts: getPrescriptionScripts(clinic.host),
+            mapsScript: getMapsScript(clinic.host),
+            voiceCallScript: getVoiceCallScript(clinic.host),
             ...clinic.settings,
           },
-          schedule_info: scheduleInfo(inForce),
+          schedule_info: getOpeningHours(language),
           members: {},
           show_default_area: 0,
           survey_availabilities_feedback: feedbackSurvey,
           search_by_prescription_code_enabled: flag(clinic.settings.search_by_prescription_code_enabled) ? 1 : 0,
           useWorldCities: 0,
           regions: ["Veneto"],
-          spec_lang: { ...ownPhrases(inForce), ...clinic.wording },
+          spec_lang: { ...getClinicTranslations(language), ...clinic.textOverrides },
         },
         dossier: { integrated: 0 },
         payment: { lc: "IT", cbt: "Back to Tre Tigli Clinic", night_phone_a: "" },
-        accesspoint: accessPoints(clinic.host),
+        accesspoint: getAccessPointUrls(clinic.host),
         css: [],
-        ...clinic.startAnswer,
+        ...clinic.startResponseOverrides,
       });
     },
   ),

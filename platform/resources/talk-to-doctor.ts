@@ -1,18 +1,18 @@
 import { catalogue } from "../demo/catalogue.ts";
 import { type Person, people } from "../demo/people.ts";
-import { found, ok, refusal } from "../kernel/answers.ts";
-import { type Clinic, perClinic } from "../kernel/clinic.ts";
+import { type Clinic, defineClinicState } from "../kernel/clinic.ts";
 import { type Endpoint, rest, type SignedInCall } from "../kernel/endpoint.ts";
-import { text, whole } from "../kernel/fields.ts";
-import { DAY, timeText } from "../kernel/time.ts";
-import { stands } from "./appointment.ts";
+import { text, toInteger } from "../kernel/fields.ts";
+import { found, ok, refusal } from "../kernel/responses.ts";
+import { DAY, formatTime } from "../kernel/time.ts";
+import { isNotCancelled } from "./appointment.ts";
 import { appointments } from "./appointments-store.ts";
 
-interface Note {
+interface ThreadMessage {
   senderid: string;
   text: string;
   /** Unix seconds. */
-  at: number;
+  sentAt: number;
 }
 
 interface Thread {
@@ -23,55 +23,63 @@ interface Thread {
   open: boolean;
   closedAt: number;
   lastModifier: string;
-  notes: Note[];
+  notes: ThreadMessage[];
 }
 
-const threads = perClinic(() => new Map<string, Thread>());
+const threads = defineClinicState(() => new Map<string, Thread>());
 
-/** Seconds until the doctor of the demo answers. */
-const answerDelay = 4;
+/** Seconds until the demo doctor replies to a message. */
+const REPLY_DELAY_SECONDS = 4;
 
-const moment = (clinic: Clinic, at: number) => {
-  const wall = clinic.wall() - (clinic.unix() - at);
-  return `${clinic.date(wall)} ${timeText(wall)}`;
+const formatUnixTime = (clinic: Clinic, unixSeconds: number) => {
+  const wallTime = clinic.wallSeconds() - (clinic.unixSeconds() - unixSeconds);
+  return `${clinic.date(wallTime)} ${formatTime(wallTime)}`;
 };
 
-/** The doctor writes back a few seconds after the patient, and is read at the next look at the thread. */
-const withAnswer = (clinic: Clinic, thread: Thread): Thread => {
-  const last = thread.notes.at(-1);
-  if (thread.open && last?.senderid === thread.userid && clinic.unix() - last.at >= answerDelay) {
-    const answer = "Thank you for your message. That is nothing to worry about; go on as we agreed.";
-    thread.notes.push({ senderid: thread.resourceid, text: answer, at: last.at + answerDelay });
+/** Adds the doctor's reply if the patient's last message is old enough. Called whenever the thread is loaded. */
+const addDoctorReply = (clinic: Clinic, thread: Thread): Thread => {
+  const lastMessage = thread.notes.at(-1);
+  if (
+    thread.open &&
+    lastMessage?.senderid === thread.userid &&
+    clinic.unixSeconds() - lastMessage.sentAt >= REPLY_DELAY_SECONDS
+  ) {
+    const replyText = "Thank you for your message. That is nothing to worry about; go on as we agreed.";
+    thread.notes.push({
+      senderid: thread.resourceid,
+      text: replyText,
+      sentAt: lastMessage.sentAt + REPLY_DELAY_SECONDS,
+    });
     thread.lastModifier = thread.resourceid;
   }
   return thread;
 };
 
-const changedAt = ({ notes, closedAt }: Thread) => Math.max(closedAt, notes.at(-1)?.at ?? 0);
+const getLastChange = ({ notes, closedAt }: Thread) => Math.max(closedAt, notes.at(-1)?.sentAt ?? 0);
 
-const isOwn = (person: Person, thread: Thread) => [thread.userid, thread.resourceid].includes(person.id);
+const isParticipant = (person: Person, thread: Thread) => [thread.userid, thread.resourceid].includes(person.id);
 
-const namedThread = ({ clinic, person, path }: SignedInCall): Thread => {
+const requireThread = ({ clinic, person, path }: SignedInCall): Thread => {
   const thread = threads(clinic).get(path.id ?? "");
-  if (!thread || !isOwn(person, thread)) throw refusal("We could not find this conversation.");
-  return withAnswer(clinic, thread);
+  if (!thread || !isParticipant(person, thread)) throw refusal("We could not find this conversation.");
+  return addDoctorReply(clinic, thread);
 };
 
-const writeNote = ({ clinic, person, data }: SignedInCall, thread: Thread) => {
+const addThreadMessage = ({ clinic, person, data }: SignedInCall, thread: Thread) => {
   if (!text(data.note).trim()) throw refusal("Please write a message.");
-  thread.notes.push({ senderid: person.id, text: text(data.note), at: clinic.unix() });
+  thread.notes.push({ senderid: person.id, text: text(data.note), sentAt: clinic.unixSeconds() });
   thread.lastModifier = person.id;
 };
 
-const mayBegin = (clinic: Clinic, person: Person, resourceid: string): boolean => {
-  const earliest = clinic.wall() - whole(clinic.settings.talkToDoctorResourceMaxDaysNumOfAvailability) * DAY;
+const canStartThread = (clinic: Clinic, person: Person, resourceid: string): boolean => {
+  const earliest = clinic.wallSeconds() - toInteger(clinic.settings.talkToDoctorResourceMaxDaysNumOfAvailability) * DAY;
   return [...appointments(clinic).values()].some(
-    (one) =>
-      one.userid === person.id &&
-      one.resourceid === resourceid &&
-      stands(one) &&
-      one.end <= clinic.wall() &&
-      one.end >= earliest,
+    (appointment) =>
+      appointment.userid === person.id &&
+      appointment.resourceid === resourceid &&
+      isNotCancelled(appointment) &&
+      appointment.end <= clinic.wallSeconds() &&
+      appointment.end >= earliest,
   );
 };
 
@@ -79,16 +87,16 @@ export const talkToDoctor: Endpoint[] = [
   rest("GET", "talkToDoctor/issues", "signedIn", {}, ({ clinic, person }) =>
     found(
       [...threads(clinic).values()]
-        .filter((thread) => isOwn(person, thread))
-        .map((thread) => withAnswer(clinic, thread))
+        .filter((thread) => isParticipant(person, thread))
+        .map((thread) => addDoctorReply(clinic, thread))
         .map((thread) => ({
           id: thread.id,
           resourceid: thread.resourceid,
           subject: thread.subject,
           status: thread.open ? 1 : 0,
-          created: moment(clinic, thread.notes[0]?.at ?? 0),
-          updated: moment(clinic, changedAt(thread)),
-          updated_timestamp: changedAt(thread),
+          created: formatUnixTime(clinic, thread.notes[0]?.sentAt ?? 0),
+          updated: formatUnixTime(clinic, getLastChange(thread)),
+          updated_timestamp: getLastChange(thread),
           user_name: `${people(clinic).get(thread.userid)?.fname} ${people(clinic).get(thread.userid)?.lname}`,
           additional_info: { last_modifierid: thread.lastModifier },
         })),
@@ -99,36 +107,40 @@ export const talkToDoctor: Endpoint[] = [
     const { clinic, data, person } = call;
     const resourceid = text(data.resourceid);
     if (!text(data.subject).trim()) throw refusal("Please write what it is about.");
-    if (!mayBegin(clinic, person, resourceid)) throw refusal("You can write to a doctor after an appointment.");
+    if (!canStartThread(clinic, person, resourceid)) throw refusal("You can write to a doctor after an appointment.");
     const id = clinic.newId();
     const subject = text(data.subject);
     const thread = { id, userid: person.id, resourceid, subject, open: true, closedAt: 0, lastModifier: "", notes: [] };
-    writeNote(call, thread);
+    addThreadMessage(call, thread);
     threads(clinic).set(id, thread);
     return ok(id);
   }),
 
   rest("GET", "talkToDoctor/issues/:id", "signedIn", {}, (call) => {
-    const { id, open, resourceid, notes } = namedThread(call);
-    const doctor = catalogue(call.clinic).doctors.find((one) => one.resourceid === resourceid);
+    const { id, open, resourceid, notes } = requireThread(call);
+    const doctor = catalogue(call.clinic).doctors.find((doctor) => doctor.resourceid === resourceid);
     return ok({
       id,
       status: open ? 1 : 0,
       resource_name: doctor?.resourceName ?? "",
-      notes: notes.map(({ senderid, text, at }) => ({ senderid, text, created: moment(call.clinic, at) })),
+      notes: notes.map(({ senderid, text, sentAt }) => ({
+        senderid,
+        text,
+        created: formatUnixTime(call.clinic, sentAt),
+      })),
     });
   }),
 
   rest("PUT", "talkToDoctor/issues/:id", "signedIn", { accepts: "note" }, (call) => {
-    const thread = namedThread(call);
+    const thread = requireThread(call);
     if (!thread.open) throw refusal("This conversation is closed.");
-    writeNote(call, thread);
+    addThreadMessage(call, thread);
     return ok();
   }),
 
   rest("PUT", "talkToDoctor/issues/:id/_close", "signedIn", { accepts: "resourceid" }, (call) => {
-    const thread = namedThread(call);
-    Object.assign(thread, { open: false, closedAt: call.clinic.unix(), lastModifier: call.person.id });
+    const thread = requireThread(call);
+    Object.assign(thread, { open: false, closedAt: call.clinic.unixSeconds(), lastModifier: call.person.id });
     return ok();
   }),
 ];

@@ -1,6 +1,6 @@
-import { type Clinic, perClinic } from "../kernel/clinic.ts";
+import { type Clinic, defineClinicState } from "../kernel/clinic.ts";
 
-/** One-time keys in links: to a calendar file, a payment page, a sign-in that began elsewhere. */
+/** A token in a link, for example to a calendar file, a payment page or a sign-in that began on another site. */
 export interface Token {
   token: string;
   entity: string;
@@ -11,25 +11,27 @@ export interface Token {
   data: Record<string, unknown>;
 }
 
-const tokens = perClinic(() => new Map<string, Token>());
+const tokens = defineClinicState(() => new Map<string, Token>());
 
 export const issueToken = (clinic: Clinic, fields: Omit<Token, "token" | "expiration" | "data"> & Partial<Token>) => {
-  const token: Token = { token: clinic.newSecret(), expiration: clinic.unix() + 3600, data: {}, ...fields };
+  const token: Token = { token: clinic.newSecret(), expiration: clinic.unixSeconds() + 3600, data: {}, ...fields };
   tokens(clinic).set(token.token, token);
   return token;
 };
 
 export const findToken = (clinic: Clinic, token: string, ...reasons: number[]): Token | undefined => {
-  const known = tokens(clinic).get(token);
-  return known && reasons.includes(known.reason) && known.expiration > clinic.unix() ? known : undefined;
+  const storedToken = tokens(clinic).get(token);
+  return storedToken && reasons.includes(storedToken.reason) && storedToken.expiration > clinic.unixSeconds()
+    ? storedToken
+    : undefined;
 };
 
-export const spendToken = (clinic: Clinic, { token }: Token): void => {
+export const deleteToken = (clinic: Clinic, { token }: Token): void => {
   tokens(clinic).delete(token);
 };
 
-/** Reasons as numbered by the platform. */
-export const tokenReason = {
+/** The platform's numbers for the purposes of tokens. */
+export const tokenReasons = {
   calendarFile: 3,
   resourceCalendar: 8,
   documentContent: 11,

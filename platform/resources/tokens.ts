@@ -1,23 +1,23 @@
 import { mayManage, newPerson, people } from "../demo/people.ts";
-import { ok, refusal } from "../kernel/answers.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, rest } from "../kernel/endpoint.ts";
 import { text } from "../kernel/fields.ts";
-import { documentOwner } from "./appointment-documents.ts";
+import { ok, refusal } from "../kernel/responses.ts";
+import { findDocumentOwner } from "./appointment-documents.ts";
 import { appointments, numbered } from "./appointments-store.ts";
 import { findHealthDocument } from "./health-store.ts";
-import { signInAnswer } from "./sessions.ts";
+import { createSignInResponse } from "./sessions.ts";
 import { openSession } from "./sessions-store.ts";
-import { findToken, issueToken, spendToken, tokenReason } from "./tokens-store.ts";
-import { deviceFields, profileFields, storeProfile } from "./user-record.ts";
+import { deleteToken, findToken, issueToken, tokenReasons } from "./tokens-store.ts";
+import { deviceFields, profileFields, updateProfile } from "./user-record.ts";
 
 const { calendarFile, documentContent, invoice, payReservation, payDocument, customButton, resourceCalendar } =
-  tokenReason;
+  tokenReasons;
 
-type Owner = (clinic: Clinic, entity_id: string, reason: number) => string | undefined;
+type FindOwnerId = (clinic: Clinic, entity_id: string, reason: number) => string | undefined;
 
-/** Links can be made for these; a new kind of record adds itself with the way to find whose it is. */
-const tokenEntities: Record<string, { reasons: number[]; owner: Owner }> = {
+/** Types of records for which links can be created, with a function that returns the id of the record's owner. */
+const tokenEntityTypes: Record<string, { reasons: number[]; owner: FindOwnerId }> = {
   Reservation: {
     reasons: [calendarFile, invoice, payReservation, customButton],
     owner: (clinic, id, reason) =>
@@ -25,12 +25,12 @@ const tokenEntities: Record<string, { reasons: number[]; owner: Owner }> = {
   },
   Download: {
     reasons: [documentContent, payDocument],
-    owner: (clinic, id) => documentOwner(clinic, id) ?? findHealthDocument(clinic, id)?.episode.userid,
+    owner: (clinic, id) => findDocumentOwner(clinic, id) ?? findHealthDocument(clinic, id)?.episode.userid,
   },
   Resource: { reasons: [resourceCalendar], owner: (_clinic, id) => id },
 };
 
-const identityPage = (clinic: Clinic, params: Record<string, string>) =>
+const createIdentityRedirect = (clinic: Clinic, params: Record<string, string>) =>
   ok({
     method: "get",
     url: `http://${clinic.host}/demo/identity`,
@@ -42,16 +42,16 @@ export const tokens: Endpoint[] = [
     const entity = text(data.entity);
     const entity_id = text(data.entity_id);
     const reason = Number(data.reason);
-    const kind = tokenEntities[entity];
-    const owner = people(clinic).get(kind?.owner(clinic, entity_id, reason) ?? "");
-    if (!kind?.reasons.includes(reason) || !owner || !mayManage(person, owner)) {
+    const entityType = tokenEntityTypes[entity];
+    const owner = people(clinic).get(entityType?.owner(clinic, entity_id, reason) ?? "");
+    if (!entityType?.reasons.includes(reason) || !owner || !mayManage(person, owner)) {
       throw refusal("We could not make this link for you.");
     }
     const { token, expiration } = issueToken(clinic, { entity, entity_id, reason, userid: person.id });
     return ok({ token, expiration });
   }),
 
-  ...[tokenReason.signOnSession, tokenReason.newIdentity].map((reason) =>
+  ...[tokenReasons.signOnSession, tokenReasons.newIdentity].map((reason) =>
     rest("GET", `token/${reason}/:id`, "unchecked", {}, ({ clinic, path }) => {
       const token = findToken(clinic, path.id ?? "", reason);
       if (!token) throw refusal("This link can no longer be used.");
@@ -66,25 +66,25 @@ export const tokens: Endpoint[] = [
     { accepts: `tokenid ${profileFields} ${deviceFields} password registration_src __utmz onetime_user` },
     (call) => {
       const { clinic, data } = call;
-      const token = findToken(clinic, text(data.tokenid), tokenReason.newIdentity);
+      const token = findToken(clinic, text(data.tokenid), tokenReasons.newIdentity);
       if (!token) throw refusal("This sign-on has expired. Please start again.");
       const person = newPerson(clinic.newId(), {
         is_spid_user: 1,
         password: clinic.newSecret(),
-        created: clinic.unix(),
-        validated: clinic.unix(),
-        privacy_modified: clinic.unix(),
+        created: clinic.unixSeconds(),
+        validated: clinic.unixSeconds(),
+        privacy_modified: clinic.unixSeconds(),
       });
-      // What the identity provider vouches for wins over the form.
-      storeProfile(clinic, person, { ...data, ...token.data });
+      // The identity provider's verified data override those in the form.
+      updateProfile(clinic, person, { ...data, ...token.data });
       people(clinic).set(person.id, person);
-      spendToken(clinic, token);
-      return signInAnswer(call, person, openSession(clinic, person));
+      deleteToken(clinic, token);
+      return createSignInResponse(call, person, openSession(clinic, person));
     },
   ),
 
   rest("GET", "sso/service_provider/saml2", "unchecked", { accepts: "idp" }, ({ clinic, data }) =>
-    identityPage(clinic, { idp: text(data.idp), kind: "saml" }),
+    createIdentityRedirect(clinic, { idp: text(data.idp), kind: "saml" }),
   ),
 
   rest(
@@ -95,7 +95,7 @@ export const tokens: Endpoint[] = [
       accepts: "idp spid_origin_querystring spid_redirect_success_page spid_redirect_success_route from_app",
     },
     ({ clinic, data }) =>
-      identityPage(clinic, {
+      createIdentityRedirect(clinic, {
         idp: text(data.idp),
         kind: "spid",
         query: decodeURIComponent(text(data.spid_origin_querystring)).replaceAll("{PERCENT}", "%"),
@@ -105,12 +105,15 @@ export const tokens: Endpoint[] = [
   ),
 ];
 
-/** A key to finish the registration of somebody whom only the identity provider knows, and then to go on as asked. */
-export const newIdentityToken = (clinic: Clinic, { page = "", route = "" } = {}): string =>
+/**
+ * Creates a token for somebody whom only the identity provider knows. The person completes the registration with it,
+ * and then sees the requested page.
+ */
+export const createIdentityToken = (clinic: Clinic, { page = "", route = "" } = {}): string =>
   issueToken(clinic, {
     entity: "User",
     entity_id: "",
-    reason: tokenReason.newIdentity,
+    reason: tokenReasons.newIdentity,
     userid: "",
     data: {
       fname: "Sara",

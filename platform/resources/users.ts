@@ -1,17 +1,17 @@
 import { demoCode, hasAccount, mayUseBackOffice, newPerson, type Person, people, relativesOf } from "../demo/people.ts";
-import { found, ok, refusal } from "../kernel/answers.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, fn, rest } from "../kernel/endpoint.ts";
-import { type Fields, flag, isRecord, text, whole } from "../kernel/fields.ts";
+import { type Fields, flag, isRecord, text, toInteger } from "../kernel/fields.ts";
+import { found, ok, refusal } from "../kernel/responses.ts";
 import { isActive } from "./appointment-record.ts";
 import { appointments } from "./appointments-store.ts";
-import { managedPerson, sendContactCode } from "./contact-codes.ts";
-import { holderOfDocument, holdersOfContact, sharedContact } from "./likeness.ts";
-import { closeSessionsOf, openSession } from "./sessions-store.ts";
-import { deviceFields, formFields, storeProfile, userRecord } from "./user-record.ts";
+import { findAccountsByContact, findPersonByIdNumber, getSharedContact } from "./person-matching.ts";
+import { closeUserSessions, openSession } from "./sessions-store.ts";
+import { createUserRecord, deviceFields, registrationFields, updateProfile } from "./user-record.ts";
+import { requireManagedPerson, sendVerificationCode } from "./verification-codes.ts";
 
-/** Birthplaces by the code that stands in a tax code. */
-export const towns = {
+/** Birthplaces by their code in the Italian tax code. */
+export const townsByCode = {
   L781: "Verona",
   G224: "Padova",
   L840: "Vicenza",
@@ -20,10 +20,10 @@ export const towns = {
   H501: "Roma",
 };
 
-const refuseDuplicates = (clinic: Clinic, data: Fields, self = "") => {
+const rejectDuplicates = (clinic: Clinic, data: Fields, ownId = "") => {
   if (flag(data.bypass_all_duplicates)) return;
-  const owner = holderOfDocument(clinic, data, self);
-  const holders = new Set([...(owner ? [owner] : []), ...holdersOfContact(clinic, data, self)]);
+  const documentHolder = findPersonByIdNumber(clinic, data, ownId);
+  const holders = new Set([...(documentHolder ? [documentHolder] : []), ...findAccountsByContact(clinic, data, ownId)]);
   if (holders.size) {
     throw refusal(
       "Somebody else already uses this telephone number, email address or document.",
@@ -44,39 +44,49 @@ const requireNames = (data: Fields) => {
   }
 };
 
-const addPerson = (clinic: Clinic, data: Fields, more: Fields): Person => {
+const addPerson = (clinic: Clinic, data: Fields, otherFields: Fields): Person => {
   requireNames(data);
-  const person = newPerson(clinic.newId(), { created: clinic.unix(), privacy_modified: clinic.unix(), ...more });
-  storeProfile(clinic, person, data);
+  const person = newPerson(clinic.newId(), {
+    created: clinic.unixSeconds(),
+    privacy_modified: clinic.unixSeconds(),
+    ...otherFields,
+  });
+  updateProfile(clinic, person, data);
   people(clinic).set(person.id, person);
   return person;
 };
 
 const addRelative = (clinic: Clinic, holder: Person, data: Fields): Person => {
-  if (relativesOf(clinic, holder.id).length >= whole(clinic.settings.maxRelativesNum)) {
+  if (relativesOf(clinic, holder.id).length >= toInteger(clinic.settings.maxRelativesNum)) {
     throw refusal("You cannot add more family members.", "VELQUIN_USER_MAX_RELATIVES_NUM");
   }
-  refuseDuplicates(clinic, { idnumber: data.idnumber });
+  rejectDuplicates(clinic, { idnumber: data.idnumber });
   return addPerson(clinic, data, { parentid: holder.id });
 };
 
-/** Signs in whoever came for one visit. Each visit has its own, also where several people share a telephone. */
-const visitCode = (clinic: Clinic, data: Fields, self?: Person): string => {
+/**
+ * Creates the code with which a one-time user signs in. People who share a phone number or email address get different
+ * codes.
+ */
+const createOneTimeCode = (clinic: Clinic, data: Fields, existingPerson?: Person): string => {
   const others = [...people(clinic).values()].filter(
-    (one) => one !== self && flag(one.onetime_user) && sharedContact(one, data),
+    (person) => person !== existingPerson && flag(person.onetime_user) && getSharedContact(person, data),
   );
   return String(Number(demoCode) + others.length);
 };
 
-const contactsChanged = (before: Person, after: Person) => before.phone !== after.phone || before.email !== after.email;
+const hasChangedContact = (previousPerson: Person, currentPerson: Person) =>
+  previousPerson.phone !== currentPerson.phone || previousPerson.email !== currentPerson.email;
 
-const matches = (person: Person, words: string[]) => {
-  const known = [person.fname, person.lname, person.phone, person.email, person.idnumber].join(" ").toLowerCase();
-  return words.every((word) => known.includes(word));
+const matchesSearch = (person: Person, searchWords: string[]) => {
+  const searchableText = [person.fname, person.lname, person.phone, person.email, person.idnumber]
+    .join(" ")
+    .toLowerCase();
+  return searchWords.every((word) => searchableText.includes(word));
 };
 
 export const users: Endpoint[] = [
-  rest("GET", "users/:id", "signedIn", {}, (call) => ok(userRecord(call.clinic, managedPerson(call)))),
+  rest("GET", "users/:id", "signedIn", {}, (call) => ok(createUserRecord(call.clinic, requireManagedPerson(call)))),
 
   rest(
     "GET",
@@ -85,68 +95,82 @@ export const users: Endpoint[] = [
     { accepts: "textToSearch profile with_future_reservations with_reservations legacyid" },
     ({ clinic, data }) => {
       const legacyid = text(data.legacyid);
-      const words = text(data.textToSearch).toLowerCase().split(/\s+/).filter(Boolean);
-      // To come until it ends: its patient may be in the room.
-      const expected = (person: Person) =>
+      const searchWords = text(data.textToSearch).toLowerCase().split(/\s+/).filter(Boolean);
+      // Includes an appointment until it ends, because the patient may still be with the doctor.
+      const hasAppointment = (person: Person) =>
         [...appointments(clinic).values()].some(
-          (one) => one.userid === person.id && (flag(data.with_reservations) || one.end > clinic.wall()),
+          (appointment) =>
+            appointment.userid === person.id &&
+            (flag(data.with_reservations) || appointment.end > clinic.wallSeconds()),
         );
-      const filtered = flag(data.with_future_reservations) || flag(data.with_reservations);
+      const needsAppointment = flag(data.with_future_reservations) || flag(data.with_reservations);
       return found(
         [...people(clinic).values()]
           .filter((person) => !legacyid || person.legacyid === legacyid)
-          .filter((person) => !mayUseBackOffice(person) && matches(person, words) && (!filtered || expected(person)))
+          .filter(
+            (person) =>
+              !mayUseBackOffice(person) &&
+              matchesSearch(person, searchWords) &&
+              (!needsAppointment || hasAppointment(person)),
+          )
           .slice(0, 50)
-          .map((person) => userRecord(clinic, person)),
+          .map((person) => createUserRecord(clinic, person)),
       );
     },
   ),
 
   rest("GET", "cities", "anyone", { accepts: "textToSearch country" }, ({ data }) => {
-    const wanted = text(data.textToSearch).toLowerCase();
+    const searchText = text(data.textToSearch).toLowerCase();
     return found(
-      Object.entries(towns)
-        .filter(([, description]) => description.toLowerCase().startsWith(wanted))
+      Object.entries(townsByCode)
+        .filter(([, description]) => description.toLowerCase().startsWith(searchText))
         .map(([code, description]) => ({ code, description })),
     );
   }),
 
-  fn("POST", "register_user", "anyone", { accepts: `${formFields} password onetime_user` }, (call) => {
-    const { clinic, data, person: caller } = call;
+  fn("POST", "register_user", "anyone", { accepts: `${registrationFields} password onetime_user` }, (call) => {
+    const { clinic, data, person: user } = call;
     const holder = people(clinic).get(text(data.parentid));
     if (holder) {
-      if (!caller || (caller.id !== holder.id && !mayUseBackOffice(caller))) throw refusal("Please sign in first.");
+      if (!user || (user.id !== holder.id && !mayUseBackOffice(user))) throw refusal("Please sign in first.");
       return ok(addRelative(clinic, holder, data).id);
     }
-    if (!caller && !flag(data.privacy)) throw refusal("Please accept the privacy policy to register.");
+    if (!user && !flag(data.privacy)) throw refusal("Please accept the privacy policy to register.");
     const onetime_user = flag(data.onetime_user) ? 1 : 0;
-    const known = people(clinic).get(text(data.userid));
-    // Who comes once proves nothing, and gets no record but their own earlier one.
-    const isTaken = known && (hasAccount(known) || (onetime_user && !flag(known.onetime_user)));
+    const existingPerson = people(clinic).get(text(data.userid));
+    // One-time users have not proved their identity, so they can only reuse the record of another one-time user.
+    const isTaken =
+      existingPerson && (hasAccount(existingPerson) || (onetime_user && !flag(existingPerson.onetime_user)));
     if (isTaken) throw refusal("This person already has an account.", "VELQUIN_USER_DUPLICATE");
-    // The front desk has seen who else has the telephone number or address, and decided; a document is one person's.
-    const unique = caller && mayUseBackOffice(caller) ? { idnumber: data.idnumber } : data;
-    if (!onetime_user) refuseDuplicates(clinic, unique, known?.id);
-    const password = text(data.password) || (onetime_user ? visitCode(clinic, data, known) : clinic.newSecret());
-    const person = known ?? addPerson(clinic, data, { password, onetime_user });
-    if (known) {
-      // Whoever was invited has now chosen one.
-      Object.assign(known, { password, validated: "", onetime_user, ...(text(data.password) && { pwd_expired: 0 }) });
-      storeProfile(clinic, known, data);
+    // Staff may register a person whose phone number or email address is already in use, but not a used ID number.
+    const uniqueFields = user && mayUseBackOffice(user) ? { idnumber: data.idnumber } : data;
+    if (!onetime_user) rejectDuplicates(clinic, uniqueFields, existingPerson?.id);
+    const password =
+      text(data.password) || (onetime_user ? createOneTimeCode(clinic, data, existingPerson) : clinic.newSecret());
+    const person = existingPerson ?? addPerson(clinic, data, { password, onetime_user });
+    if (existingPerson) {
+      // Stores the password of a patient who was invited by the clinic.
+      Object.assign(existingPerson, {
+        password,
+        validated: "",
+        onetime_user,
+        ...(text(data.password) && { pwd_expired: 0 }),
+      });
+      updateProfile(clinic, existingPerson, data);
     }
     person.isUnused = true;
-    sendContactCode(clinic, person);
+    sendVerificationCode(clinic, person);
     if (onetime_user) {
-      const opened = openSession(clinic, person);
-      call.setSessionCookie(opened.sessionid);
-      return ok({ sessionid: opened.sessionid, memberid: person.id });
+      const session = openSession(clinic, person);
+      call.setSessionCookie(session.sessionid);
+      return ok({ sessionid: session.sessionid, memberid: person.id });
     }
-    const byEmail = !person.phone;
-    return ok(person.id, { register: 1, email: byEmail ? 1 : 0, sms: byEmail ? 0 : 1, attemptNum: 1 });
+    const isSentByEmail = !person.phone;
+    return ok(person.id, { register: 1, email: isSentByEmail ? 1 : 0, sms: isSentByEmail ? 0 : 1, attemptNum: 1 });
   }),
 
-  rest("POST", "users/:id/children", "signedIn", { accepts: formFields }, (call) => {
-    const relative = addRelative(call.clinic, managedPerson(call), call.data);
+  rest("POST", "users/:id/children", "signedIn", { accepts: registrationFields }, (call) => {
+    const relative = addRelative(call.clinic, requireManagedPerson(call), call.data);
     return ok({ memberid: relative.id }, { msg: "We have added this person to your family." });
   }),
 
@@ -154,24 +178,29 @@ export const users: Endpoint[] = [
     "PUT",
     "users/:id",
     "signedIn",
-    { accepts: `${formFields} ${deviceFields} id memberid forceUserDataUpdate` },
+    { accepts: `${registrationFields} ${deviceFields} id memberid forceUserDataUpdate` },
     (call) => {
       const { clinic, data } = call;
-      const person = managedPerson(call);
-      refuseDuplicates(clinic, person.parentid ? { idnumber: data.idnumber } : data, person.id);
-      const before = { ...person };
-      storeProfile(clinic, person, data);
-      if (flag(data.forceUserDataUpdate) && flag(data.privacy)) person.privacy_modified = clinic.unix();
-      const validates = whole(clinic.settings.validation_required ?? -1) >= 0;
-      if (person.id !== call.person.id || mayUseBackOffice(person) || !contactsChanged(before, person) || !validates) {
+      const person = requireManagedPerson(call);
+      rejectDuplicates(clinic, person.parentid ? { idnumber: data.idnumber } : data, person.id);
+      const previousPerson = { ...person };
+      updateProfile(clinic, person, data);
+      if (flag(data.forceUserDataUpdate) && flag(data.privacy)) person.privacy_modified = clinic.unixSeconds();
+      const requiresValidation = toInteger(clinic.settings.validation_required ?? -1) >= 0;
+      if (
+        person.id !== call.person.id ||
+        mayUseBackOffice(person) ||
+        !hasChangedContact(previousPerson, person) ||
+        !requiresValidation
+      ) {
         return ok(person.id, { msg: "Your data have been saved." });
       }
-      const strong = flag(person.dossier_strong_auth);
+      const hadStrongAuthentication = flag(person.dossier_strong_auth);
       Object.assign(person, { validated: "", dossier_strong_auth: 0 });
-      sendContactCode(clinic, person, before.phone === person.phone ? "email" : "phone");
+      sendVerificationCode(clinic, person, previousPerson.phone === person.phone ? "email" : "phone");
       throw refusal(
         "We have saved your data and sent a code to your new contact.",
-        strong
+        hadStrongAuthentication
           ? "VELQUIN_VCODE_RESENT_AND_DOSSIER_STRONG_AUTH_INVALIDATED"
           : "VELQUIN_VCODE_RESENT_AND_USER_INVALIDATED",
       );
@@ -179,13 +208,14 @@ export const users: Endpoint[] = [
   ),
 
   rest("DELETE", "users/:id", "signedIn", {}, (call) => {
-    const person = managedPerson(call);
-    const expected = [...appointments(call.clinic).values()].some(
-      (one) => one.userid === person.id && one.start > call.clinic.wall() && isActive(one),
+    const person = requireManagedPerson(call);
+    const hasFutureAppointments = [...appointments(call.clinic).values()].some(
+      (appointment) =>
+        appointment.userid === person.id && appointment.start > call.clinic.wallSeconds() && isActive(appointment),
     );
-    if (expected) throw refusal("Please cancel this person's appointments first.");
+    if (hasFutureAppointments) throw refusal("Please cancel this person's appointments first.");
     people(call.clinic).delete(person.id);
-    closeSessionsOf(call.clinic, person.id);
+    closeUserSessions(call.clinic, person.id);
     return ok(person.id, { msg: "This person has been removed." });
   }),
 
@@ -195,13 +225,13 @@ export const users: Endpoint[] = [
     "signedIn",
     { accepts: "hide_history hide_relatives_history userid" },
     (call) => {
-      const person = managedPerson(call);
-      const requests: Record<string, Fields> = {
+      const person = requireManagedPerson(call);
+      const changesByOption: Record<string, Fields> = {
         dossier: { hide_history: 5, results_privacy_denied: 1 },
         partial: { hide_history: 1 },
         full: { hide_history: 3 },
       };
-      const changes = requests[text(call.data.hide_history)];
+      const changes = changesByOption[text(call.data.hide_history)];
       if (!changes) throw refusal("Please choose what we should remove.");
       Object.assign(person, changes);
       if (flag(call.data.hide_relatives_history)) {
@@ -218,15 +248,15 @@ export const users: Endpoint[] = [
     { accepts: "resourceid resourceName" },
     ({ person, data, method }) => {
       const doctor = text(data.resourceid);
-      const others = person.favorite_resources.filter((id) => id !== doctor);
-      person.favorite_resources = method === "POST" && doctor ? [...others, doctor] : others;
+      const otherDoctorIds = person.favorite_resources.filter((id) => id !== doctor);
+      person.favorite_resources = method === "POST" && doctor ? [...otherDoctorIds, doctor] : otherDoctorIds;
       return ok({ favorite_resources: person.favorite_resources });
     },
   ),
 
   rest("PUT", "users/:id/_privacy", "signedIn", {}, (call) => {
-    const person = managedPerson(call);
-    Object.assign(person, { privacy: 1, privacy_modified: call.clinic.unix() });
+    const person = requireManagedPerson(call);
+    Object.assign(person, { privacy: 1, privacy_modified: call.clinic.unixSeconds() });
     return ok(person.privacy_modified);
   }),
 

@@ -1,6 +1,6 @@
-import { ok, refusal } from "../kernel/answers.ts";
 import { type Endpoint, rest } from "../kernel/endpoint.ts";
 import { flag } from "../kernel/fields.ts";
+import { ok, refusal } from "../kernel/responses.ts";
 
 export const voice: Endpoint[] = [
   rest("POST", "voice/_jwt", "backOffice", {}, ({ person }) => {

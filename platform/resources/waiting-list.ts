@@ -1,26 +1,29 @@
 import type { Clinic } from "../kernel/clinic.ts";
-import { type Appointment, newAppointment } from "./appointment.ts";
+import { type Appointment, createAppointment } from "./appointment.ts";
 import { isActive } from "./appointment-record.ts";
 import { appointments } from "./appointments-store.ts";
-import { offerEarlierTime } from "./messages.ts";
-import { isFree } from "./schedule.ts";
+import { sendEarlierSlotMessage } from "./messages.ts";
+import { isSlotFree } from "./schedule.ts";
 
-/** Keeps a time that has become free for the first patient who waits for it, beside the later appointment. */
-export const offerToWaiting = (clinic: Clinic, freed: Appointment): void => {
-  if (!isFree(clinic, freed)) return;
-  const waiting = [...appointments(clinic).values()]
+/**
+ * Reserves a slot that has become free for the first patient on the waiting list. The patient keeps the later
+ * appointment until accepting the offer.
+ */
+export const offerToWaitingList = (clinic: Clinic, cancelledAppointment: Appointment): void => {
+  if (!isSlotFree(clinic, cancelledAppointment)) return;
+  const waitingAppointment = [...appointments(clinic).values()]
     .filter(
-      (one) =>
-        one.waiting_list === freed.resourceid &&
-        one.activityid === freed.activityid &&
-        one.start > freed.start &&
-        isActive(one),
+      (appointment) =>
+        appointment.waiting_list === cancelledAppointment.resourceid &&
+        appointment.activityid === cancelledAppointment.activityid &&
+        appointment.start > cancelledAppointment.start &&
+        isActive(appointment),
     )
     .sort((a, b) => a.created - b.created)[0];
-  if (!waiting) return;
-  const { userid, activityid, insuranceid, answers } = waiting;
-  const { resourceid, areaid, start, end } = freed;
-  const offered = newAppointment(clinic, {
+  if (!waitingAppointment) return;
+  const { userid, activityid, insuranceid, answers } = waitingAppointment;
+  const { resourceid, areaid, start, end } = cancelledAppointment;
+  const offeredAppointment = createAppointment(clinic, {
     userid,
     activityid,
     insuranceid,
@@ -29,9 +32,9 @@ export const offerToWaiting = (clinic: Clinic, freed: Appointment): void => {
     areaid,
     start,
     end,
-    replaceable_resid: waiting.resid,
+    replaceable_resid: waitingAppointment.resid,
   });
-  appointments(clinic).set(offered.resid, offered);
-  waiting.waiting_list = "";
-  offerEarlierTime(clinic, offered);
+  appointments(clinic).set(offeredAppointment.resid, offeredAppointment);
+  waitingAppointment.waiting_list = "";
+  sendEarlierSlotMessage(clinic, offeredAppointment);
 };

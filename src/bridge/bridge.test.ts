@@ -6,44 +6,44 @@ afterEach(() => {
   window.KIV_shell = undefined;
 });
 
-test("on a phone the shell's plugins answer, also those that arrive after the app has loaded", async () => {
+test("on a phone the bridge uses the plugins, even if they are loaded after the app", async () => {
   window.KIV_globals = { fromMobileApp: true };
   const bridge = createBridge();
-  const ready = vi.fn();
-  bridge.whenReady().then(ready);
+  const onReady = vi.fn();
+  bridge.whenReady().then(onReady);
   await expect(bridge.secureHttp.trustPinnedCertificates()).rejects.toThrow();
   expect(await bridge.browserView.isAvailable()).toBe(false);
-  expect(ready).not.toHaveBeenCalled();
+  expect(onReady).not.toHaveBeenCalled();
 
-  const open = vi.fn();
+  const openInAppBrowser = vi.fn();
   window.KIV_shell = {
     device: { uuid: "u1" },
     secureHttp: { trustPinnedCertificates: async () => {} },
-    inAppBrowser: { open },
+    inAppBrowser: { open: openInAppBrowser },
   };
   document.dispatchEvent(new Event("deviceready"));
   await bridge.whenReady();
   await bridge.secureHttp.trustPinnedCertificates();
   expect(bridge.device?.uuid).toBe("u1");
   bridge.openInSystem("https://clinic.example");
-  expect(open).toHaveBeenCalledWith("https://clinic.example", "_system");
+  expect(openInAppBrowser).toHaveBeenCalledWith("https://clinic.example", "_system");
 });
 
-test("nobody waits for ever for a plugin that stays silent", async () => {
+test("rejects if a plugin does not respond", async () => {
   vi.useFakeTimers();
   window.KIV_globals = { fromMobileApp: true };
-  const get = vi.fn<(name: string) => Promise<string | undefined>>(async () => "open sesame");
-  window.KIV_shell = { credentials: { get, set: async () => {}, remove: async () => {} } };
+  const getCredential = vi.fn<(name: string) => Promise<string | undefined>>(async () => "open sesame");
+  window.KIV_shell = { credentials: { get: getCredential, set: async () => {}, remove: async () => {} } };
   const { credentials } = createBridge();
   expect(await credentials.get("login")).toBe("open sesame");
-  get.mockReturnValue(new Promise(() => {}));
-  const outcome = credentials.get("login").catch(() => "broken");
+  getCredential.mockReturnValue(new Promise(() => {}));
+  const result = credentials.get("login").catch(() => "broken");
   await vi.runAllTimersAsync();
-  expect(await outcome).toBe("broken");
+  expect(await result).toBe("broken");
   vi.useRealTimers();
 });
 
-test("a browser that plays the phone app keeps secrets out of every store", async () => {
+test("a browser that simulates the phone app keeps passwords in memory only", async () => {
   window.KIV_globals = { fromMobileApp: true, isFakeMobileApp: true };
   const { credentials } = createBridge();
   await credentials.set("login", "open sesame");

@@ -1,26 +1,26 @@
-import { browserBridge } from "./browser-bridge.ts";
-import { phoneBridge } from "./phone-bridge.ts";
+import { createBrowserBridge } from "./browser-bridge.ts";
+import { createPhoneBridge } from "./phone-bridge.ts";
 
 /**
- * What the app asks of the device that it runs on. The phone shell answers through its plugins, a browser through the
- * stand-in that also serves to try the phone app's logic.
+ * The app's interface to the device. In the phone app its plugins implement it. In a browser there is a simple
+ * replacement, with which the phone app can also be simulated.
  */
 export interface Bridge {
-  /** The device's data; absent in a browser. The app adds `token` once push registration answers. */
+  /** The device's data; undefined in a browser. The app adds `token` after the registration for push notifications. */
   readonly device: DeviceData | undefined;
-  /** Settles once the device's plugins can be called. */
+  /** Resolves when the plugins can be called. */
   whenReady(): Promise<void>;
-  /** Answers the operation that stops listening. */
+  /** Returns a function that stops listening. */
   on(event: BridgeEvent, handler: (event: Event) => void): () => void;
 
   readonly dialogs: Dialogs;
   readonly inAppBrowser: InAppBrowser;
-  /** Hands an address to the system: a web page, a store page, another app's scheme. */
-  openInSystem(address: string): void;
+  /** Opens a URL in the system: a web page, a store page or another app. */
+  openInSystem(url: string): void;
   readonly browserView: BrowserView;
 
   readonly secureHttp: {
-    /** Refuses from then on every connection whose certificate is not the clinic's; rejects when that cannot be had. */
+    /** Refuses all further connections with another certificate than the clinic's. Rejects if that is not possible. */
     trustPinnedCertificates(): Promise<void>;
   };
   readonly webView: { disableForcedDarkMode(): void };
@@ -31,12 +31,12 @@ export interface Bridge {
 
   readonly push: { register(options: PushOptions, listeners: PushListeners): void };
   readonly calendar: DeviceCalendars;
-  /** Absent where nothing is measured; likewise the rating prompt. */
+  /** Undefined if the app has no analytics. The rating prompt can be missing, too. */
   readonly analytics: Analytics | undefined;
   readonly rating: { ask(prompt: RatingPrompt): Promise<RatingAnswer> } | undefined;
   readonly apps: { isInstalled(schemeOrPackage: string): Promise<boolean> };
   readonly permissions: Permissions;
-  readonly wallet: { addPass(address: string): Promise<void> };
+  readonly wallet: { addPass(url: string): Promise<void> };
   readonly share: { open(content: { url: string }): Promise<void> };
 }
 
@@ -51,32 +51,32 @@ export interface DeviceData {
 }
 
 export interface Dialogs {
-  /** Settles when the person has closed the dialog. */
+  /** Resolves when the user has closed the dialog. */
   alert(dialog: { message: string; title?: string; button: string }): Promise<void>;
-  /** The pressed button, counted from 1; 0 when the dialog was dismissed without one. */
+  /** Returns the number of the pressed button, from 1, or 0 if the dialog was closed without one. */
   confirm(dialog: { message: string; title?: string; buttons: string[] }): Promise<number>;
 }
 
 export interface InAppBrowser {
-  /** Takes the arguments of the window's own `open`; the target "_system" leaves the app. */
-  open(address: string, target?: string, options?: string): InAppWindow;
+  /** Has the same parameters as `window.open`. The target "_system" opens the system's browser. */
+  open(url: string, target?: string, options?: string): InAppWindow;
 }
 
 export interface InAppWindow {
-  /** "loadstart" tells the address of each page that begins to load, "exit" that the window is closed. */
+  /** "loadstart" has the URL of each page that begins to load. "exit" means that the window was closed. */
   addEventListener(event: "loadstart" | "exit", listener: (event: { url?: string }) => void): void;
   close(): void;
 }
 
-/** The system's browser drawn over the app, which shares the person's sign-ons and keeps its content from the app. */
+/** The system's browser inside the app. It has the user's existing sign-ins, and the app cannot read its content. */
 export interface BrowserView {
   isAvailable(): Promise<boolean>;
-  /** Rejects when the address cannot be shown. */
-  open(address: string, options?: { barColor?: string; onClosed?: () => void }): Promise<void>;
+  /** Rejects if the URL cannot be shown. */
+  open(url: string, options?: { barColor?: string; onClosed?: () => void }): Promise<void>;
   hide(): void;
 }
 
-/** Encrypted by the device, or kept in memory only: what is put here never reaches web storage. */
+/** Passwords, encrypted by the device or kept in memory. They are never written to web storage. */
 export interface Credentials {
   get(name: string): Promise<string | undefined>;
   set(name: string, secret: string): Promise<void>;
@@ -84,13 +84,13 @@ export interface Credentials {
 }
 
 export interface Biometrics {
-  /** The kind that the device offers, such as "face" or "finger"; undefined without one. */
+  /** Returns the available kind, such as "face" or "finger", or undefined if there is none. */
   availableKind(): Promise<string | undefined>;
-  /** True when the person was recognised, false on failure or cancel. */
+  /** Returns true if the user was recognised, false after a failure or a cancellation. */
   verify(prompt: { description: string }): Promise<boolean>;
 }
 
-/** By platform, as the push service of each names them. */
+/** Options by platform, with the names of each push service. */
 export type PushOptions = Record<"android" | "ios", Record<string, string>>;
 
 export interface PushListeners {
@@ -101,7 +101,7 @@ export interface PushListeners {
 export interface PushNotification {
   message?: string;
   additionalData?: {
-    /** True or 1 when it arrived while the app was in front. */
+    /** True or 1 if the notification has arrived while the app was in front. */
     foreground?: boolean | number | string;
     custom_kiv_reason?: unknown;
     custom_kiv_forcePage?: string;
@@ -126,7 +126,7 @@ export interface CalendarEvent {
 export interface DeviceCalendars {
   list(): Promise<DeviceCalendar[]>;
   findEvents(calendar: DeviceCalendar, from: Date | undefined, to: Date | undefined): Promise<CalendarEvent[]>;
-  /** Opens the system's editor, where the person confirms the event. */
+  /** Opens the system's editor, in which the user confirms the event. */
   createInteractively(event: CalendarEvent): Promise<void>;
 }
 
@@ -143,7 +143,7 @@ export interface RatingPrompt {
   rateButton: string;
   laterButton: string;
   neverButton: string;
-  /** The store's page of the app, by platform. */
+  /** The app's page in the store of each platform. */
   stores: { ios: string; android: string };
 }
 
@@ -155,14 +155,14 @@ export interface Permissions {
   isLocationOn(): Promise<boolean>;
   locationStatus(): Promise<LocationPermission>;
   requestLocation(): Promise<LocationPermission>;
-  /** True when the camera may be used. */
+  /** Returns whether the app may use the camera. */
   requestCamera(): Promise<boolean>;
-  /** Opens the system settings at the app's own page. */
+  /** Opens the app's page in the system settings. */
   openSettings(): void;
 }
 
 export function createBridge(): Bridge {
-  const browser = browserBridge();
+  const browser = createBrowserBridge();
   const globals = window.KIV_globals;
-  return globals?.fromMobileApp && !globals.isFakeMobileApp ? phoneBridge(browser) : browser;
+  return globals?.fromMobileApp && !globals.isFakeMobileApp ? createPhoneBridge(browser) : browser;
 }

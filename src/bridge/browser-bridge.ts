@@ -1,15 +1,15 @@
 import type { Bridge, Dialogs, LocationPermission } from "./bridge.ts";
-import { browserWindows } from "./browser-windows.ts";
+import { createBrowserWindows } from "./browser-windows.ts";
 
-const EXPIRED = "; path=/; expires=Thu, 01 Jan 1970 00:00:00 GMT";
+const EXPIRED_COOKIE_ATTRIBUTES = "; path=/; expires=Thu, 01 Jan 1970 00:00:00 GMT";
 
-/** Only the phone app asks in this way. */
+/** Imported on demand, because only the phone app's logic uses these dialogs. */
 const browserDialogs: Dialogs = {
   alert: async (dialog) => (await import("./browser-dialogs.ts")).browserDialogs.alert(dialog),
   confirm: async (dialog) => (await import("./browser-dialogs.ts")).browserDialogs.confirm(dialog),
 };
 
-const askForPosition = () =>
+const requestLocationPermission = () =>
   new Promise<LocationPermission>((resolve) => {
     if (!navigator.geolocation) resolve("denied");
     else
@@ -19,10 +19,13 @@ const askForPosition = () =>
       );
   });
 
-/** Lets the app run in a browser, also with the phone app's logic. Secrets stay in memory until the page is left. */
-export function browserBridge(): Bridge {
-  const secrets = new Map<string, string>();
-  const { inAppBrowser, browserView } = browserWindows();
+/**
+ * Creates the bridge for browsers, which can also simulate the phone app. Passwords stay in memory until the page is
+ * closed.
+ */
+export function createBrowserBridge(): Bridge {
+  const credentials = new Map<string, string>();
+  const { inAppBrowser, browserView } = createBrowserWindows();
 
   return {
     device: undefined,
@@ -34,23 +37,23 @@ export function browserBridge(): Bridge {
     },
     dialogs: browserDialogs,
     inAppBrowser,
-    openInSystem: (address) => void inAppBrowser.open(address),
+    openInSystem: (url) => void inAppBrowser.open(url),
     browserView,
-    // A browser trusts certificates by its own rules.
+    // Browsers check certificates themselves.
     secureHttp: { trustPinnedCertificates: async () => {} },
     webView: { disableForcedDarkMode() {} },
     cookies: {
       async clear() {
         for (const cookie of document.cookie.split("; ")) {
           // biome-ignore lint/suspicious/noDocumentCookie: the cookie store is missing in older web views
-          document.cookie = `${cookie.split("=")[0]}=${EXPIRED}`;
+          document.cookie = `${cookie.split("=")[0]}=${EXPIRED_COOKIE_ATTRIBUTES}`;
         }
       },
     },
     credentials: {
-      get: async (name) => secrets.get(name),
-      set: async (name, secret) => void secrets.set(name, secret),
-      remove: async (name) => void secrets.delete(name),
+      get: async (name) => credentials.get(name),
+      set: async (name, secret) => void credentials.set(name, secret),
+      remove: async (name) => void credentials.delete(name),
     },
     biometrics: { availableKind: async () => undefined, verify: async () => false },
     security: { isRooted: async () => false },
@@ -64,20 +67,20 @@ export function browserBridge(): Bridge {
     rating: {
       async ask({ title, message, rateButton, laterButton, neverButton }) {
         const buttons = [neverButton, laterButton, rateButton];
-        const pressed = await browserDialogs.confirm({ title, message, buttons });
-        return pressed === 3 ? "rate" : pressed === 1 ? "never" : "later";
+        const pressedButton = await browserDialogs.confirm({ title, message, buttons });
+        return pressedButton === 3 ? "rate" : pressedButton === 1 ? "never" : "later";
       },
     },
     apps: { isInstalled: async () => false },
     permissions: {
       isLocationOn: async () => "geolocation" in navigator,
       locationStatus: async () => "not-requested",
-      requestLocation: askForPosition,
-      // The browser asks by itself when the camera is opened.
+      requestLocation: requestLocationPermission,
+      // The browser asks for permission when the camera is opened.
       requestCamera: async () => true,
       openSettings() {},
     },
-    wallet: { addPass: async (address) => void inAppBrowser.open(address) },
+    wallet: { addPass: async (url) => void inAppBrowser.open(url) },
     share: {
       open: (content) => navigator.share?.(content) ?? Promise.reject(new Error("Nothing to share with")),
     },

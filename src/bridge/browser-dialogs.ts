@@ -1,26 +1,26 @@
 import "./browser-dialogs.css";
-import { showModalInView } from "../utilities/seen-part.ts";
+import { showModalInView } from "../utilities/visible-area.ts";
 import type { Dialogs } from "./bridge.ts";
 
-interface Question {
+interface ConfirmOptions {
   message: string;
   title?: string;
   buttons: string[];
 }
 
-let drawn = 0;
+let elementCount = 0;
 
 function block(tagName: string, className: string, text: string): HTMLElement {
   const element = document.createElement(tagName);
   element.className = className;
   element.textContent = text;
-  drawn += 1;
-  element.id = `device-dialog-${drawn}`;
+  elementCount += 1;
+  element.id = `device-dialog-${elementCount}`;
   return element;
 }
 
-/** Draws what a phone would show as a dialog of its own, above everything else on the page. */
-function ask({ message, title, buttons }: Question): Promise<number> {
+/** Shows a dialog above the page that replaces the phone's own dialogs. */
+function showDialog({ message, title, buttons }: ConfirmOptions): Promise<number> {
   const dialog = document.createElement("dialog");
   dialog.className = "device-dialog";
   dialog.setAttribute("role", "alertdialog");
@@ -30,25 +30,25 @@ function ask({ message, title, buttons }: Question): Promise<number> {
   dialog.setAttribute("aria-labelledby", (heading ?? text).id);
   if (heading) dialog.setAttribute("aria-describedby", text.id);
 
-  const row = document.createElement("div");
-  row.className = "device-dialog__buttons";
+  const buttonRow = document.createElement("div");
+  buttonRow.className = "device-dialog__buttons";
   if (heading) dialog.append(heading);
-  dialog.append(text, row);
+  dialog.append(text, buttonRow);
 
   return new Promise((resolve) => {
-    let pressed = 0;
+    let pressedButton = 0;
     buttons.forEach((label, index) => {
       const button = block("button", "device-dialog__button", label);
       button.setAttribute("type", "button");
       button.addEventListener("click", () => {
-        pressed = index + 1;
+        pressedButton = index + 1;
         dialog.close();
       });
-      row.append(button);
+      buttonRow.append(button);
     });
     dialog.addEventListener("close", () => {
       dialog.remove();
-      resolve(pressed);
+      resolve(pressedButton);
     });
     document.body.append(dialog);
     showModalInView(dialog);
@@ -57,7 +57,7 @@ function ask({ message, title, buttons }: Question): Promise<number> {
 
 export const browserDialogs: Dialogs = {
   alert: async ({ message, title, button }) => {
-    await ask({ message, title, buttons: [button] });
+    await showDialog({ message, title, buttons: [button] });
   },
-  confirm: ask,
+  confirm: showDialog,
 };

@@ -1,75 +1,80 @@
 import type { BrowserView, InAppBrowser, InAppWindow } from "./bridge.ts";
 
-const DATA_PAGE = "data:text/html;base64,";
-const CLOSED_CHECK_MS = 400;
+const DATA_URL_PREFIX = "data:text/html;base64,";
+const CLOSED_CHECK_INTERVAL_MS = 400;
 
-/** Sends the form of a page that the app made for the phone's in-app browser; browsers refuse to open such pages. */
-function postForm(page: string, opened: Window): void {
+/**
+ * Submits the form of a page that the app has created for the phone's in-app browser. Browsers cannot open such a page
+ * directly.
+ */
+function postForm(page: string, openedWindow: Window): void {
   const bytes = Uint8Array.from(atob(page), (character) => character.charCodeAt(0));
-  const made = new DOMParser().parseFromString(new TextDecoder().decode(bytes), "text/html").querySelector("form");
-  if (!made) return;
-  const form = opened.document.createElement("form");
+  const sourceForm = new DOMParser()
+    .parseFromString(new TextDecoder().decode(bytes), "text/html")
+    .querySelector("form");
+  if (!sourceForm) return;
+  const form = openedWindow.document.createElement("form");
   form.method = "post";
-  form.action = made.action;
-  for (const { name, value } of made.querySelectorAll<HTMLInputElement>("input, textarea")) {
-    const field = opened.document.createElement("input");
+  form.action = sourceForm.action;
+  for (const { name, value } of sourceForm.querySelectorAll<HTMLInputElement>("input, textarea")) {
+    const field = openedWindow.document.createElement("input");
     field.type = "hidden";
     field.name = name;
     field.value = value;
     form.append(field);
   }
-  opened.document.body.append(form);
+  openedWindow.document.body.append(form);
   form.submit();
 }
 
-/** Windows of an ordinary browser in place of the phone's own, with the close event that the app waits for. */
-export function browserWindows(): { inAppBrowser: InAppBrowser; browserView: BrowserView } {
-  // Kept now, since the phone app later puts the in-app browser in the place of the window's own opening.
+/** Replaces the phone's in-app browser by normal browser windows, with the same event when a window is closed. */
+export function createBrowserWindows(): { inAppBrowser: InAppBrowser; browserView: BrowserView } {
+  // Saves the browser's function, because the phone app later replaces `window.open`.
   const openWindow = window.open.bind(window);
 
-  const open = (address: string): Window | null => {
-    const opened = openWindow("", "_blank");
-    if (!opened) return null;
-    // A foreign page must not steer the window that the app runs in.
-    opened.opener = null;
-    if (address.startsWith(DATA_PAGE)) postForm(address.slice(DATA_PAGE.length), opened);
-    else opened.location.href = new URL(address, location.href).href;
-    return opened;
+  const open = (url: string): Window | null => {
+    const openedWindow = openWindow("", "_blank");
+    if (!openedWindow) return null;
+    // Stops the other site from changing the app's window.
+    openedWindow.opener = null;
+    if (url.startsWith(DATA_URL_PREFIX)) postForm(url.slice(DATA_URL_PREFIX.length), openedWindow);
+    else openedWindow.location.href = new URL(url, location.href).href;
+    return openedWindow;
   };
 
-  const whenClosed = (opened: Window, action: () => void) => {
+  const runWhenClosed = (openedWindow: Window, action: () => void) => {
     const timer = setInterval(() => {
-      if (!opened.closed) return;
+      if (!openedWindow.closed) return;
       clearInterval(timer);
       action();
-    }, CLOSED_CHECK_MS);
+    }, CLOSED_CHECK_INTERVAL_MS);
   };
 
   const inAppBrowser: InAppBrowser = {
-    open(address): InAppWindow {
-      const opened = open(address);
+    open(url): InAppWindow {
+      const openedWindow = open(url);
       return {
-        // Which pages load in another site's window stays hidden from the app.
+        // There is no "loadstart" event, because the app cannot see which pages another site's window loads.
         addEventListener(event, listener) {
-          if (event === "exit" && opened) whenClosed(opened, () => listener({}));
+          if (event === "exit" && openedWindow) runWhenClosed(openedWindow, () => listener({}));
         },
-        close: () => opened?.close(),
+        close: () => openedWindow?.close(),
       };
     },
   };
 
-  let shown: Window | null = null;
+  let visibleWindow: Window | null = null;
   const browserView: BrowserView = {
     isAvailable: async () => true,
-    async open(address, { onClosed } = {}) {
-      const opened = open(address);
-      if (!opened) throw new Error("The browser refused to open a window");
-      shown = opened;
-      if (onClosed) whenClosed(opened, onClosed);
+    async open(url, { onClosed } = {}) {
+      const openedWindow = open(url);
+      if (!openedWindow) throw new Error("The browser refused to open a window");
+      visibleWindow = openedWindow;
+      if (onClosed) runWhenClosed(openedWindow, onClosed);
     },
     hide() {
-      shown?.close();
-      shown = null;
+      visibleWindow?.close();
+      visibleWindow = null;
     },
   };
   return { inAppBrowser, browserView };

@@ -5,14 +5,14 @@ type Plugins = Partial<Omit<Bridge, "on" | "whenReady" | "openInSystem">>;
 declare global {
   interface Window {
     /**
-     * The phone shell's plugin objects, one a group of `Bridge` and with its operations. The shell sets `isReady`
-     * and then raises "deviceready" on the document once they can be called.
+     * The phone app's plugins, one for each group of `Bridge`. The phone app sets `isReady` and fires "deviceready" on
+     * the document when they can be called.
      */
     KIV_shell?: Plugins & { isReady?: boolean };
   }
 }
 
-const eventNames: Record<BridgeEvent, string> = {
+const EVENT_NAMES: Record<BridgeEvent, string> = {
   resume: "resume",
   pause: "pause",
   back: "backbutton",
@@ -20,21 +20,23 @@ const eventNames: Record<BridgeEvent, string> = {
   offline: "offline",
 };
 
-/** What holds for a plugin that the shell lacks, where a browser's way would be wrong on a phone. */
-const withoutPlugin: Plugins = {
+/** Used if a plugin is missing and the browser's behavior would be wrong on a phone. */
+const MISSING_PLUGIN_FALLBACKS: Plugins = {
   browserView: {
     isAvailable: async () => false,
     open: () => Promise.reject(new Error("The shell has no browser view")),
     hide() {},
   },
-  // Without pinning the app must not start: health data would travel over an unchecked connection.
+  // Rejects, because the app must not start without pinned certificates. Health data would be unprotected.
   secureHttp: { trustPinnedCertificates: () => Promise.reject(new Error("The shell cannot pin certificates")) },
   wallet: { addPass: () => Promise.reject(new Error("The shell has no wallet")) },
   rating: undefined,
 };
 
-/** What a device answers at once, since nobody is asked for it. Without an answer the app would wait for ever. */
-const answeredAtOnce: { [Group in keyof Plugins]?: (keyof NonNullable<Plugins[Group]>)[] } = {
+/**
+ * Operations that need no user and should respond at once. A plugin that does not respond would block the app forever.
+ */
+const OPERATIONS_WITH_TIMEOUT: { [Group in keyof Plugins]?: (keyof NonNullable<Plugins[Group]>)[] } = {
   apps: ["isInstalled"],
   biometrics: ["availableKind"],
   browserView: ["isAvailable"],
@@ -42,45 +44,49 @@ const answeredAtOnce: { [Group in keyof Plugins]?: (keyof NonNullable<Plugins[Gr
   permissions: ["isLocationOn", "locationStatus"],
   security: ["isRooted"],
 };
-const PATIENCE = 5000;
+const PLUGIN_TIMEOUT_MS = 5000;
 
-/** The plugin itself, except that a silent one counts as broken. */
-function answering(group: string, plugin: unknown): unknown {
-  const prompt: string[] | undefined = (answeredAtOnce as Record<string, string[]>)[group];
-  if (!prompt || !plugin) return plugin;
+/** Returns the plugin with a timeout for these operations. */
+function addTimeouts(group: string, plugin: unknown): unknown {
+  const operationNames: string[] | undefined = (OPERATIONS_WITH_TIMEOUT as Record<string, string[]>)[group];
+  if (!operationNames || !plugin) return plugin;
   return new Proxy(plugin, {
     get(target, name) {
       const operation: unknown = Reflect.get(target, name);
       if (typeof operation !== "function") return operation;
-      if (!prompt.includes(String(name))) return operation.bind(target);
-      return async (...given: unknown[]) => {
-        const silence = new Promise((_, reject) => setTimeout(reject, PATIENCE, new Error(`${group} is silent`)));
-        return Promise.race([operation.apply(target, given), silence]);
+      if (!operationNames.includes(String(name))) return operation.bind(target);
+      return async (...parameters: unknown[]) => {
+        const timeout = new Promise((_, reject) =>
+          setTimeout(reject, PLUGIN_TIMEOUT_MS, new Error(`${group} is silent`)),
+        );
+        return Promise.race([operation.apply(target, parameters), timeout]);
       };
     },
   });
 }
 
-/** Hands every call to the shell's plugins, looked up at the call since the shell adds them while the app loads. */
-export function phoneBridge(browser: Bridge): Bridge {
+/**
+ * Creates the bridge for the phone app. Looks up the plugins on each call, because they may be loaded after the app.
+ */
+export function createPhoneBridge(browser: Bridge): Bridge {
   const ready = new Promise<void>((resolve) => {
     if (window.KIV_shell?.isReady) resolve();
     else document.addEventListener("deviceready", () => resolve(), { once: true });
   });
-  const own: Pick<Bridge, "whenReady" | "on" | "openInSystem"> = {
+  const ownOperations: Pick<Bridge, "whenReady" | "on" | "openInSystem"> = {
     whenReady: () => ready,
     on(event, handler) {
-      document.addEventListener(eventNames[event], handler);
-      return () => document.removeEventListener(eventNames[event], handler);
+      document.addEventListener(EVENT_NAMES[event], handler);
+      return () => document.removeEventListener(EVENT_NAMES[event], handler);
     },
-    openInSystem: (address) => void bridge.inAppBrowser.open(address, "_system"),
+    openInSystem: (url) => void bridge.inAppBrowser.open(url, "_system"),
   };
-  const fixed = { ...browser, ...withoutPlugin, ...own };
-  const bridge: Bridge = new Proxy(fixed, {
+  const fallbacks = { ...browser, ...MISSING_PLUGIN_FALLBACKS, ...ownOperations };
+  const bridge: Bridge = new Proxy(fallbacks, {
     get: (target, name) =>
-      name in own
-        ? Reflect.get(own, name)
-        : (answering(String(name), Reflect.get(window.KIV_shell ?? {}, name)) ?? Reflect.get(target, name)),
+      name in ownOperations
+        ? Reflect.get(ownOperations, name)
+        : (addTimeouts(String(name), Reflect.get(window.KIV_shell ?? {}, name)) ?? Reflect.get(target, name)),
   }) as Bridge;
   return bridge;
 }

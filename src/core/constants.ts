@@ -1,9 +1,9 @@
-import { googleKeys } from "./start/build-settings.ts";
+import { GOOGLE_API_KEYS } from "./start/build-settings.ts";
 
-/** Code of the identity document that each citizen has, such as the Italian tax code. */
-export const NATIONAL_DOCUMENT = 1;
+/** The code of the national identity document, such as the Italian tax code. */
+export const NATIONAL_DOCUMENT_CODE = 1;
 
-/** Codes, kinds and limits that the whole app names instead of writing their values. */
+/** The platform's codes and limits. */
 export const constants = {
   // Search widgets
   WIDGET_TYPOLOGY_ACTIVITY: "TypologyActivity",
@@ -40,7 +40,7 @@ export const constants = {
   KIV_AREAS_REGIONS_PROVINCES: "area_2_1",
   KIV_PRESCRIPTION_CONFIGURATION: "prescription",
 
-  // Request clients
+  // Values of the request parameter `client`
   CLIENT_BROWSER_DESKTOP: "desktop",
   CLIENT_BROWSER_MOBILE: "mobile",
   CLIENT_APP_MOBILE: "app",
@@ -62,12 +62,12 @@ export const constants = {
   RES_SUBMITTED_REFUND: 4,
   RES_AUTHORIZED: 5,
 
-  // Origins
+  // Where an appointment was booked
   FROM_BACKOFFICE: 2,
   FROM_KIV: 3,
   FROM_APP: 12,
 
-  // Payment and password timing
+  // Payment time limit
   PAYMENT_MAX_MINUTES_TIMEOUT: 20,
 
   // Payment methods
@@ -86,7 +86,7 @@ export const constants = {
   PAYMENT_METHOD_GETNET: "getnet",
   PAYMENT_METHOD_PPPLUS: "ppplus",
 
-  // Payment items
+  // Payment: what is paid for, whether it is required, and offline payment methods
   PAYMENT_RESERVATION: "reservation",
   PAYMENT_DOCUMENT: "document",
   PAYMENT_COMPULSORY: 2,
@@ -97,13 +97,13 @@ export const constants = {
   KIV_PAYMENT_MODE_OFFLINE_CASH: 5,
   KIV_PAYMENT_MODE_OFFLINE_OTHER: 6,
 
-  // Patient matching
+  // How well a new patient matches an existing record
   STRONG_MATCHING: "s",
   CONTACT_MATCHING: "c",
   WEAK_MATCHING: "w",
   UNIQUE_MATCHING: "q",
 
-  // Profiles (`is_admin`); a reseller has an administrator's rights
+  // User profiles (`is_admin`); a reseller has the same number as `ADMIN`
   EXTERNAL_USER: 0,
   ADMIN: 1,
   SUPER_ADMIN: 2,
@@ -146,7 +146,7 @@ export const constants = {
   APP_STORE_URL: "itms-apps://itunes.apple.com/apps/",
   GOOGLE_PLAY_STORE_URL: "https://play.google.com/store/apps/",
 
-  // Texts and lengths
+  // Separator in descriptions, and the seconds for which a merger of two accounts can be undone
   DESCRIPTION_SEPARATOR: "#####",
   REVERT_HOT_FUSION_USER_CREATION_INTERVAL: 86400,
 
@@ -172,7 +172,7 @@ export const constants = {
   APP_EVENT_GOOGLE_ANALYTICS_EVENT_SENDING: 10,
   APP_EVENT_GOOGLE_ANALYTICS_EVENT_SENT: 11,
 
-  // Health record
+  // Health record: seconds for which a document counts as new, and document types
   NEW_DOCUMENT_DOSSIER_THRESHOLD: 604800,
   DOCUMENT_GENERIC: 3,
 
@@ -181,7 +181,7 @@ export const constants = {
   TALK_DOCTOR_STATUS_MESSAGE_LOADING: 1,
   TALK_DOCTOR_STATUS_MESSAGE_ERROR: 2,
 
-  // Map
+  // Milliseconds until a change has reached all servers of the clinic's own system
   CLUSTER_MAX_DELAY: 2000,
 
   // Access tokens
@@ -204,10 +204,10 @@ export const constants = {
   ACTIVITY_REMOTE_BASE: 1,
   ACTIVITY_REMOTE_MEETING: 2,
 
-  // Account origins
+  // Who has reset the password
   RESET_PASSWORD_FROM_BACKOFFICE: 1,
 
-  // Check-in code kinds
+  // Kinds of check-in codes
   CHECKIN_QR: 0,
   CHECKIN_BARCODE: 1,
   CHECKIN_NUMERIC: 2,
@@ -218,16 +218,16 @@ export const constants = {
   DEFERRED_CANCEL: 2,
   RESERVATION_NOT_DEFERRED: 0,
 
-  // Token-login modes
+  // Values of `auth_mode`: how a link has signed the user in
   AUTH_MODE_KEZ111: "from_kez111",
   AUTH_MODE_FROM_PAYMENT: "from_payment",
 
-  // Reservation notes
+  // Who has written a note about an appointment
   NOTE_OWNER_RESOURCE: 0,
   NOTE_OWNER_OPERATOR: 1,
   NOTE_OWNER_PATIENT: 2,
 
-  // Rejection of a request that the offline phone app did not send: the person knows already, the caller goes no further
+  // Rejection of requests that an offline phone app did not send. The user has already been notified.
   AJAX_OFFLINE_REJECT: "AJAX_OFFLINE_REJECT",
 
   // Sessions and codes (seconds)
@@ -239,7 +239,7 @@ export const constants = {
   KIV_LOCATION_LAUNCHER: "launcher",
   KIV_LOCATION_STANDALONE: "standalone",
 
-  ...googleKeys,
+  ...GOOGLE_API_KEYS,
 
   // Document upload modes
   KIV_UPLOAD_DOCUMENT_ONLINE_MODE: "online",

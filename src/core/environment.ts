@@ -1,7 +1,7 @@
-import { requireApp } from "./app-argument.ts";
 import type { Kiv } from "./kiv.ts";
+import { requireApp } from "./require-app.ts";
 
-/** The spelling is the platform's; hosting pages compare with it. */
+/** Misspelt by the platform. Pages around the app compare with this value. */
 export const DEVELOPMENT = "developement";
 export const PRODUCTION = "production";
 

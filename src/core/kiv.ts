@@ -1,16 +1,15 @@
 import type { Bridge } from "../bridge/bridge.ts";
 import type { User, UserFields } from "../records/user.ts";
-import { createEvents, type Events, Handlers, type Region, type SubApp, type View } from "../screen/index.ts";
+import { createEvents, type Events, HandlerRegistry, type Region, type SubApp, type View } from "../screen/index.ts";
 import type { Utilities } from "../services/index.ts";
 import type { CommonViews } from "../shell/common-views.ts";
-import type { TemplateModule } from "../shell/page-helpers.ts";
-import type { AccessorMembers } from "./accessors.ts";
+import type { TemplateModule } from "../shell/template-module.ts";
 import type { ConfigModel } from "./config/config.ts";
 import type { Constants } from "./constants.ts";
 import type { CheckinMembers } from "./device/checkin.ts";
 import type { DeviceModule, RatingMembers } from "./device/device.ts";
-import type { SharedValues } from "./memory/remembered.ts";
 import type { SessionStorage, StorageModel } from "./memory/storage.ts";
+import type { SharedValues } from "./memory/stored-values.ts";
 import type { WindowStore } from "./memory/window-store.ts";
 import type { GuardMembers } from "./navigation/guard.ts";
 import type { LinkRules } from "./navigation/link-rules.ts";
@@ -22,20 +21,21 @@ import type { ParentFrameMembers } from "./navigation/parent-frame.ts";
 import type { CommonViewModule, ShortcutMembers } from "./navigation/shortcuts.ts";
 import type { AlertOptions, DialogOptions } from "./page/commands.ts";
 import type { DOMModule } from "./page/dom.ts";
-import type { PageRegion, Reading } from "./page/readings.ts";
+import type { PageRegion, Refresh } from "./page/page-refresh.ts";
 import type { WidgetMembers } from "./page/widgets.ts";
-import type { AnswerCheckMembers } from "./requests/answer-check.ts";
 import type { RequestMembers, RequestUtilities } from "./requests/requests.ts";
 import type { ResponseCacheMembers } from "./requests/response-cache.ts";
+import type { ResponseCheckMembers } from "./requests/response-check.ts";
 import type { LoginModule } from "./session/login.ts";
 import type { SessionMembers } from "./session/sessions.ts";
-import type { BackgroundModule } from "./start/background.ts";
+import type { BackgroundModule } from "./start/background-refresh.ts";
 import type { StartMembers } from "./start/start.ts";
+import type { AccessorMembers } from "./user-accessors.ts";
 
-/** The person who is signed in. */
+/** The user who is signed in. */
 export type { User, UserFields };
 
-/** App-wide commands. Pages add theirs by declaring this interface again for this module. */
+/** App-wide commands. Pages add their own by declaring this interface again. */
 export interface Commands {
   "KIV:alert": (options?: AlertOptions) => void;
   "KIV:alert:danger": (options?: AlertOptions) => void;
@@ -48,24 +48,24 @@ export interface Commands {
   "KIV:contactus:show": () => void;
 }
 
-/** Requests answered by the record modules, which add their names here. */
+/** Requests to the record modules, which add their names here. */
 // biome-ignore lint/suspicious/noEmptyInterface: filled by the modules that answer
 export interface Requests {}
 
-/** Events of the application object with their arguments; pages add theirs. */
+/** Events of the application object with their arguments. Pages add their own by declaring this interface again. */
 export interface AppEvents {
   start: [];
   "subapp:start": [page: string];
   "subapp:stop": [page: string];
-  /** A route is about to show its page, or another state of the one that stands. */
+  /** A route is about to show its page, or another state of the current page. */
   "route:action": [];
   "search:change": [...unknown[]];
   "search:reset": [...unknown[]];
   "header:show": [disabled?: boolean];
   "footer:show": [];
   /**
-   * `false` takes the page's back action away, `true` puts the given one on the header's stack. With a `text` the header
-   * says that in place of the page's `backTitle`.
+   * `false` removes the page's back action, `true` adds the given one to the header's stack. `text` replaces the page's
+   * `backTitle` in the header.
    */
   showBack: [show: boolean, action?: (...args: unknown[]) => void, context?: unknown, text?: string];
   popCallback: [];
@@ -75,36 +75,36 @@ export interface AppEvents {
   clearUnreadNotifications: [];
   /** A page change has begun. */
   "page:opening": [];
-  /** The platform has answered again after a call had failed. */
+  /** The platform responds again after a failed request. */
   "platform:back": [];
 }
 
 export interface VentEvents {
   "session:set": [];
-  /** Raised before a sign-out asks about unfinished work, so that pages can save what stands there. */
+  /** The user wants to sign out, and the app is about to ask about unsaved work. Pages save their forms now. */
   "signout:asked": [];
   /**
-   * Raised before the user's data are put away, so that pages can save what stands there. `isAwaited`: the clinic has ended
-   * the session, and the user may come back.
+   * Fired before the user's data are removed, so that pages can save their state. `isExpired`: the clinic has ended the
+   * session, and the user may return.
    */
   "session:ending": [isAwaited: boolean];
-  /** They have gone. */
+  /** The user's data have been removed. */
   "session:reset": [];
   "view:mobile": [];
   "view:desktop": [];
 }
 
-/** A visit that staff begin. */
-export interface VisitBeginning {
-  /** Nobody yet where they are chosen later. */
+/** A booking that staff begin. */
+export interface BookingStart {
+  /** Empty if the patient is chosen later. */
   patient?: unknown;
-  /** With this visit staff go on to their next caller. */
-  isNextCaller?: boolean;
+  /** The booking is for the next caller. */
+  isForNextCaller?: boolean;
   /** An earlier phone call, with which staff go on. */
   call?: string | undefined;
 }
 
-/** A sign-on session or a page that a deep link or the page query asked for, until it is carried out. */
+/** A link into the app that was not handled yet: the session of an external sign-in, or a page to open. */
 export interface PendingLink {
   doLoginForSchemaUrl?: boolean;
   sessionid?: string;
@@ -125,13 +125,13 @@ export interface Regions {
   mainTransitionRegion: PageRegion;
   footerRegion: Region;
   loadingRegion: Region;
-  alertRegion: Region & { closeAlert(): void; readonly isGoing: boolean };
+  alertRegion: Region & { closeAlert(): void; readonly isFadingOut: boolean };
   permanentAlert: Region;
   bannerRegion: Region;
   dialogRegion: Region;
 }
 
-/** What the application object holds by itself. */
+/** The properties of the application object itself. */
 export interface AppMembers extends Regions {
   config: ConfigModel;
   pages: PageTable;
@@ -139,54 +139,60 @@ export interface AppMembers extends Regions {
   environment: string;
   querystring: Record<string, string>;
   queryStringSchemaUrl: PendingLink;
-  /** Despite its name the browser's session store: it belongs to this window. `permanentLocalStorage` is the lasting one. */
+  /** The session storage of this window, despite its name. `permanentLocalStorage` is the local storage. */
   localStorage: WindowStore;
-  /** Of the session: all windows share it, unless a link of the clinic's has opened one for this window alone. */
+  /**
+   * The values of the session, which all windows share. If a link has opened this window's session, it has its own
+   * store.
+   */
   permanentLocalStorage: StorageModel<SharedValues>;
-  /** Only where a link of the clinic's has signed somebody in, for this window alone; the others go on sharing that store. */
+  /** Only set if a link has opened this window's session. Contains the store that the other windows share. */
   linkSession?: { browserStore: StorageModel<SharedValues> } | undefined;
   linkRules?: LinkRules;
   SessionStorage: SessionStorage;
   state: { loggedUser: User; networkReachability: boolean };
   bridge: Bridge;
-  /** The page's chores: loading masks, errors beside fields, scrolling, and what the menu shows. */
+  /** Helpers for the page: loading masks, errors of fields, scrolling, and the visibility of menu items. */
   TM: TemplateModule;
   templateModule: TemplateModule;
-  /** The phone: its data, messages that wake the app, the banner for the check-in, the panel with contacts. */
+  /** The phone app: device data, push notifications, the check-in banner and the contact panel. */
   MAM: DeviceModule;
-  /** Fetches in the background what has to stay fresh while the app is open. */
+  /** Refreshes cached data in the background. */
   BCKGM: BackgroundModule;
-  /** The shared helpers in one record, complete soon after the first page. Pages import them by name. */
+  /**
+   * The shared helper functions as one object, for scripts of clinics. It is complete some seconds after the first
+   * page. Pages import the functions instead.
+   */
   Utilities: Partial<Utilities> & RequestUtilities;
-  /** Signs people in and out. */
+  /** The sign-in and sign-out. */
   LM: LoginModule;
   loginModule: LoginModule;
-  /** Opens the page that a clicked element names. */
+  /** Opens the page to which a clicked element links. */
   CVM: CommonViewModule;
   commonViewModule: CommonViewModule;
-  /** What is added to the document: frames, scripts and styles, suggestions of addresses; and new windows. */
+  /** Inserts frames, scripts, styles and address suggestions into the document, and opens new windows. */
   DM: DOMModule;
   DOMModule: DOMModule;
   Common: { Views: CommonViews };
   isMaintenanceMode: boolean;
   currentApp: SubApp | undefined;
   /**
-   * There as soon as the code of the staff's pages is (`src/staff/calls.ts`). Changes nothing yet: what it answers is for the
-   * moment in which the page opens.
+   * Prepares a booking by staff. Returns a function that applies the changes when the page opens. Undefined until the
+   * code of the staff's pages is loaded (`src/staff/phone-calls.ts`).
    */
-  beginVisit?: (visit: VisitBeginning) => (() => void) | undefined;
-  /** Those of the page's parts, and of what belongs to no page. */
-  readings: Set<Reading>;
+  prepareBooking?: (bookingStart: BookingStart) => (() => void) | undefined;
+  /** The refresh functions of the current page's parts, and of parts that belong to no page. */
+  partRefreshes: Set<Refresh>;
 
-  commands: Handlers<Commands>;
-  execute: Handlers<Commands>["execute"];
-  reqres: Handlers<Requests>;
-  request: Handlers<Requests>["execute"];
+  commands: HandlerRegistry<Commands>;
+  execute: HandlerRegistry<Commands>["execute"];
+  reqres: HandlerRegistry<Requests>;
+  request: HandlerRegistry<Requests>["execute"];
   vent: Events<VentEvents>;
 
-  /** Runs once when the application starts, or at once when it has started. */
+  /** Runs the action when the app starts, or at once if it has already started. */
   addInitializer(action: () => void): void;
-  /** Makes a page known under its module name. */
+  /** Registers a page under its module name. */
   registerSubApp(app: SubApp): SubApp;
   getSubApp(name: string): SubApp | undefined;
   start(): void;
@@ -195,7 +201,7 @@ export interface AppMembers extends Regions {
 export type Kiv = Events<AppEvents> &
   AppMembers &
   AccessorMembers &
-  AnswerCheckMembers &
+  ResponseCheckMembers &
   CheckinMembers &
   GuardMembers &
   NavigationMembers &
@@ -210,13 +216,13 @@ export type Kiv = Events<AppEvents> &
   StartMembers &
   WidgetMembers;
 
-/** The bare application object: its buses, initializers and sub-applications. `assembleKiv` adds the rest. */
+/** Creates an application object with only its events, initializers and sub-applications. `createKiv` adds the rest. */
 export function createApplication(): Kiv {
-  const commands = new Handlers<Commands>();
-  const reqres = new Handlers<Requests>();
+  const commands = new HandlerRegistry<Commands>();
+  const reqres = new HandlerRegistry<Requests>();
   const subApps = new Map<string, SubApp>();
-  const waiting: (() => void)[] = [];
-  let started = false;
+  const pendingInitializers: (() => void)[] = [];
+  let hasStarted = false;
 
   const KIV = Object.assign(createEvents<AppEvents>(), {
     commands,
@@ -227,10 +233,10 @@ export function createApplication(): Kiv {
     querystring: {},
     queryStringSchemaUrl: {},
     isMaintenanceMode: false,
-    readings: new Set(),
+    partRefreshes: new Set(),
     addInitializer(action: () => void) {
-      if (started) action();
-      else waiting.push(action);
+      if (hasStarted) action();
+      else pendingInitializers.push(action);
     },
     registerSubApp(app: SubApp) {
       subApps.set(app.name, app);
@@ -238,8 +244,8 @@ export function createApplication(): Kiv {
     },
     getSubApp: (name: string) => subApps.get(name),
     start() {
-      started = true;
-      for (const action of waiting.splice(0)) action();
+      hasStarted = true;
+      for (const action of pendingInitializers.splice(0)) action();
       KIV.trigger("start");
     },
   });

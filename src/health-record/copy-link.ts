@@ -1,5 +1,5 @@
-import { t } from "../phrases/translator.ts";
+import { t } from "../translations/translator.ts";
 import { copyText } from "../utilities/copy-text.ts";
 
-/** Answers whether the browser has taken it. */
+/** Returns whether the browser has copied the link. */
 export const copyLink = (link: string): Promise<boolean> => copyText(link, t("Dossier Document Copy Link"));

@@ -1,16 +1,16 @@
-import type { Id } from "../core/envelope.ts";
 import { isTimestampBeforeNow } from "../core/formats/date-helpers.ts";
 import type { Kiv } from "../core/kiv.ts";
-import { leaveTo } from "../core/navigation/leave-page.ts";
-import { awaitOutcome } from "../core/page/outcome.ts";
+import { openUrl } from "../core/navigation/leave-page.ts";
+import { createRequestContext } from "../core/page/request-context.ts";
+import type { Id } from "../core/platform-data.ts";
 import { type AccessToken, TokenService } from "../core/requests/token-service.ts";
-import { t } from "../phrases/translator.ts";
-import { openWhenFound } from "../services/late-window.ts";
-import { coverPage } from "../shell/cover-page.ts";
+import { openUrlWhenReady } from "../services/open-url-when-ready.ts";
+import { runWithLoadingMask } from "../shell/run-with-loading-mask.ts";
+import { t } from "../translations/translator.ts";
 import { isMobileApp } from "../utilities/browser.ts";
 import { encodeFormData } from "../utilities/query.ts";
 
-/** A token opens one document only, so it is kept with the id of that one. */
+/** A token with the id of its document, because it opens only that one. */
 export interface DocumentToken extends AccessToken {
   downloadid: Id;
 }
@@ -18,22 +18,24 @@ export interface DocumentToken extends AccessToken {
 type DownloadQuery = Record<string, unknown>;
 
 const address = (KIV: Kiv, accessPoint: "download_document" | "download_file", query: DownloadQuery): string => {
-  const standard = { dbName: KIV.getDbName(), mobile: KIV.config.isMobile() ? 1 : 0 };
-  return `${KIV.config.getAccessPointConfig("token")?.[accessPoint]}&${encodeFormData({ ...standard, ...query })}`;
+  const commonQuery = { dbName: KIV.getDbName(), mobile: KIV.config.isMobile() ? 1 : 0 };
+  return `${KIV.config.getAccessPointConfig("token")?.[accessPoint]}&${encodeFormData({ ...commonQuery, ...query })}`;
 };
 
-/** A file may have to come from the clinic's own system first. */
-const PATIENCE = 60_000;
+/** The timeout is long, because the file may have to be loaded from the clinic's own system first. */
+const CHECK_TIMEOUT_MS = 60_000;
 
-/** Asked before the app gives way to a file's address, where a refusal is a bare page without a way back. */
-async function canBeFetched(url: string): Promise<boolean> {
+/**
+ * Checks the file before its URL replaces the app. Otherwise an error would show an empty page without a back button.
+ */
+async function isFileAvailable(url: string): Promise<boolean> {
   const request = new AbortController();
-  const timer = setTimeout(() => request.abort(), PATIENCE);
+  const timer = setTimeout(() => request.abort(), CHECK_TIMEOUT_MS);
   try {
-    const answer = await fetch(`${url}&readonly=1`, { headers: { Range: "bytes=0-0" }, signal: request.signal });
-    return answer.ok;
+    const response = await fetch(`${url}&readonly=1`, { headers: { Range: "bytes=0-0" }, signal: request.signal });
+    return response.ok;
   } catch {
-    // A platform elsewhere may not let scripts read its files.
+    // Servers on another domain may not allow this check, so the file counts as available there.
     return new URL(url, window.location.href).origin !== window.location.origin;
   } finally {
     clearTimeout(timer);
@@ -41,9 +43,9 @@ async function canBeFetched(url: string): Promise<boolean> {
   }
 }
 
-/** The ways to a document's content, which need no session: each address carries a token. */
+/** URLs of documents. They contain a token, so they need no session. */
 export const DocumentLinks = {
-  /** Rejects when the platform gives none; the page then offers another try. */
+  /** Rejects if the platform gives no token. The page then offers a retry. */
   async getDocumentToken(KIV: Kiv, downloadid: Id, force = false): Promise<DocumentToken> {
     const { GET_TOKEN_ENTITY_DOWNLOAD, GET_TOKEN_DOWNLOAD_YOUR_DOCUMENT } = KIV.constants;
     const token = await TokenService(
@@ -56,19 +58,19 @@ export const DocumentLinks = {
     return { ...token, downloadid };
   },
 
-  /** Of the patient's own documents, and of relatives'. */
+  /** For documents of the patient and of family members. */
   getDocumentDownloadUrl: (KIV: Kiv, query: DownloadQuery): string => address(KIV, "download_document", query),
-  /** Of a document that somebody has shared. */
+  /** For documents that somebody else has shared. */
   getFileDownloadUrl: (KIV: Kiv, query: DownloadQuery): string => address(KIV, "download_file", query),
 
-  /** Stays in the app, and says so, where the file cannot be had. */
+  /** Opens the file, or shows an error if it is not available. */
   async openDownloadUrl(KIV: Kiv, url: string): Promise<void> {
-    const opensElsewhere = isMobileApp() || (KIV.config.isInIFrame() && KIV.config.isMobile());
-    const outcome = awaitOutcome(KIV, { about: "" });
-    const find = async () => ((await coverPage(KIV, () => canBeFetched(url))) ? url : undefined);
-    const isThere = await (opensElsewhere ? openWhenFound(KIV, find) : find());
-    if (!isThere) outcome.tell({ type: "danger", msg: t("Dossier File Missing") });
-    else if (!opensElsewhere) leaveTo(url);
+    const opensInNewWindow = isMobileApp() || (KIV.config.isInIFrame() && KIV.config.isMobile());
+    const requestContext = createRequestContext(KIV, { subjectName: "" });
+    const getAvailableUrl = async () => ((await runWithLoadingMask(KIV, () => isFileAvailable(url))) ? url : undefined);
+    const isAvailable = await (opensInNewWindow ? openUrlWhenReady(KIV, getAvailableUrl) : getAvailableUrl());
+    if (!isAvailable) requestContext.notify({ type: "danger", msg: t("Dossier File Missing") });
+    else if (!opensInNewWindow) openUrl(url);
   },
 
   openExternalUrl(_KIV: Kiv, url: string): void {

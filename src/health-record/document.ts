@@ -1,37 +1,37 @@
-import type { Flag, Id } from "../core/envelope.ts";
 import { humanDateToDateObj } from "../core/formats/human-dates.ts";
 import { isFree } from "../core/formats/money.ts";
 import type { Kiv } from "../core/kiv.ts";
-import { t } from "../phrases/translator.ts";
-import { isPaymentMade, isPaymentReturned, isPaymentTaken } from "../records/reservation-status.ts";
+import type { Flag, Id } from "../core/platform-data.ts";
+import { isPaymentRefunded, isPaymentSubmitted, isPaymentTaken } from "../records/reservation-status.ts";
+import { t } from "../translations/translator.ts";
 import { getTimestamp } from "../utilities/clock.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { DOCUMENT_EXPIRED_TYPE, DOCUMENT_NOT_DOWNLOADABLE_TYPE, DOCUMENT_OPENABLE_TYPE } from "./constants.ts";
 
-/** A document as the platform sends it, in an episode's `downloads` or by itself. */
+/** A document as the platform sends it, alone or in an episode's `downloads`. */
 export interface DossierDocumentFields {
   downloadid: Id;
   episodeid?: Id;
-  /** A file type such as "pdf", or a content type. */
+  /** A file type such as "pdf", or a MIME type. */
   type?: string;
   filename?: string;
-  /** Empty while the clinic's own system still has the content. Only tested, never opened. */
+  /** Empty as long as the file is only in the clinic's own system. Only used to check that, never opened. */
   url?: string | null;
   /** 0 medical report, 1 invoice, 2 diagnostic image, 3 generic, 4 prescription. */
   category?: string | number;
-  /** Phrase key: the document's title. */
+  /** Translation key of the document's title. */
   category_description?: string;
   description?: { title?: string; notes?: string } | null;
-  /** Days in the clinic's format. */
+  /** Dates in the clinic's format. */
   created?: string;
   date?: string | null;
-  /** How often it was downloaded; "0" is never. */
+  /** Number of downloads. "0": never downloaded. */
   downloads?: string | number;
   expired?: Flag;
   is_downloadable?: Flag;
-  /** The clinic makes it when it is asked for. */
+  /** The clinic creates the document on request. */
   ondemand?: Flag;
-  /** When it was asked for. */
+  /** When the patient has asked the clinic to create the document. */
   demanded?: string | null;
   max_processing_hours?: number | string;
   payment_required?: number | string;
@@ -40,26 +40,26 @@ export interface DossierDocumentFields {
   payment_info?: string | null;
 }
 
-/** What the patient knows a document by. */
-export const aboutDocument = ({ description, category_description }: DossierDocumentFields): string =>
+/** The name that patients see. */
+export const getDocumentName = ({ description, category_description }: DossierDocumentFields): string =>
   description?.title || t(category_description || "KIV Generic Document");
 
-/** For an episode without a name of its own. */
-export const firstDocumentName = ([first]: DossierDocumentFields[] = []): string =>
-  first ? aboutDocument(first) : t("KIV Generic Document");
+/** Used as the name of an episode that has none. */
+export const getFirstDocumentName = ([firstDocument]: DossierDocumentFields[] = []): string =>
+  firstDocument ? getDocumentName(firstDocument) : t("KIV Generic Document");
 
-/** What happened to the money: it is the clinic's, on its way there, or still to be paid. */
-export type DocumentPayment = "paid" | "submitted" | "due" | "none";
+/** Whether the clinic has received the payment, it was submitted, or it is still due. */
+export type DocumentPaymentStatus = "paid" | "submitted" | "due" | "none";
 
-export function getDocumentPayment(document: DossierDocumentFields): DocumentPayment {
+export function getDocumentPaymentStatus(document: DossierDocumentFields): DocumentPaymentStatus {
   if (!(Number(document.payment_required) > 0) || isFree(document.price)) return "none";
   if (isPaymentTaken(document)) return "paid";
-  // What was given back can be paid again, unless the clinic has left the document to the patient.
-  if (isPaymentReturned(document) && !empty(document.is_downloadable)) return "none";
-  return isPaymentMade(document) ? "submitted" : "due";
+  // After a refund the document can be paid again, unless it is still available to the patient.
+  if (isPaymentRefunded(document) && !empty(document.is_downloadable)) return "none";
+  return isPaymentSubmitted(document) ? "submitted" : "due";
 }
 
-/** By the day on which the clinic released it: a document stays new for a week. */
+/** Whether the clinic has released the document within the last week. */
 export function isRecentDocument(KIV: Kiv, { created }: Pick<DossierDocumentFields, "created">): boolean {
   if (empty(created)) return false;
   const day = humanDateToDateObj(KIV, created).getTime() / 1000;
@@ -72,12 +72,12 @@ export const isNewDossierDocument = (KIV: Kiv, document: DossierDocumentFields):
 export const hasNewDossierDocuments = (KIV: Kiv, { downloads }: { downloads?: DossierDocumentFields[] }): boolean =>
   (downloads ?? []).some((document) => String(document.downloads) === "0" && isRecentDocument(KIV, document));
 
-/** A missing flag counts as set, so that a document is never locked by an answer that says nothing. */
-const isSet = (value: unknown) => Number.parseInt(String(value), 10) !== 0;
+/** True if the value is missing, so that an incomplete response does not lock a document. */
+const isEnabledOrMissing = (value: unknown) => Number.parseInt(String(value), 10) !== 0;
 
 export function getDocumentAvailability(document: DossierDocumentFields) {
   if (!empty(document.expired)) return DOCUMENT_EXPIRED_TYPE;
-  return isSet(document.is_downloadable) || isSet(document.ondemand)
+  return isEnabledOrMissing(document.is_downloadable) || isEnabledOrMissing(document.ondemand)
     ? DOCUMENT_OPENABLE_TYPE
     : DOCUMENT_NOT_DOWNLOADABLE_TYPE;
 }
@@ -87,8 +87,8 @@ export interface DocumentOpenMode {
   download: boolean;
 }
 
-const ONLY_OPENED = ["pdf", "application/pdf", "ext_viewer", "dcm"];
-const ONLY_SAVED = [
+const OPEN_ONLY_TYPES = ["pdf", "application/pdf", "ext_viewer", "dcm"];
+const DOWNLOAD_ONLY_TYPES = [
   "ps",
   "application/postscript",
   "p7m",
@@ -102,19 +102,19 @@ const ONLY_SAVED = [
 ];
 
 export function getDocumentOpenMode(KIV: Kiv, type = ""): DocumentOpenMode {
-  // Another window, and what is saved, would stay there for the next person.
-  if (KIV.isKioskKiv()) return { open: isShownInApp({ type }), download: false };
+  // On a kiosk nothing opens in another window or is downloaded, because the next person could see it.
+  if (KIV.isKioskKiv()) return { open: canShowDocumentInApp({ type }), download: false };
   const name = type.toLowerCase();
-  if (ONLY_OPENED.includes(name)) return { open: true, download: false };
-  if (ONLY_SAVED.includes(name)) return { open: false, download: true };
+  if (OPEN_ONLY_TYPES.includes(name)) return { open: true, download: false };
+  if (DOWNLOAD_ONLY_TYPES.includes(name)) return { open: false, download: true };
   return { open: true, download: KIV.config.isSettingOn("enableDownloadDocumentButton") };
 }
 
 const isPdf = ({ type = "" }: Pick<DossierDocumentFields, "type">): boolean =>
   ["pdf", "application/pdf"].includes(type.toLowerCase());
 
-/** File types that every browser can draw; a scan as TIFF is none of them. */
-export const isPicture = (type = ""): boolean => /^(image\/)?(jpe?g|png|gif|bmp|webp)$/i.test(type);
+/** Whether all browsers can show this type of image. TIFF is not supported everywhere. */
+export const isImageType = (type = ""): boolean => /^(image\/)?(jpe?g|png|gif|bmp|webp)$/i.test(type);
 
-export const isShownInApp = (document: Pick<DossierDocumentFields, "type">): boolean =>
-  isPdf(document) || isPicture(document.type);
+export const canShowDocumentInApp = (document: Pick<DossierDocumentFields, "type">): boolean =>
+  isPdf(document) || isImageType(document.type);

@@ -5,11 +5,11 @@ import {
   type DossierDocumentFields,
   getDocumentAvailability,
   getDocumentOpenMode,
-  getDocumentPayment,
+  getDocumentPaymentStatus,
   isNewDossierDocument,
 } from "./document.ts";
 import { DocumentLinks } from "./document-links.ts";
-import { groupEpisodesByYear, readTag, splitTags } from "./episode.ts";
+import { groupEpisodesByYear, parseTag, splitTags } from "./episode.ts";
 import { isShareActive } from "./sharing.ts";
 
 let isMobile = false;
@@ -32,7 +32,7 @@ it.each<[Partial<DossierDocumentFields>, string]>([
   [{ expired: false, is_downloadable: 0, ondemand: 0 }, "NOT_DOWNLOADABLE"],
   [{ expired: 1, is_downloadable: 1 }, "EXPIRED"],
   [{ expired: true }, "EXPIRED"],
-])("tells what can be done with %o", (fields, availability) => {
+])("returns whether a document can be opened: %o", (fields, availability) => {
   expect(getDocumentAvailability({ downloadid: 1, ...fields })).toBe(`DOCUMENT_${availability}_TYPE`);
 });
 
@@ -42,22 +42,24 @@ it.each([
   ["tiff", { open: true, download: true }, { open: false, download: false }],
   ["dcm", { open: true, download: false }, { open: false, download: false }],
   ["docx", { open: false, download: true }, { open: false, download: false }],
-])("opens and saves %s, and leaves nothing of it on a kiosk", (type, own, atKiosk) => {
-  const offered = (kiosk: string | false) => {
+])("opens or downloads %s, but downloads nothing on a kiosk", (type, usualMode, kioskMode) => {
+  const getOpenMode = (kiosk: string | false) => {
     const clinic = { config: { getInstanceConfig: () => 1 }, isKioskKiv: () => kiosk };
     return getDocumentOpenMode(fakeKiv(clinic), type);
   };
-  expect([offered(false), offered("7")]).toEqual([own, atKiosk]);
+  expect([getOpenMode(false), getOpenMode("7")]).toEqual([usualMode, kioskMode]);
 });
 
-it("offers nothing for payment twice", () => {
-  const bill = { downloadid: 1, payment_required: 1, price: "9.50" };
-  const statuses = [null, 0, 1, "2", 3, 5].map((payment_status) => getDocumentPayment({ ...bill, payment_status }));
+it("does not offer a document for payment twice", () => {
+  const unpaidInvoice = { downloadid: 1, payment_required: 1, price: "9.50" };
+  const statuses = [null, 0, 1, "2", 3, 5].map((payment_status) =>
+    getDocumentPaymentStatus({ ...unpaidInvoice, payment_status }),
+  );
   expect(statuses).toEqual(["due", "due", "submitted", "paid", "due", "paid"]);
-  expect(getDocumentPayment({ ...bill, price: "" })).toBe("none");
+  expect(getDocumentPaymentStatus({ ...unpaidInvoice, price: "" })).toBe("none");
 });
 
-it("marks what has never been downloaded as new for a week", () => {
+it("marks documents as new for a week, unless they were downloaded", () => {
   const isNew = (fields: Partial<DossierDocumentFields>) =>
     isNewDossierDocument(KIV, { downloadid: 1, downloads: "0", created: "04/02/2026", ...fields });
   expect(
@@ -72,7 +74,7 @@ it("marks what has never been downloaded as new for a week", () => {
   ).toEqual([true, false, false, false, true, false]);
 });
 
-it("lists episodes by year, newest first, and loses none without a date", () => {
+it("groups episodes by year, the newest first, and those without a date last", () => {
   const episode = (episodeid: string, start?: string) => ({ episodeid, start });
   const list = [
     episode("a", "01/03/2021"),
@@ -92,13 +94,13 @@ it("lists episodes by year, newest first, and loses none without a date", () => 
   ]);
 });
 
-it("reads tags with and without a picture", () => {
+it("parses tags with and without an image", () => {
   expect(splitTags(" Heart, Blood test__/img/a__b.png,,")).toEqual(["Heart", "Blood test__/img/a__b.png"]);
   expect(splitTags(null)).toEqual([]);
-  expect(readTag("Blood test__/img/a__b.png")).toEqual({ label: "Blood test", image: "/img/a__b.png" });
+  expect(parseTag("Blood test__/img/a__b.png")).toEqual({ label: "Blood test", image: "/img/a__b.png" });
 });
 
-it("closes a share once it is used up or its time is over", () => {
+it("closes a share after it was used or has expired", () => {
   const now = Date.now() / 1000;
   const shares = [
     {},
@@ -111,7 +113,7 @@ it("closes a share once it is used up or its time is over", () => {
   expect(shares.map(isShareActive)).toEqual([true, true, false, true, false, false]);
 });
 
-it("addresses a document's content, and a caller's own values take the place of the usual ones", async () => {
+it("builds the URL of a document, and lets the caller override default parameters", async () => {
   const query = (record: Record<string, unknown>) =>
     DocumentLinks.getDocumentDownloadUrl(KIV, record).split("fn=document&")[1];
   expect(query({ readonly: 1, token: "a/b" })).toBe("dbName=clinic&mobile=0&readonly=1&token=a%2Fb");
@@ -121,5 +123,6 @@ it("addresses a document's content, and a caller's own values take the place of 
   );
   const now = Math.floor(Date.now() / 1000);
   await expect(DocumentLinks.checkTokenNotExpired(now - 1)).rejects.toBeUndefined();
-  for (const fresh of [now, String(now), undefined, "", "word"]) await DocumentLinks.checkTokenNotExpired(fresh);
+  for (const validExpiration of [now, String(now), undefined, "", "word"])
+    await DocumentLinks.checkTokenNotExpired(validExpiration);
 });

@@ -1,10 +1,10 @@
-import type { Id } from "../core/envelope.ts";
 import { humanDateToDateObj } from "../core/formats/human-dates.ts";
 import type { Kiv } from "../core/kiv.ts";
+import type { Id } from "../core/platform-data.ts";
 import { empty } from "../utilities/emptiness.ts";
 import type { DossierDocumentFields } from "./document.ts";
 
-/** An episode as the platform sends it; dates are days in the clinic's format. */
+/** An episode as the platform sends it. Dates are in the clinic's format. */
 export interface EpisodeFields {
   episodeid: Id;
   start?: string;
@@ -15,9 +15,9 @@ export interface EpisodeFields {
   created?: string;
   /** 0 appointment, 1 result, 2 result of another kind, 3 clinic, 4 e-mail, 5 video. */
   category?: string | number;
-  /** Phrase key. */
+  /** Translation key. */
   category_description?: string;
-  /** Separated by commas; see `readTag`. */
+  /** Separated by commas, see `parseTag`. */
   tags?: string | null;
   description?: Partial<
     Record<
@@ -32,21 +32,21 @@ export interface EpisodeFields {
   downloads?: DossierDocumentFields[];
 }
 
-/** The tags of an episode as they stand in routes. */
+/** Returns the tags of an episode, in the form that routes use. */
 export const splitTags = (tags: string | null | undefined): string[] =>
   (tags ?? "")
     .split(",")
     .map((tag) => tag.trim())
     .filter(Boolean);
 
-/** "Label__address" gives a tag a picture. */
-export function readTag(tag: string): { label: string; image?: string } {
+/** Parses a tag. "Label__url" is a tag with an image. */
+export function parseTag(tag: string): { label: string; image?: string } {
   const [label = "", ...image] = tag.split("__");
   return image.length > 0 ? { label, image: image.join("__") } : { label };
 }
 
 export interface EpisodeYearGroup<Episode> {
-  /** Empty for the episodes that have no date. */
+  /** Empty for episodes without a date. */
   year: string;
   episodes: Episode[];
 }
@@ -56,11 +56,11 @@ function startTime(KIV: Kiv, start: string | undefined): number {
   return Number.isNaN(time) ? Number.NEGATIVE_INFINITY : time;
 }
 
-/** Newest first; episodes of one day keep their order, those without a date come last. */
+/** Sorts episodes by date, the newest first. Episodes without a date come last. */
 export function sortEpisodes<Episode extends Pick<EpisodeFields, "start">>(KIV: Kiv, episodes: Episode[]): Episode[] {
   return episodes
     .map((episode) => ({ episode, time: startTime(KIV, episode.start) }))
-    .sort((one, other) => (one.time === other.time ? 0 : other.time - one.time))
+    .sort((firstEntry, secondEntry) => (firstEntry.time === secondEntry.time ? 0 : secondEntry.time - firstEntry.time))
     .map(({ episode }) => episode);
 }
 

@@ -1,58 +1,68 @@
-import { entriesOf, type Id, itemsOf, type ListReturn, type ResponseEnvelope } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
-import type { Outcome } from "../core/page/outcome.ts";
-import { explainException } from "../core/requests/answer-check.ts";
+import type { RequestContext } from "../core/page/request-context.ts";
+import {
+  getNestedItems,
+  getResponseItems,
+  type Id,
+  type ListReturn,
+  type ResponseEnvelope,
+} from "../core/platform-data.ts";
 import type { RequestData } from "../core/requests/request-types.ts";
-import { certain, NO_ANSWER } from "../core/requests/requests.ts";
-import { t } from "../phrases/translator.ts";
-import { accepted } from "../records/accepted-answer.ts";
-import { withOwnPayment } from "../records/own-payment.ts";
-import { isPaymentMade } from "../records/reservation-status.ts";
-import { takeProviderEnd } from "../services/late-payment.ts";
-import { paymentKey } from "../services/payments-under-way.ts";
+import { ALWAYS_SETTLE_OPTIONS, NO_RESPONSE } from "../core/requests/requests.ts";
+import { getExceptionMessage } from "../core/requests/response-check.ts";
+import { applyPendingPayment } from "../records/apply-pending-payment.ts";
+import { isPaymentSubmitted } from "../records/reservation-status.ts";
+import { requireOkResponse } from "../records/response-result.ts";
+import { paymentKey } from "../services/pending-payments.ts";
+import { takePaymentResult } from "../services/provider-return.ts";
 import { type SharedDocument, share } from "../services/sharing.ts";
-import { followAppWideRefusal } from "../shell/refusals.ts";
+import { handleAppWideError } from "../shell/response-errors.ts";
+import { t } from "../translations/translator.ts";
 import { empty } from "../utilities/emptiness.ts";
-import { pathSegment } from "../utilities/path-segment.ts";
+import { encodePathSegment } from "../utilities/path-segment.ts";
 import { Pollinger } from "../utilities/poller.ts";
-import { nextAccessStep, readAccess } from "./access.ts";
+import { getHealthRecordAccessState, getNextAccessStep } from "./access.ts";
 import type { DossierDocumentFields } from "./document.ts";
 import type { EpisodeFields } from "./episode.ts";
 import type { DocumentSharing } from "./sharing.ts";
 
-const downloads = (id: Id, rest = "") => `downloads/${pathSegment(id)}${rest}`;
+const downloads = (id: Id, rest = "") => `downloads/${encodePathSegment(id)}${rest}`;
 
-/** What the clinic's system does not know is missing, or null. */
-const known = <Fields extends object>(record: Fields): Fields =>
+/** Removes null values, because the clinic's system may send unknown values as null or not at all. */
+const omitNullFields = <Fields extends object>(record: Fields): Fields =>
   Object.fromEntries(Object.entries(record).filter(([, value]) => value !== null)) as Fields;
 
-/** A file without a type is known by the end of its name. */
-function readDocument(document: DossierDocumentFields): DossierDocumentFields {
-  const { type, ...others } = known(document);
+/** If the type is missing, uses the extension of the file name. */
+function parseDocument(document: DossierDocumentFields): DossierDocumentFields {
+  const { type, ...others } = omitNullFields(document);
   return { ...others, type: type || /\.(\w+)$/.exec(others.filename ?? "")?.[1] };
 }
 
-const readEpisode = (KIV: Kiv, episode: EpisodeFields): EpisodeFields => ({
-  ...known(episode),
-  downloads: entriesOf(episode.downloads).map((document) => {
+const parseEpisode = (KIV: Kiv, episode: EpisodeFields): EpisodeFields => ({
+  ...omitNullFields(episode),
+  downloads: getNestedItems(episode.downloads).map((document) => {
     const key = paymentKey("document", document.downloadid);
-    takeProviderEnd(KIV, key);
-    const found = readDocument(document);
-    return withOwnPayment(KIV, key, found, !isPaymentMade(found));
+    takePaymentResult(KIV, key);
+    const parsedDocument = parseDocument(document);
+    return applyPendingPayment(KIV, key, parsedDocument, !isPaymentSubmitted(parsedDocument));
   }),
 });
 
-const readAnswer = (answer: ResponseEnvelope<DossierDocumentFields>): ResponseEnvelope<DossierDocumentFields> =>
-  answer?.return ? { ...answer, return: readDocument(answer.return) } : answer;
+const parseDocumentResponse = (
+  response: ResponseEnvelope<DossierDocumentFields>,
+): ResponseEnvelope<DossierDocumentFields> =>
+  response?.return ? { ...response, return: parseDocument(response.return) } : response;
 
-type EpisodesOutcome =
+type EpisodesResult =
   | { state: "ready"; episodes: EpisodeFields[] }
-  /** The platform knows no confirmed code of this session. */
+  /** The session has no confirmed code. */
   | { state: "code" }
-  /** The person can try again; without a `msg` they have been led elsewhere. */
+  /** The user can retry. Without `msg`, another page has opened. */
   | { state: "failed"; msg?: string };
 
-/** The whole answer, whatever it says. `forceSync` asks the clinic's own system for new documents first. */
+/**
+ * Resolves with every response, also with errors. `forceSync` loads new documents from the clinic's own system first.
+ */
 export const fetchEpisodesRequest = (
   KIV: Kiv,
   userid: Id,
@@ -69,27 +79,27 @@ export const fetchEpisodesRequest = (
     background,
   });
 
-/** What an answer about episodes means; a session that has ended leads to the sign-in from here. */
-export function readEpisodes(KIV: Kiv, answer: ResponseEnvelope<ListReturn<EpisodeFields>>): EpisodesOutcome {
-  if (answer.exception === "VELQUIN_DOSSIER_OTP_NOT_VERIFIED") return { state: "code" };
-  if (followAppWideRefusal(KIV, answer)) return { state: "failed" };
-  if (answer.result === "EXCEPTION") return { state: "failed", msg: explainException(KIV, answer) };
-  if (answer.result !== "OK") return { state: "failed", msg: answer.msg };
-  return { state: "ready", episodes: itemsOf(answer.return).map((episode) => readEpisode(KIV, episode)) };
+/** Parses a response with episodes. If the session has expired, the sign-in opens. */
+export function parseEpisodes(KIV: Kiv, response: ResponseEnvelope<ListReturn<EpisodeFields>>): EpisodesResult {
+  if (response.exception === "VELQUIN_DOSSIER_OTP_NOT_VERIFIED") return { state: "code" };
+  if (handleAppWideError(KIV, response)) return { state: "failed" };
+  if (response.result === "EXCEPTION") return { state: "failed", msg: getExceptionMessage(KIV, response) };
+  if (response.result !== "OK") return { state: "failed", msg: response.msg };
+  return { state: "ready", episodes: getResponseItems(response.return).map((episode) => parseEpisode(KIV, episode)) };
 }
 
 /**
- * The episodes of an open record as they are now, for whoever looks at it again. Nothing where they cannot be had, or
- * where the record's protection would ask first.
+ * Fetches the current episodes of an open record. Returns undefined after an error, or if a code or password is
+ * required first.
  */
-export async function rereadEpisodes(KIV: Kiv, userid: Id): Promise<EpisodeFields[] | undefined> {
-  if (!KIV.isLoggedIn() || nextAccessStep(readAccess(KIV, userid))) return undefined;
-  const answer = await fetchEpisodesRequest(KIV, userid, { nocache: 1 }, false, true);
-  const outcome = answer.result === "OK" ? readEpisodes(KIV, answer) : undefined;
+export async function refreshEpisodes(KIV: Kiv, userid: Id): Promise<EpisodeFields[] | undefined> {
+  if (!KIV.isLoggedIn() || getNextAccessStep(getHealthRecordAccessState(KIV, userid))) return undefined;
+  const response = await fetchEpisodesRequest(KIV, userid, { nocache: 1 }, false, true);
+  const outcome = response.result === "OK" ? parseEpisodes(KIV, response) : undefined;
   return outcome?.state === "ready" ? outcome.episodes : undefined;
 }
 
-/** A single document. In the background nobody is told of a failure. */
+/** Fetches a single document. In the background, errors show no message. */
 export const getDownload = (
   KIV: Kiv,
   downloadid: Id,
@@ -101,38 +111,38 @@ export const getDownload = (
     querystring: { userid },
     ajax: { options: { method: "GET" } },
     background,
-  }).then(readAnswer);
+  }).then(parseDocumentResponse);
 
-/** Asks the clinic to make a document. Rejects with a refusal. */
+/** Asks the clinic to create a document. Rejects if the platform refuses. */
 export const sendOnDemandDocumentRequest = async (
   KIV: Kiv,
   episodeid: Id,
   downloadid: Id,
   userid: Id,
-  outcome: Outcome,
+  requestContext: RequestContext,
 ): Promise<true> => {
-  const answer = await KIV.ajaxRest({
-    searchPath: `episodes/${pathSegment(episodeid)}/${downloads(downloadid, "/_request")}`,
+  const response = await KIV.ajaxRest({
+    searchPath: `episodes/${encodePathSegment(episodeid)}/${downloads(downloadid, "/_request")}`,
     querystring: { userid },
     ajax: { options: { method: "POST" }, data: {} },
-    ...certain,
-    outcome,
+    ...ALWAYS_SETTLE_OPTIONS,
+    requestContext,
   });
-  if (answer.exception === NO_ANSWER) {
-    // The clinic may have heard it all the same.
-    const known = await getDownload(KIV, downloadid, userid, true);
-    if (!empty(known.return?.demanded)) return true;
+  if (response.exception === NO_RESPONSE) {
+    // Without a response, checks whether the request has arrived anyway.
+    const document = await getDownload(KIV, downloadid, userid, true);
+    if (!empty(document.return?.demanded)) return true;
   }
-  await accepted(Promise.resolve(answer));
+  await requireOkResponse(Promise.resolve(response));
   return true;
 };
 
-const CONTENT_INTERVAL = 15_000;
-const CONTENT_LIMIT = 60_000;
+const CONTENT_INTERVAL_MS = 15_000;
+const CONTENT_TIMEOUT_MS = 60_000;
 
 /**
- * Has the clinic's own system send a document's content, and waits for it. Rejects when it does not come in time;
- * `halt` ends the checks, for a page that is left.
+ * Loads a document's file from the clinic's own system, and polls until it has arrived. Rejects after the timeout. Call
+ * `halt` when the page closes, to stop the polling.
  */
 export function fetchDocumentContent(KIV: Kiv, document: DossierDocumentFields, userid: Id) {
   KIV.ajaxRest({
@@ -143,15 +153,15 @@ export function fetchDocumentContent(KIV: Kiv, document: DossierDocumentFields, 
   });
   const poller = Pollinger({
     pollingFunction: () => getDownload(KIV, document.downloadid, userid, true),
-    stopFunction: (answer) => Boolean(answer.return?.url),
-    timeout: CONTENT_INTERVAL,
-    maxExecutionTime: CONTENT_LIMIT,
+    stopFunction: (response) => Boolean(response.return?.url),
+    timeout: CONTENT_INTERVAL_MS,
+    maxExecutionTime: CONTENT_TIMEOUT_MS,
     stopOnWindowsChange: true,
   });
   return { content: poller.run(), halt: poller.halt };
 }
 
-/** The recipient of a shared document needs no session. Resolves with every answer, also a refusal. */
+/** Opens a shared document for its recipient, who needs no session. Resolves with every response, also with errors. */
 export const validateDocument = (
   KIV: Kiv,
   downloadid: Id,
@@ -163,44 +173,48 @@ export const validateDocument = (
       searchPath: downloads(downloadid, "/shares/_validate"),
       ajax: { options: { method: "POST" }, data: { download_sharingid, passcode } satisfies RequestData },
       bypassCheckResponse: true,
-      handlesNoAnswer: true,
+      handlesNoResponse: true,
       loading: { enabled: true },
     },
     false,
-  ).then(readAnswer);
+  ).then(parseDocumentResponse);
 
 async function searchShares(KIV: Kiv, downloadid: Id, userid: Id): Promise<DocumentSharing[] | undefined> {
-  const answer = await KIV.ajaxRest<ListReturn<DocumentSharing>>({
+  const response = await KIV.ajaxRest<ListReturn<DocumentSharing>>({
     searchPath: downloads(downloadid, "/shares"),
     querystring: { userid },
     ajax: { options: { method: "GET" } },
     background: true,
   });
-  return answer.result === "OK" ? itemsOf(answer.return) : undefined;
+  return response.result === "OK" ? getResponseItems(response.return) : undefined;
 }
 
-/** Nobody is told of a failure: the document itself stands on the page. */
+/** Returns an empty list after an error, without a message, because the document itself is still shown. */
 export const fetchShares = async (KIV: Kiv, downloadid: Id, userid: Id): Promise<DocumentSharing[]> =>
   (await searchShares(KIV, downloadid, userid)) ?? [];
 
-export interface ShareAnswer extends ResponseEnvelope {
+export interface ShareResponse extends ResponseEnvelope {
   download_sharing_link?: string;
 }
 
 /**
- * Makes the shares of a document for as long as a form is open. When the answer to a mail is lost, the list of shares
- * says whether it went out, so that nobody is sent the same document twice.
+ * Creates a function that shares a document, for use while a form is open. If the response to an email is lost, the
+ * list of shares shows whether it was sent, so that nobody gets the same document twice.
  */
-export function documentSharer(KIV: Kiv, downloadid: Id, userid: Id) {
-  const search = () => searchShares(KIV, downloadid, userid);
-  const before = search();
-  return async (data: SharedDocument, loading: boolean, outcome: Outcome): Promise<ShareAnswer | undefined> => {
-    const answer = await share.shareWithEmail(KIV, data, userid, loading, outcome);
-    if (answer?.exception !== NO_ANSWER || !data.email) return answer;
-    const [known, now] = await Promise.all([before, search()]);
-    const mails = (shares: DocumentSharing[]) => shares.filter(({ email }) => email === data.email).length;
-    if (!known || !now) return { ...answer, msg: t("Kiv Message Unknown") };
-    const isSent = mails(now) > mails(known);
-    return isSent ? { result: "OK", msg: t("Your request was processed successfully.") } : answer;
+export function createDocumentSharer(KIV: Kiv, downloadid: Id, userid: Id) {
+  const fetchCurrentShares = () => searchShares(KIV, downloadid, userid);
+  const previousSharesRequest = fetchCurrentShares();
+  return async (
+    data: SharedDocument,
+    loading: boolean,
+    requestContext: RequestContext,
+  ): Promise<ShareResponse | undefined> => {
+    const response = await share.shareWithEmail(KIV, data, userid, loading, requestContext);
+    if (response?.exception !== NO_RESPONSE || !data.email) return response;
+    const [previousShares, currentShares] = await Promise.all([previousSharesRequest, fetchCurrentShares()]);
+    const countShares = (shares: DocumentSharing[]) => shares.filter(({ email }) => email === data.email).length;
+    if (!previousShares || !currentShares) return { ...response, msg: t("Kiv Message Unknown") };
+    const isSent = countShares(currentShares) > countShares(previousShares);
+    return isSent ? { result: "OK", msg: t("Your request was processed successfully.") } : response;
   };
 }

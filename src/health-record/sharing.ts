@@ -1,8 +1,8 @@
-import type { Flag } from "../core/envelope.ts";
+import type { Flag } from "../core/platform-data.ts";
 import { getTimestamp } from "../utilities/clock.ts";
 import { empty } from "../utilities/emptiness.ts";
 
-/** One way to a document that a patient has given to somebody else; moments in Unix seconds. */
+/** A link or an email with which a patient has shared a document. Timestamps are Unix times in seconds. */
 export interface DocumentSharing {
   /** Empty for a link. */
   email?: string;
@@ -10,20 +10,20 @@ export interface DocumentSharing {
   last_access?: number | string | null;
   expiration_timestamp?: number | string | null;
   created_timestamp?: number | string;
-  /** As it is shown. */
+  /** Formatted date. */
   created?: string;
   passcode_attempts?: number;
 }
 
-/** Links are not listed: nobody knows whom they reached. */
-export const sharesByEmail = (shares: DocumentSharing[]): DocumentSharing[] =>
+/** Leaves out links, because it is unknown who has received them. */
+export const filterEmailShares = (shares: DocumentSharing[]): DocumentSharing[] =>
   shares.filter(({ email }) => !empty(email));
 
-/** So many wrong passcodes close a share. */
-const WRONG_PASSCODES = 3;
+/** The share is closed after this number of wrong passcodes. */
+const MAX_WRONG_PASSCODES = 3;
 
 export function isShareActive(share: DocumentSharing): boolean {
   const { onetime, last_access, expiration_timestamp: end, passcode_attempts = 0 } = share;
-  if (Number(passcode_attempts) >= WRONG_PASSCODES || (!empty(onetime) && !empty(last_access))) return false;
+  if (Number(passcode_attempts) >= MAX_WRONG_PASSCODES || (!empty(onetime) && !empty(last_access))) return false;
   return empty(end) || Number(end) >= getTimestamp();
 }

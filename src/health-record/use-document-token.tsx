@@ -1,88 +1,88 @@
 import { type ReactNode, useEffect, useRef, useState } from "react";
-import type { Id } from "../core/envelope.ts";
 import { isTimestampBeforeNow } from "../core/formats/date-helpers.ts";
+import type { Id } from "../core/platform-data.ts";
 import { UiConfirmDialog, useKiv } from "../kit/index.ts";
-import { t } from "../phrases/translator.ts";
-import { closeWhenOver } from "./access.ts";
+import { t } from "../translations/translator.ts";
+import { lockExpiredRecord } from "./access.ts";
 import { DocumentLinks, type DocumentToken } from "./document-links.ts";
 
 interface TokenOptions {
-  /** One that another page has fetched; it counts for its own document only. */
-  given?: DocumentToken | null;
+  /** A token that another page has already fetched. It is only valid for its own document. */
+  initialToken?: DocumentToken | null;
   onToken?(token: DocumentToken): void;
 }
 
 interface DocumentAccess {
-  /** None until it has come, or after it has expired. */
+  /** Undefined while loading, or after the token has expired. */
   token?: string;
   isLoading: boolean;
-  /** The platform gives none. */
+  /** The platform gives no token. */
   isRefused: boolean;
-  /** Runs the action, or offers a new token in place of an expired one. */
+  /** Runs the action with the token. If the token has expired, a dialog offers a new one instead. */
   withToken(action: (token: string) => void): void;
   renew(): Promise<void>;
   dialog: ReactNode;
 }
 
-/** The token of the document on show, fetched ahead: a new tab opens only at the very tap. */
-export function useDocumentToken(downloadid: Id, { given, onToken }: TokenOptions = {}): DocumentAccess {
+/** Fetches the token of the shown document in advance, because browsers only open a new tab directly after a click. */
+export function useDocumentToken(downloadid: Id, { initialToken, onToken }: TokenOptions = {}): DocumentAccess {
   const KIV = useKiv();
-  const [isAsking, setIsAsking] = useState(false);
+  const [isDialogOpen, setIsDialogOpen] = useState(false);
   const [isLoading, setIsLoading] = useState(false);
   const [isRefused, setIsRefused] = useState(false);
-  const latest = useRef(0);
+  const latestRequest = useRef(0);
 
   const isUsable = (token: DocumentToken | null | undefined): token is DocumentToken =>
     !!token && String(token.downloadid) === String(downloadid) && !isTimestampBeforeNow(token.expiration);
-  const [kept, setKept] = useState(isUsable(given) ? given : undefined);
+  const [currentToken, setCurrentToken] = useState(isUsable(initialToken) ? initialToken : undefined);
 
   const fetchToken = async (force: boolean) => {
-    latest.current += 1;
-    const asked = latest.current;
-    setIsAsking(false);
+    latestRequest.current += 1;
+    const requestNumber = latestRequest.current;
+    setIsDialogOpen(false);
     setIsRefused(false);
     setIsLoading(true);
     const token = await DocumentLinks.getDocumentToken(KIV, downloadid, force).catch(() => undefined);
-    if (asked !== latest.current) return;
+    if (requestNumber !== latestRequest.current) return;
     setIsLoading(false);
-    setKept(token);
+    setCurrentToken(token);
     if (token) return onToken?.(token);
-    // What stands on the page says it all, and offers another try.
+    // Clears the request's alert, because the dialog shows the error and offers a retry.
     KIV.execute("KIV:clearAlert");
     setIsRefused(true);
-    setIsAsking(true);
+    setIsDialogOpen(true);
   };
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each document
   useEffect(() => {
-    if (!isUsable(kept)) void fetchToken(false);
+    if (!isUsable(currentToken)) void fetchToken(false);
     return () => {
-      // A late answer belongs to another document.
-      latest.current += 1;
+      // Ignores responses that arrive later, because they belong to another document.
+      latestRequest.current += 1;
     };
   }, [downloadid]);
 
   return {
-    token: kept && String(kept.downloadid) === String(downloadid) ? kept.token : undefined,
+    token: currentToken && String(currentToken.downloadid) === String(downloadid) ? currentToken.token : undefined,
     isLoading,
     isRefused,
     withToken(action) {
-      if (closeWhenOver(KIV)) return;
-      if (isUsable(kept)) action(kept.token);
-      else setIsAsking(true);
+      if (lockExpiredRecord(KIV)) return;
+      if (isUsable(currentToken)) action(currentToken.token);
+      else setIsDialogOpen(true);
     },
     renew: () => fetchToken(true),
     dialog: (
       <UiConfirmDialog
-        open={isAsking}
+        open={isDialogOpen}
         label={t(isRefused ? "Dossier Token Refused" : "Kiv Token Expired Message")}
         confirmLabel={t("Kiv Token Expired Retry")}
         onConfirm={() => {
           KIV.execute("KIV:clearAlert");
           void fetchToken(true);
         }}
-        // Where no link can be had, the person must still find the way back.
-        onCancel={isRefused ? () => setIsAsking(false) : undefined}
+        // If no token is available, the dialog can be closed, so that the user can go back.
+        onCancel={isRefused ? () => setIsDialogOpen(false) : undefined}
       />
     ),
   };

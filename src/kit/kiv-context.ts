@@ -1,12 +1,12 @@
 import { createContext, useContext } from "react";
-import { requireApp } from "../core/app-argument.ts";
 import type { Kiv } from "../core/kiv.ts";
+import { requireApp } from "../core/require-app.ts";
 
 export const KivContext = createContext<Kiv | undefined>(undefined);
 
 export const KivProvider = KivContext.Provider;
 
-/** The application object, for the components of a page that `kitView` shows. */
+/** Returns the application object. Works in all components that `createKitView` renders. */
 export function useKiv(): Kiv {
   const KIV = useContext(KivContext);
   requireApp(KIV);

@@ -1,10 +1,10 @@
 import { beforeAll } from "vitest";
-import { lateParts } from "./late-part.ts";
+import { lazyComponents } from "./lazy-component.ts";
 
-// The test page lacks this browser function, which dialogs and lists ask for as soon as they open.
+// Adds `CSS.escape`, which jsdom lacks and dialogs and lists call when they open.
 globalThis.CSS ??= { escape: (text: string) => text.replace(/[^\w-]/g, "\\$&") } as typeof CSS;
 
-// Tests see a control as people do who have been on the page for a while.
+// Loads all lazy components first, so that tests need not wait for them.
 beforeAll(async () => {
-  await Promise.all([...lateParts].map((part) => part.load()));
+  await Promise.all([...lazyComponents].map((lazyPart) => lazyPart.load()));
 });

@@ -1,29 +1,29 @@
 import { useEffect, useEffectEvent } from "react";
 import type { AppEvents } from "../core/kiv.ts";
-import type { Reading } from "../core/page/readings.ts";
+import type { Refresh } from "../core/page/page-refresh.ts";
 import { useKiv } from "./kiv-context.ts";
 
-/** Follows an event of the application object for as long as the component stands. */
+/** Listens to an event of the application object while the component is mounted. */
 export function useAppEvent<Name extends keyof AppEvents>(
   name: Name,
   handler: (...args: AppEvents[Name]) => void,
 ): void {
   const KIV = useKiv();
-  const handle = useEffectEvent(handler);
+  const handleEvent = useEffectEvent(handler);
   useEffect(() => {
-    const follow = (...args: AppEvents[Name]) => handle(...args);
-    KIV.on(name, follow);
-    return () => void KIV.off(name, follow);
+    const listener = (...args: AppEvents[Name]) => handleEvent(...args);
+    KIV.on(name, listener);
+    return () => void KIV.off(name, listener);
   }, [KIV, name]);
 }
 
-/** How a part of a page is read anew, which belongs to no page's own reading. */
-export function useReading(reading: Reading): void {
+/** Refreshes a part of a page that the page's own refresh does not cover. */
+export function useRefresh(refresh: Refresh): void {
   const KIV = useKiv();
-  const read = useEffectEvent(reading);
+  const runRefresh = useEffectEvent(refresh);
   useEffect(() => {
-    const readAgain: Reading = (isLatest) => read(isLatest);
-    KIV.readings.add(readAgain);
-    return () => void KIV.readings.delete(readAgain);
+    const partRefresh: Refresh = (isLatest) => runRefresh(isLatest);
+    KIV.partRefreshes.add(partRefresh);
+    return () => void KIV.partRefreshes.delete(partRefresh);
   }, [KIV]);
 }

@@ -1,33 +1,34 @@
 import { useEffect, useState } from "react";
 
-interface BinaryFetch {
-  /** The body, one character a byte. */
+interface BinaryFetchState {
+  /** The body as text, with one character for each byte. */
   data: string | null;
   error: unknown;
   loading: boolean;
 }
 
-const nothing: BinaryFetch = { data: null, error: null, loading: false };
+const emptyResult: BinaryFetchState = { data: null, error: null, loading: false };
 
-/** Fetches an address whenever it changes. An answer for an earlier address is dropped. */
-export function useBinaryFetch(address: string | null | undefined): BinaryFetch {
-  const [result, setResult] = useState<BinaryFetch>(() => ({ ...nothing, loading: !!address }));
+/** Fetches a file each time its URL changes. Ignores a response for a previous URL. */
+export function useBinaryFetch(url: string | null | undefined): BinaryFetchState {
+  const [result, setResult] = useState<BinaryFetchState>(() => ({ ...emptyResult, loading: !!url }));
   useEffect(() => {
-    if (!address) return setResult(nothing);
-    const request = new AbortController();
-    const settle = (outcome: Partial<BinaryFetch>) => !request.signal.aborted && setResult({ ...nothing, ...outcome });
-    setResult({ ...nothing, loading: true });
-    fetch(address, { signal: request.signal })
-      .then((answer) => {
-        // The page that tells of an error is no file.
-        if (!answer.ok) throw new Error(`${answer.status} ${answer.statusText}`);
-        return answer.arrayBuffer();
+    if (!url) return setResult(emptyResult);
+    const abortController = new AbortController();
+    const finish = (change: Partial<BinaryFetchState>) =>
+      !abortController.signal.aborted && setResult({ ...emptyResult, ...change });
+    setResult({ ...emptyResult, loading: true });
+    fetch(url, { signal: abortController.signal })
+      .then((response) => {
+        // Rejects error responses, which contain an error page instead of the file.
+        if (!response.ok) throw new Error(`${response.status} ${response.statusText}`);
+        return response.arrayBuffer();
       })
-      .then((body) => settle({ data: binaryText(new Uint8Array(body)) || null }))
-      .catch((error: unknown) => settle({ error }));
-    return () => request.abort();
-  }, [address]);
+      .then((body) => finish({ data: toBinaryString(new Uint8Array(body)) || null }))
+      .catch((error: unknown) => finish({ error }));
+    return () => abortController.abort();
+  }, [url]);
   return result;
 }
 
-const binaryText = (bytes: Uint8Array) => Array.from(bytes, (byte) => String.fromCharCode(byte)).join("");
+const toBinaryString = (bytes: Uint8Array) => Array.from(bytes, (byte) => String.fromCharCode(byte)).join("");

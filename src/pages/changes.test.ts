@@ -1,140 +1,195 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import { type ChangeKind, makeChange } from "../core/page/ledger.ts";
-import { openChanges } from "../core/page/open-changes.ts";
-import { sessionKiv } from "../core/session/session-testing.ts";
-import { kinds } from "./changes.ts";
+import { type ChangeKind, submitChange } from "../core/page/change-tracker.ts";
+import { pendingChanges } from "../core/page/pending-changes.ts";
+import { createSessionKiv } from "../core/session/session-testing.ts";
+import { changeKinds } from "./changes.ts";
 
-vi.mock("../phrases/translator.ts", async (load) => ({ ...(await load<object>()), loadPagePhrases: async () => {} }));
+vi.mock("../translations/translator.ts", async (load) => ({
+  ...(await load<object>()),
+  loadPageTranslations: async () => {},
+}));
 
-it("finds every kind of change under the name that a reload leaves of it", async () => {
-  const named = await Promise.all(Object.entries(kinds).map(async ([name, load]) => [name, (await load()).name]));
-  expect(named.filter(([name, own]) => name !== own)).toEqual([]);
+it("lists every kind of change under its own name", async () => {
+  const kindNames = await Promise.all(
+    Object.entries(changeKinds).map(async ([name, load]) => [name, (await load()).name]),
+  );
+  expect(kindNames.filter(([name, kindName]) => name !== kindName)).toEqual([]);
 
-  const sources = import.meta.glob<string>(["../**/*.ts", "!../**/*.test.ts", "!../core/page/ledger.ts"], {
+  const sources = import.meta.glob<string>(["../**/*.ts", "!../**/*.test.ts", "!../core/page/change-tracker.ts"], {
     query: "?raw",
     import: "default",
     eager: true,
   });
-  const homes = Object.keys(sources).filter((file) => /ChangeKind<[\s\S]*\blook[(:]/.test(sources[file] ?? ""));
-  const exported = await Promise.all(homes.map((file) => import(/* @vite-ignore */ file) as Promise<object>));
+  const filesWithKinds = Object.keys(sources).filter((file) =>
+    /ChangeKind<[\s\S]*\bcheck[(:]/.test(sources[file] ?? ""),
+  );
+  const modules = await Promise.all(filesWithKinds.map((file) => import(/* @vite-ignore */ file) as Promise<object>));
   const isKind = (value: unknown): value is ChangeKind<never> =>
-    typeof (value as ChangeKind<never>)?.look === "function";
-  const found = exported.flatMap((code) => Object.values(code).filter(isKind)).map(({ name }) => name);
-  expect(found.filter((name) => !(name in kinds))).toEqual([]);
-  expect(found.length).toBeGreaterThanOrEqual(Object.keys(kinds).length);
+    typeof (value as ChangeKind<never>)?.check === "function";
+  const exportedNames = modules.flatMap((code) => Object.values(code).filter(isKind)).map(({ name }) => name);
+  expect(exportedNames.filter((name) => !(name in changeKinds))).toEqual([]);
+  expect(exportedNames.length).toBeGreaterThanOrEqual(Object.keys(changeKinds).length);
 });
 
-const card = { policy_subscriptionid: 4, insuranceid: 5, number: "12" };
-const cards = (...results: object[]) => ({ results });
+const insuranceCard = { policy_subscriptionid: 4, insuranceid: 5, number: "12" };
+const createCardList = (...results: object[]) => ({ results });
 
-const visit = { start_date: "09/02/2026", startTime: "09:00", activityid: 12, resourceid: 301 };
-const visits = (startTime: string) => ({ results: [{ ...visit, startTime, memberid: 7, is_pending: 0 }] });
+const appointment = { start_date: "09/02/2026", startTime: "09:00", activityid: 12, resourceid: 301 };
+const createAppointmentList = (startTime: string) => ({
+  results: [{ ...appointment, startTime, memberid: 7, is_pending: 0 }],
+});
 
-/** Of two conversations with a doctor, the first with this status and the second closed. */
-const conversations = (status: string) => ({
+/** Two conversations with a doctor: the first has this status, the second is closed. */
+const createConversationList = (status: string) => ({
   results: [
     { id: 4, resourceid: 301, status },
     { id: 5, resourceid: 301, status: "0" },
   ],
 });
 
-/** Of each: what is sent, and what the platform tells before and afterwards. */
-const cases: [string, object, object | string, object | string][] = [
+/** Each case contains the kind, its data, and the platform's record without and with the change. */
+const changeCases: [string, object, object | string, object | string][] = [
   [
-    "ownData",
+    "ownDataChange",
     { userid: 7, fields: { city: "Roma", privacy_review: true } },
     { city: "" },
     { city: "Roma", privacy_review: 1 },
   ],
-  ["ownData", { userid: 7, fields: { privacy_promotions: "0", email: "" } }, { privacy_promotions: "1" }, {}],
-  ["relativeData", { userid: 8, fields: { lname: "Neri" } }, { lname: "Verdi" }, { lname: "Neri" }],
-  ["patientData", { userid: 9, fields: { cp: "null", city: "Pisa" } }, { cp: "1", city: "" }, { cp: "", city: "Pisa" }],
-  ["duePassword", {}, { pwd_expired: 1 }, { pwd_expired: "0" }],
-  ["acceptedInvitation", {}, { pwd_expired: 0, privacy: 0 }, { privacy: "1", validated: 5 }],
+  ["ownDataChange", { userid: 7, fields: { privacy_promotions: "0", email: "" } }, { privacy_promotions: "1" }, {}],
+  ["familyMemberChange", { userid: 8, fields: { lname: "Neri" } }, { lname: "Verdi" }, { lname: "Neri" }],
   [
-    "acceptedPolicy",
+    "patientChange",
+    { userid: 9, fields: { cp: "null", city: "Pisa" } },
+    { cp: "1", city: "" },
+    { cp: "", city: "Pisa" },
+  ],
+  ["expiredPasswordChange", {}, { pwd_expired: 1 }, { pwd_expired: "0" }],
+  ["invitationChange", {}, { pwd_expired: 0, privacy: 0 }, { privacy: "1", validated: 5 }],
+  [
+    "privacyPolicyChange",
     { before: "3" },
     { privacy_history: '{"privacy":{"modified":3}}' },
     { privacy_history: '{"privacy":{"modified":4}}' },
   ],
-  ["newAccount", { person: { fname: "Ana" } }, "s###4", "s###4|Known"],
-  ["removalRequest", { removal: "partial" }, { hide_history: 0 }, { hide_history: "1" }],
-  ["favourite", { resourceid: "301", isWanted: true }, { favorite_resources: ["302"] }, { favorite_resources: [301] }],
-  ["favourite", { resourceid: "301", isWanted: false }, { favorite_resources: ["301"] }, {}],
-  ["newCard", { id: "3" }, { user_payment: { user_paymentid: 3 } }, { user_payment: { user_paymentid: 4 } }],
-  ["removedCard", { id: "3" }, { user_payment: { user_paymentid: "3" } }, { user_payment: [] }],
-  ["newInsuranceCard", { userid: 7, insuranceid: "5", number: "12" }, cards({ ...card, number: "13" }), cards(card)],
+  ["newAccountChange", { person: { fname: "Ana" } }, "s###4", "s###4|Known"],
+  ["removalRequestChange", { removal: "partial" }, { hide_history: 0 }, { hide_history: "1" }],
   [
-    "insuranceCardPhotos",
-    { userid: 7, id: "4" },
-    cards(card),
-    cards({ ...card, front_img_filename: "f", rear_img_filename: "r" }),
+    "favouriteChange",
+    { resourceid: "301", shouldBeFavourite: true },
+    { favorite_resources: ["302"] },
+    { favorite_resources: [301] },
   ],
-  ["sentBooking", { id: "s1", requests: { 1: { ...visit, userid: 7 } } }, visits("10:00"), visits("09:00")],
-  ["removedInsuranceCard", { userid: 7, id: "4" }, cards(card), cards()],
-  ["confirmation", { resid: 5 }, { is_pending: 0 }, { is_pending: "2" }],
-  ["replacement", { resid: 5 }, { is_pending: 0, replaceable_resid: "6" }, { is_pending: 0, replaceable_resid: null }],
-  ["replacement", { resid: 5 }, { is_pending: "4" }, { is_pending: "1" }],
-  ["refusal", { resid: 5 }, { is_pending: 0, replaceable_resid: "6" }, { is_pending: "3", replaceable_resid: "6" }],
-  ["visitEnd", { resid: 5, is_pending: 6 }, { is_pending: 5 }, { is_pending: "6" }],
-  ["visitEnd", { resid: 5, is_pending: 5 }, { is_pending: "2" }, { is_pending: 5 }],
-  ["removedRelative", { id: "8" }, { parents: { 8: "Leo Neri", 9: "Ida Neri" } }, { parents: { 9: "Ida Neri" } }],
-  ["closedIssue", { resourceid: "301", id: "4" }, conversations("1"), conversations("0")],
+  ["favouriteChange", { resourceid: "301", shouldBeFavourite: false }, { favorite_resources: ["301"] }, {}],
+  [
+    "newPaymentCardChange",
+    { id: "3" },
+    { user_payment: { user_paymentid: 3 } },
+    { user_payment: { user_paymentid: 4 } },
+  ],
+  ["removedPaymentCardChange", { id: "3" }, { user_payment: { user_paymentid: "3" } }, { user_payment: [] }],
+  [
+    "newCardChange",
+    { userid: 7, insuranceid: "5", number: "12" },
+    createCardList({ ...insuranceCard, number: "13" }),
+    createCardList(insuranceCard),
+  ],
+  [
+    "cardPhotosChange",
+    { userid: 7, id: "4" },
+    createCardList(insuranceCard),
+    createCardList({ ...insuranceCard, front_img_filename: "f", rear_img_filename: "r" }),
+  ],
+  [
+    "sentBookingChange",
+    { id: "s1", requests: { 1: { ...appointment, userid: 7 } } },
+    createAppointmentList("10:00"),
+    createAppointmentList("09:00"),
+  ],
+  ["removedCardChange", { userid: 7, id: "4" }, createCardList(insuranceCard), createCardList()],
+  ["confirmationChange", { resid: 5 }, { is_pending: 0 }, { is_pending: "2" }],
+  [
+    "replacementChange",
+    { resid: 5 },
+    { is_pending: 0, replaceable_resid: "6" },
+    { is_pending: 0, replaceable_resid: null },
+  ],
+  ["replacementChange", { resid: 5 }, { is_pending: "4" }, { is_pending: "1" }],
+  [
+    "offerRefusalChange",
+    { resid: 5 },
+    { is_pending: 0, replaceable_resid: "6" },
+    { is_pending: "3", replaceable_resid: "6" },
+  ],
+  ["attendanceChange", { resid: 5, is_pending: 6 }, { is_pending: 5 }, { is_pending: "6" }],
+  ["attendanceChange", { resid: 5, is_pending: 5 }, { is_pending: "2" }, { is_pending: 5 }],
+  [
+    "removedFamilyMemberChange",
+    { id: "8" },
+    { parents: { 8: "Leo Neri", 9: "Ida Neri" } },
+    { parents: { 9: "Ida Neri" } },
+  ],
+  ["closedIssueChange", { resourceid: "301", id: "4" }, createConversationList("1"), createConversationList("0")],
 ];
 
-describe("a change of a person whose answer was lost", () => {
-  /** The platform's record; nothing while it is out of reach. */
-  let record: object | string | undefined;
-  let told: (string | undefined)[];
+describe("a change without a response", () => {
+  /** The platform's current record. Undefined means that the platform does not respond. */
+  let platformRecord: object | string | undefined;
+  let shownAlerts: (string | undefined)[];
 
   beforeEach(() => {
     vi.useFakeTimers();
-    openChanges.clear();
-    told = [];
+    pendingChanges.clear();
+    shownAlerts = [];
   });
   afterEach(() => void vi.useRealTimers());
 
-  async function change(name: string, data: object) {
-    // An invitation shows in the record where contacts are confirmed.
-    const { KIV, signIn } = sessionKiv({ settings: { validation_required: name === "acceptedInvitation" ? 0 : -1 } });
+  async function submitWithoutResponse(name: string, data: object) {
+    // Turns off contact validation, because it decides which field shows an accepted invitation.
+    const { KIV, signIn } = createSessionKiv({
+      settings: { validation_required: name === "invitationChange" ? 0 : -1 },
+    });
     signIn({ parents: { 8: "Leo Neri" } });
-    const lost = { result: "ERROR", exception: "NO_ANSWER" };
-    KIV.ajaxRest = (async () => (record ? { result: "OK", return: record } : lost)) as typeof KIV.ajaxRest;
-    KIV.commands.setHandlers({ "KIV:alert": (alert) => void told.push(alert?.type) });
-    const kind = (await kinds[name]?.()) as unknown as ChangeKind<object>;
-    const send = async () => lost as never;
-    const sending = makeChange(KIV, kind, { matter: "it", about: "It", data: structuredClone(data), send });
+    const noResponse = { result: "ERROR", exception: "NO_ANSWER" };
+    KIV.ajaxRest = (async () =>
+      platformRecord ? { result: "OK", return: platformRecord } : noResponse) as typeof KIV.ajaxRest;
+    KIV.commands.setHandlers({ "KIV:alert": (alert) => void shownAlerts.push(alert?.type) });
+    const kind = (await changeKinds[name]?.()) as unknown as ChangeKind<object>;
+    const send = async () => noResponse as never;
+    const sending = submitChange(KIV, kind, { subject: "it", subjectName: "It", data: structuredClone(data), send });
     await vi.advanceTimersByTimeAsync(3000);
     return (await sending).state;
   }
 
-  it.each(cases)("%s is found, or missed, or unknown until it is known: %o", async (name, data, before, after) => {
-    record = after;
-    expect(await change(name, data)).toBe("made");
-    record = before;
-    expect(await change(name, data)).toBe("notMade");
-    record = undefined;
-    expect(await change(name, data)).toBe("unknown");
-    record = after;
-    await vi.advanceTimersByTimeAsync(60_000);
-    expect(told).toEqual(["success", "warning", "warning", "success"]);
-  });
+  it.each(changeCases)(
+    "reports whether %s was made, once the platform's record shows it: %o",
+    async (name, data, recordBefore, recordAfter) => {
+      platformRecord = recordAfter;
+      expect(await submitWithoutResponse(name, data)).toBe("made");
+      platformRecord = recordBefore;
+      expect(await submitWithoutResponse(name, data)).toBe("notMade");
+      platformRecord = undefined;
+      expect(await submitWithoutResponse(name, data)).toBe("unknown");
+      platformRecord = recordAfter;
+      await vi.advanceTimersByTimeAsync(60_000);
+      expect(shownAlerts).toEqual(["success", "warning", "warning", "success"]);
+    },
+  );
 
   it.each([
-    ["newPassword", {}],
-    ["ownData", { userid: 7, fields: { regSurvey: "2" } }],
-  ])("of %s %o nobody will ever be able to tell, which is said once", async (name, data) => {
-    record = {};
-    expect(await change(name, data)).toBe("unknown");
+    ["newPasswordChange", {}],
+    ["ownDataChange", { userid: 7, fields: { regSurvey: "2" } }],
+  ])("warns once if the record can never show the result of %s %o", async (name, data) => {
+    platformRecord = {};
+    expect(await submitWithoutResponse(name, data)).toBe("unknown");
     await vi.advanceTimersByTimeAsync(60_000);
-    expect([told, openChanges.size]).toEqual([["warning"], 0]);
+    expect([shownAlerts, pendingChanges.size]).toEqual([["warning"], 0]);
   });
 
-  it("is not called missing by a record that cannot tell, once it can be had again", async () => {
-    record = undefined;
-    await change("ownData", { userid: 7, fields: { regSurvey: "2" } });
-    record = {};
+  it("does not report a change as failed if the record cannot show it", async () => {
+    platformRecord = undefined;
+    await submitWithoutResponse("ownDataChange", { userid: 7, fields: { regSurvey: "2" } });
+    platformRecord = {};
     await vi.advanceTimersByTimeAsync(60_000);
-    expect([told, openChanges.size]).toEqual([["warning", "warning"], 0]);
+    expect([shownAlerts, pendingChanges.size]).toEqual([["warning", "warning"], 0]);
   });
 });

@@ -1,53 +1,97 @@
 import type { Kiv } from "../core/kiv.ts";
-import { type ChangeKind, type KindTable, resumeChanges } from "../core/page/ledger.ts";
-import { loadPagePhrases } from "../phrases/translator.ts";
+import { type ChangeKind, type ChangeKindLoaders, resumePendingChanges } from "../core/page/change-tracker.ts";
+import { loadPageTranslations } from "../translations/translator.ts";
 
-/** Kinds that are exported under their names, with the texts of the page that they belong to. */
-const from = <Name extends string>(
-  load: () => Promise<Record<Name, ChangeKind<never>>>,
+/**
+ * Maps names to functions that import the kind of change with that name. With `page`, its translations are loaded too.
+ */
+const createKindLoaders = <Name extends string>(
+  importKinds: () => Promise<Record<Name, ChangeKind<never>>>,
   names: Name[],
   page?: string,
-): KindTable =>
+): ChangeKindLoaders =>
   Object.fromEntries(
     names.map((name) => [
       name,
       async () => {
-        const [code] = await Promise.all([load(), page && loadPagePhrases(page)]);
+        const [code] = await Promise.all([importKinds(), page && loadPageTranslations(page)]);
         return code[name];
       },
     ]),
   );
 
-/** Every kind of change by its name, for those that a reload has interrupted. */
-export const kinds: KindTable = {
-  ...from(
-    () => import("../records/visit-changes.ts"),
-    ["cancellation", "confirmation", "replacement", "refusal", "visitEnd", "clinicRequest"],
+/** All kinds of changes by name. After a reload, the app finds the kind of an interrupted change here. */
+export const changeKinds: ChangeKindLoaders = {
+  ...createKindLoaders(
+    () => import("../records/appointment-changes.ts"),
+    [
+      "cancellationChange",
+      "confirmationChange",
+      "replacementChange",
+      "offerRefusalChange",
+      "attendanceChange",
+      "clinicRequestChange",
+    ],
   ),
-  ...from(() => import("../visit/move.ts"), ["move"]),
-  ...from(() => import("./booking/index.ts"), ["sentBooking"]),
-  ...from(() => import("../core/device/checkin-request.ts"), ["checkin"]),
-  ...from(() => import("../kit/clinic/document-changes.ts"), ["newDocument", "removedDocument"]),
-  ...from(() => import("./agenda/summary/note-changes.ts"), ["newNote", "changedNote", "removedNote"], "agenda"),
-  ...from(() => import("./profile/relatives/changes.ts"), ["newRelative", "removedRelative"], "profile"),
-  ...from(() => import("./profile/admin/changes.ts"), ["newPatient"], "profile"),
-  ...from(() => import("./profile/registration/changes.ts"), ["newAccount", "oneTimeUser"], "profile"),
-  ...from(
-    () => import("./profile/changes.ts"),
-    ["ownData", "relativeData", "patientData", "newPassword", "duePassword", "acceptedInvitation", "acceptedPolicy"],
+  ...createKindLoaders(() => import("../scheduling/reschedule-change.ts"), ["rescheduleChange"]),
+  ...createKindLoaders(() => import("./booking/index.ts"), ["sentBookingChange"]),
+  ...createKindLoaders(() => import("../core/device/checkin-request.ts"), ["checkinChange"]),
+  ...createKindLoaders(
+    () => import("../kit/clinic/document-changes.ts"),
+    ["newDocumentChange", "removedDocumentChange"],
+  ),
+  ...createKindLoaders(
+    () => import("./agenda/summary/note-changes.ts"),
+    ["newNoteChange", "editedNoteChange", "removedNoteChange"],
+    "agenda",
+  ),
+  ...createKindLoaders(
+    () => import("./profile/relatives/family-changes.ts"),
+    ["newFamilyMemberChange", "removedFamilyMemberChange"],
     "profile",
   ),
-  ...from(() => import("./profile/advanced-options/removal.ts"), ["removalRequest"], "profile"),
-  ...from(() => import("./notifications/swap.ts"), ["swap"], "notifications"),
-  ...from(() => import("./talk_doctor/changes.ts"), ["newQuestion", "newMessage", "closedIssue"], "talk_doctor"),
-  ...from(() => import("./contactus/changes.ts"), ["supportMessage"], "contactus"),
-  ...from(() => import("../records/payment-cards.ts"), ["newCard", "removedCard"], "payment"),
-  ...from(() => import("./payment/changes.ts"), ["sentPayment"], "payment"),
-  ...from(
-    () => import("./booking/policies/kinds.ts"),
-    ["newInsuranceCard", "insuranceCardPhotos", "removedInsuranceCard"],
+  ...createKindLoaders(() => import("./profile/admin/new-patient-change.ts"), ["newPatientChange"], "profile"),
+  ...createKindLoaders(
+    () => import("./profile/registration/registration-changes.ts"),
+    ["newAccountChange", "oneTimeUserChange"],
+    "profile",
   ),
-  ...from(() => import("./find_doctor/doctor/favourite-change.ts"), ["favourite"]),
+  ...createKindLoaders(
+    () => import("./profile/profile-changes.ts"),
+    [
+      "ownDataChange",
+      "familyMemberChange",
+      "patientChange",
+      "newPasswordChange",
+      "expiredPasswordChange",
+      "invitationChange",
+      "privacyPolicyChange",
+    ],
+    "profile",
+  ),
+  ...createKindLoaders(
+    () => import("./profile/advanced-options/removal-request.ts"),
+    ["removalRequestChange"],
+    "profile",
+  ),
+  ...createKindLoaders(() => import("./notifications/swap-appointments.ts"), ["swapChange"], "notifications"),
+  ...createKindLoaders(
+    () => import("./talk_doctor/changes.ts"),
+    ["newQuestionChange", "newMessageChange", "closedIssueChange"],
+    "talk_doctor",
+  ),
+  ...createKindLoaders(() => import("./contactus/changes.ts"), ["supportMessageChange"], "contactus"),
+  ...createKindLoaders(
+    () => import("../records/payment-cards.ts"),
+    ["newPaymentCardChange", "removedPaymentCardChange"],
+    "payment",
+  ),
+  ...createKindLoaders(() => import("./payment/changes.ts"), ["paymentChange"], "payment"),
+  ...createKindLoaders(
+    () => import("./booking/policies/card-changes.ts"),
+    ["newCardChange", "cardPhotosChange", "removedCardChange"],
+  ),
+  ...createKindLoaders(() => import("./find_doctor/doctor/favourite-change.ts"), ["favouriteChange"]),
 };
 
-export const goOnWithChanges = (KIV: Kiv): Promise<void> => resumeChanges(KIV, kinds);
+export const resumeInterruptedChanges = (KIV: Kiv): Promise<void> => resumePendingChanges(KIV, changeKinds);

@@ -1,57 +1,60 @@
-import { usesNewerPage } from "../core/config/front-ends.ts";
+import { usesNewerPage } from "../core/config/newer-pages.ts";
 import type { Kiv } from "../core/kiv.ts";
 import type { Page, PageTable } from "../core/navigation/page-table.ts";
-import type { WidgetTable } from "../core/page/widgets.ts";
+import type { WidgetImports } from "../core/page/widgets.ts";
 import { pageGlobals } from "../core/start/globals.ts";
-import { loadPagePhrases } from "../phrases/translator.ts";
+import { loadPageTranslations } from "../translations/translator.ts";
 import { empty } from "../utilities/index.ts";
 import {
+  canManagePrivacy,
+  canSeeProfile,
+  createDownloadsOpener,
+  getBlogOpener,
+  hasContactDetails,
+  hasFamilyMembers,
   hasHealthRecord,
-  hasRelatives,
-  managesPrivacyHere,
-  missesProfile,
-  offersSignIn,
-  openBlog,
-  openDownloads,
-  opensAgenda,
-  saysHowToReach,
-  seesProfile,
-} from "./link-conditions.ts";
+  isProfileHidden,
+  shouldOfferSignIn,
+  shouldOpenAgenda,
+} from "./menu-links.ts";
 
-/** The newer search has texts of its own. */
+/** Loads the newer search page with its own translations. */
 async function loadNewSearch() {
-  const [code] = await Promise.all([import("./new-search/index.ts"), loadPagePhrases("new-search")]);
+  const [code] = await Promise.all([import("./new-search/index.ts"), loadPageTranslations("new-search")]);
   return code;
 }
 
 const hasOwnAppointments = (KIV: Kiv) => !KIV.isKioskKiv() && !KIV.isOneTimeUser();
 
-/** Both front ends of the health record speak in the same texts. */
+/** Loads the older or the newer health record. Both use the same translations. */
 async function loadHealthRecord(KIV: Kiv) {
   const page = usesNewerPage(KIV, "dossier") ? import("./new-dossier/index.ts") : import("./dossier/index.ts");
-  const [code] = await Promise.all([page, loadPagePhrases("health-record")]);
+  const [code] = await Promise.all([page, loadPageTranslations("health-record")]);
   return code;
 }
 
-/** The pages of the clinic's staff share theirs. */
-async function withStaffTexts<Code>(loading: Promise<Code>): Promise<Code> {
-  const [code] = await Promise.all([loading, loadPagePhrases("staff")]);
+/** Adds the translations that all staff pages share. */
+async function withStaffTranslations<Code>(codeImport: Promise<Code>): Promise<Code> {
+  const [code] = await Promise.all([codeImport, loadPageTranslations("staff")]);
   return code;
 }
-
-/** The first time, its code has to come. Later no page waits: a name is typed as soon as the page is asked for. */
-let prepare: Page["prepare"] = (KIV) =>
-  KIV.isAdminLoggedIn()
-    ? withStaffTexts(import("../staff/calls.ts")).then((code) => {
-        prepare = code.prepareForStaff;
-        return prepare(KIV);
-      })
-    : undefined;
-const prepareForStaff: Page["prepare"] = (KIV) => prepare?.(KIV);
 
 /**
- * Every page, with all that the rest of the app must know of it. A person's first page is the first one in this order
- * that the clinic's menu shows them.
+ * Prepares a page for staff. The first call loads the code. Later calls run at once, so that staff can start typing
+ * immediately.
+ */
+let prepareStaffPage: Page["prepare"] = (KIV) =>
+  KIV.isAdminLoggedIn()
+    ? withStaffTranslations(import("../staff/phone-calls.ts")).then((code) => {
+        prepareStaffPage = code.prepareStaffPage;
+        return prepareStaffPage(KIV);
+      })
+    : undefined;
+const prepareForStaff: Page["prepare"] = (KIV) => prepareStaffPage?.(KIV);
+
+/**
+ * All pages, with everything that the rest of the app needs to know about them. The start page is the first one in this
+ * order that the clinic's menu shows.
  */
 export const pages: PageTable = {
   search: {
@@ -75,7 +78,7 @@ export const pages: PageTable = {
     links: [
       {
         config: "myReservations",
-        isDue: (KIV) => hasOwnAppointments(KIV) && !opensAgenda(KIV),
+        isLinkShown: (KIV) => hasOwnAppointments(KIV) && !shouldOpenAgenda(KIV),
         menus: ["main"],
         place: 30,
         label: "Appointments",
@@ -90,7 +93,7 @@ export const pages: PageTable = {
         icon: "qv-icon-trash-alt qv-customer-icon-cancel-reservations",
         marker: "goto-cancel",
         route: "cancel",
-        isOwnPlace: true,
+        hasOwnActiveState: true,
       },
     ],
     backTitle: "Kiv Appointments",
@@ -104,12 +107,12 @@ export const pages: PageTable = {
     beforeSignIn: ["reservations*/print*"],
   },
   agenda: {
-    load: () => withStaffTexts(import("./agenda/index.ts")),
+    load: () => withStaffTranslations(import("./agenda/index.ts")),
     prepare: prepareForStaff,
     links: [
       {
         config: "myReservations",
-        isDue: (KIV) => hasOwnAppointments(KIV) && opensAgenda(KIV),
+        isLinkShown: (KIV) => hasOwnAppointments(KIV) && shouldOpenAgenda(KIV),
         menus: ["main"],
         place: 30,
         label: "Appointments",
@@ -120,7 +123,7 @@ export const pages: PageTable = {
     backTitle: "Kiv Appointments",
   },
   patients: {
-    load: () => withStaffTexts(import("./patients/index.ts")),
+    load: () => withStaffTranslations(import("./patients/index.ts")),
     prepare: prepareForStaff,
     menu: { patients: "patients" },
     links: [
@@ -129,8 +132,8 @@ export const pages: PageTable = {
         menus: ["main"],
         place: 40,
         label: "Menu patients",
-        keepsLabel: true,
-        beginsAnew: true,
+        ignoresClinicLabel: true,
+        resetsPage: true,
         icon: "qv-icon-list",
       },
     ],
@@ -142,7 +145,7 @@ export const pages: PageTable = {
     links: [
       {
         config: "dossier",
-        isDue: hasHealthRecord,
+        isLinkShown: hasHealthRecord,
         menus: ["main"],
         place: 60,
         label: "Dossier Page Dossier",
@@ -168,13 +171,13 @@ export const pages: PageTable = {
     links: [
       {
         config: "downloads",
-        isDue: (KIV) => !hasHealthRecord(KIV) && !empty(KIV.config.getInstanceConfig("defaultDownloadsPath")),
+        isLinkShown: (KIV) => !hasHealthRecord(KIV) && !empty(KIV.config.getInstanceConfig("defaultDownloadsPath")),
         menus: ["main"],
         place: 60,
         label: "Medical Results",
         icon: "qv-icon-arrow-circle-down",
         marker: "goto-downloads",
-        open: openDownloads,
+        open: createDownloadsOpener,
       },
     ],
     backTitle: "Medical Results",
@@ -185,7 +188,7 @@ export const pages: PageTable = {
     links: [
       {
         config: "findDoctor",
-        isDue: (KIV) => KIV.config.isSearchWidgetEnabled("resources"),
+        isLinkShown: (KIV) => KIV.config.isSearchWidgetEnabled("resources"),
         menus: ["main"],
         place: 80,
         label: "Find Doctors",
@@ -200,7 +203,7 @@ export const pages: PageTable = {
     links: [
       {
         config: "findLocation",
-        isDue: (KIV) => KIV.config.isSearchWidgetEnabled("areas"),
+        isLinkShown: (KIV) => KIV.config.isSearchWidgetEnabled("areas"),
         menus: ["main"],
         place: 90,
         label: "Find Locations",
@@ -216,7 +219,7 @@ export const pages: PageTable = {
     links: [
       {
         config: "home",
-        isDue: (KIV) => KIV.config.isMobileApp() || !empty(KIV.querystring.forceHomeBottomBar),
+        isLinkShown: (KIV) => KIV.config.isMobileApp() || !empty(KIV.querystring.forceHomeBottomBar),
         menus: ["main"],
         place: 10,
         label: "App Menu Home",
@@ -235,7 +238,7 @@ export const pages: PageTable = {
         place: 73,
         label: "App Menu Prices",
         icon: "qv-icon-money-bill-wave qv-customer-icon-prices",
-        isOutside: true,
+        isExternalPage: true,
       },
     ],
     backTitle: "App Menu Prices",
@@ -250,10 +253,10 @@ export const pages: PageTable = {
         place: 72,
         label: "App Menu Blog",
         icon: "qv-icon-comments-alt qv-customer-icon-blog",
-        isOutside: true,
-        // The next person would stand before another site.
-        isDue: (KIV) => !KIV.isKioskKiv() || !openBlog(KIV),
-        open: openBlog,
+        isExternalPage: true,
+        // Not on a kiosk, because the external site would stay open for the next visitor.
+        isLinkShown: (KIV) => !KIV.isKioskKiv() || !getBlogOpener(KIV),
+        open: getBlogOpener,
       },
     ],
     backTitle: "App Menu Blog",
@@ -268,7 +271,7 @@ export const pages: PageTable = {
         place: 74,
         label: "App Menu Community",
         icon: "qv-icon-users qv-customer-icon-community",
-        isOutside: true,
+        isExternalPage: true,
       },
     ],
     backTitle: "App Menu Community",
@@ -279,7 +282,7 @@ export const pages: PageTable = {
     links: [
       {
         config: "profile",
-        isDue: (KIV) => !offersSignIn(KIV) && !KIV.isOneTimeUser(),
+        isLinkShown: (KIV) => !shouldOfferSignIn(KIV) && !KIV.isOneTimeUser(),
         menus: ["phone", "account"],
         place: 110,
         label: "Change My Profile Information/Password",
@@ -288,34 +291,34 @@ export const pages: PageTable = {
       },
       {
         config: "profile",
-        isAlwaysOffered: true,
-        // Staff have no consents of their own, and the page sends them away.
-        isDue: (KIV) => missesProfile(KIV) && !KIV.isAdminLoggedIn(),
+        ignoresClinicMenu: true,
+        // Not for staff, because they have no consents and the page would redirect them.
+        isLinkShown: (KIV) => isProfileHidden(KIV) && !KIV.isAdminLoggedIn(),
         menus: ["phone"],
         place: 110,
         label: "Kiv Profile Privacy",
-        keepsLabel: true,
+        ignoresClinicLabel: true,
         icon: "qv-icon-lock",
         route: "profile/advanced_options",
       },
       {
         config: "profile",
-        isAlwaysOffered: true,
-        isDue: hasRelatives,
+        ignoresClinicMenu: true,
+        isLinkShown: hasFamilyMembers,
         menus: ["account"],
         place: 112,
         label: "Family Members",
-        keepsLabel: true,
+        ignoresClinicLabel: true,
         route: "profile/family/list",
       },
       {
         config: "profile",
-        isAlwaysOffered: true,
-        isDue: managesPrivacyHere,
+        ignoresClinicMenu: true,
+        isLinkShown: canManagePrivacy,
         menus: ["account"],
         place: 113,
         label: "Kiv Profile Privacy",
-        keepsLabel: true,
+        ignoresClinicLabel: true,
         route: "profile/advanced_options",
       },
     ],
@@ -349,7 +352,7 @@ export const pages: PageTable = {
       "profile/renew-password*",
       "profile/update_privacy*",
     ],
-    // The page itself says why an invitation or a public sign-on leads to the sign-in.
+    // These pages may open without a sign-in. If they require one, they say why.
     beforeSignIn: [
       "profile/register",
       "profile/ot_registration",
@@ -364,29 +367,29 @@ export const pages: PageTable = {
     links: [
       {
         config: "info",
-        isDue: saysHowToReach,
+        isLinkShown: hasContactDetails,
         menus: ["phone"],
         place: 100,
         label: "Menu info",
         icon: "qv-icon-phone qv-customer-icon-contactus",
         route: "custom",
-        isOwnPlace: true,
+        hasOwnActiveState: true,
       },
       {
         config: "support",
         menus: ["phone"],
         place: 120,
         label: "Support",
-        beginsAnew: true,
+        resetsPage: true,
         icon: "qv-icon-envelope qv-customer-icon-support",
         route: "support",
-        isOwnPlace: true,
+        hasOwnActiveState: true,
       },
     ],
     beforeSignIn: ["contactus"],
   },
 
-  // The clinic's menu does not say who may open these.
+  // The clinic's menu does not contain the following pages, so it cannot restrict them.
   availabilities: {
     load: () => import("./availabilities/index.ts"),
     prepare: prepareForStaff,
@@ -394,7 +397,7 @@ export const pages: PageTable = {
     backTitles: {
       "*summary*": "KIV Summary Back To Availabilities",
       "*/request/*": "KIV Summary Back To Availabilities",
-      // A search names every field, also without a value.
+      // The URL of a search contains every field, even an empty `reservationid`.
       "*reservationid%3D": "KIV Change Search",
       "*reservationid%3D%26*": "KIV Change Search",
       "*reservationid*": "Go Back",
@@ -406,7 +409,7 @@ export const pages: PageTable = {
     load: () => import("./find_instances/index.ts"),
     links: [
       {
-        isDue: () => !empty(pageGlobals().customerConfig?.showSelectInstance),
+        isLinkShown: () => !empty(pageGlobals().customerConfig?.showSelectInstance),
         menus: ["phone"],
         place: 130,
         label: "Change Location",
@@ -421,18 +424,18 @@ export const pages: PageTable = {
     links: [
       {
         config: "profile",
-        isDue: offersSignIn,
+        isLinkShown: shouldOfferSignIn,
         menus: ["phone"],
         place: 110,
         label: "Start Session",
-        keepsLabel: true,
+        ignoresClinicLabel: true,
         icon: "qv-icon-user qv-customer-icon-profile",
         marker: "goto-login",
       },
       {
         config: "login",
-        isAlwaysOffered: true,
-        isDue: (KIV) => !KIV.isLoggedIn() && !seesProfile(KIV),
+        ignoresClinicMenu: true,
+        isLinkShown: (KIV) => !KIV.isLoggedIn() && !canSeeProfile(KIV),
         menus: ["phone"],
         place: 110,
         label: "Start Session",
@@ -453,8 +456,8 @@ export const pages: PageTable = {
   notifications: {
     load: () => import("./notifications/index.ts"),
     links: [
-      { config: "profile", menus: ["account"], place: 111, label: "Messages", keepsLabel: true },
-      { isDue: missesProfile, menus: ["phone"], place: 111, label: "Messages", icon: "qv-icon-envelope" },
+      { config: "profile", menus: ["account"], place: 111, label: "Messages", ignoresClinicLabel: true },
+      { isLinkShown: isProfileHidden, menus: ["phone"], place: 111, label: "Messages", icon: "qv-icon-envelope" },
     ],
     backTitle: "Go Back",
   },
@@ -478,30 +481,30 @@ export const pages: PageTable = {
         place: 71,
         label: "App Talk Doctor",
         icon: "qv-icon-user-md-chat",
-        isDue: (KIV) => !KIV.isResourceLoggedIn(),
+        isLinkShown: (KIV) => !KIV.isResourceLoggedIn(),
       },
       {
         config: "talkToDoctor",
         menus: ["information"],
         place: 71,
         label: "Messages From Patients",
-        keepsLabel: true,
+        ignoresClinicLabel: true,
         icon: "qv-icon-user-md-chat",
-        isDue: (KIV) => KIV.isResourceLoggedIn(),
+        isLinkShown: (KIV) => KIV.isResourceLoggedIn(),
       },
     ],
     backTitle: "KIV Back To Talk Doctor",
   },
 };
 
-/** Pieces of pages that other pages show too, by the member of the application object that opens them. */
-export const widgets: WidgetTable = {
-  loadVoipWidget: () => withStaffTexts(import("./voip-widget/index.ts")),
+/** Parts of pages that other pages show too. The key is the member of the application object that loads the part. */
+export const widgets: WidgetImports = {
+  loadVoipWidget: () => withStaffTranslations(import("./voip-widget/index.ts")),
   loadPolicySelect: () => import("./booking/policy-select/index.ts"),
   loadTemplatePages: async () => {
     const [code] = await Promise.all([
       import("./availabilities/templates/index.ts"),
-      loadPagePhrases("availabilities"),
+      loadPageTranslations("availabilities"),
     ]);
     return code;
   },

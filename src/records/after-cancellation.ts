@@ -1,18 +1,21 @@
-import { AnalyticsSender, analyticsEvents } from "../core/device/analytics.ts";
+import { ANALYTICS_EVENTS, AnalyticsSender } from "../core/device/analytics.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { pageGlobals } from "../core/start/globals.ts";
 import { isMobileApp } from "../utilities/browser.ts";
 import { empty } from "../utilities/emptiness.ts";
-import { notePrescribed } from "./prescribed.ts";
+import { updatePrescribedServices } from "./prescription-criteria.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
-import { patientOf } from "./reservation-patient.ts";
+import { getPatientId } from "./reservation-patient.ts";
 
-/** What the rest of the app has to know once an appointment is cancelled. */
-export function tellOfCancellation(KIV: Kiv, reservation: ReservationFields): void {
+/**
+ * Sends the analytics events and makes the prescribed service available again. Call this after an appointment was
+ * cancelled.
+ */
+export function handleCancelledAppointment(KIV: Kiv, reservation: ReservationFields): void {
   const isTracked = isMobileApp(true) && !empty(pageGlobals().customerConfig?.googleAnalytics);
   if (isTracked) KIV.bridge.analytics?.trackEvent("Reservation", "Cancel");
   const { activityid, idnumber } = reservation;
-  notePrescribed(KIV, [activityid], { userid: patientOf(KIV, reservation), idnumber }, 0);
+  updatePrescribedServices(KIV, [activityid], { userid: getPatientId(KIV, reservation), idnumber }, 0);
   const details = {
     typology: reservation.typologyTitle,
     activity: reservation.activityTitle,
@@ -20,6 +23,6 @@ export function tellOfCancellation(KIV: Kiv, reservation: ReservationFields): vo
     area: reservation.areaTitle,
     resource: reservation.resourceName,
   };
-  const known = Object.fromEntries(Object.entries(details).filter(([, text]) => !empty(text)));
-  AnalyticsSender.send(analyticsEvents.RESERVATION_CANCELLED, known);
+  const nonEmptyDetails = Object.fromEntries(Object.entries(details).filter(([, text]) => !empty(text)));
+  AnalyticsSender.send(ANALYTICS_EVENTS.RESERVATION_CANCELLED, nonEmptyDetails);
 }

@@ -1,5 +1,5 @@
 import type { Kiv } from "../core/kiv.ts";
 
-/** The clinic's menu can hide every list of a patient's own appointments. */
+/** Whether the patient's menu contains a list of appointments. Clinics can hide all of them. */
 export const hasAppointmentList = (KIV: Kiv): boolean =>
-  ["myReservations", "cancelReservations"].some((entry) => KIV.TM.isMenuPageVisibileForUserRole(entry));
+  ["myReservations", "cancelReservations"].some((menuPage) => KIV.TM.isMenuPageVisibileForUserRole(menuPage));

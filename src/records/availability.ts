@@ -1,15 +1,15 @@
-import type { Digits, Flag, Id } from "../core/envelope.ts";
+import type { Flag, Id, NumericValue } from "../core/platform-data.ts";
 
 export interface Surcharge {
   label: string;
   /** 0: `amount` is a percentage. */
-  type?: Digits;
-  amount?: Digits;
-  /** In currency. */
-  total?: Digits;
+  type?: NumericValue;
+  amount?: NumericValue;
+  /** An amount of money. */
+  total?: NumericValue;
 }
 
-/** One free time of a doctor or a machine at a place. Stamps hold the clinic's clock, counted as if it were UTC. */
+/** A slot of a doctor or a machine at a location. Timestamps contain the clinic's local time as if it were UTC. */
 export interface Availability {
   id: Id;
   start_date: string;
@@ -29,7 +29,7 @@ export interface Availability {
   activityTitle?: string;
   typologyid?: Id;
   typologyTitle?: string;
-  activityPrice?: Digits | null;
+  activityPrice?: NumericValue | null;
   activityPriceInfo?: string;
   description?: string;
   preparation?: string;
@@ -40,9 +40,9 @@ export interface Availability {
   resource_face_img_link?: string;
   resource_cv_link?: string;
   resources_langs?: string[];
-  resources_avg_review?: Digits;
+  resources_avg_review?: NumericValue;
   resources_privacy_review?: Flag;
-  resource_score?: Digits;
+  resource_score?: NumericValue;
   machid?: Id;
   notice?: string;
   operator_notices?: { activity?: { description?: string }[]; resource?: { description?: string }[] };
@@ -58,7 +58,7 @@ export interface Availability {
   region?: string;
   country?: string;
   area_face_img_link?: string;
-  distance?: Digits;
+  distance?: NumericValue;
   member_name?: string;
   memberid?: Id;
 
@@ -67,11 +67,11 @@ export interface Availability {
   insurance_isHiddenResource?: Flag;
   insurance_isHiddenPrice?: Flag;
   typologies_isHiddenResource?: Flag;
-  /** Set for services at a distance, for which there is no place to go to. */
-  isHiddenArea?: Digits;
+  /** Set for remote services, which have no location. */
+  isHiddenArea?: NumericValue;
   insurance_card_auth_enabled?: Flag;
-  insurance_card_auth_digit_number?: Digits;
-  insurance_card_auth_image_upload?: Digits;
+  insurance_card_auth_digit_number?: NumericValue;
+  insurance_card_auth_image_upload?: NumericValue;
   insurance_prescription_code_enabled?: Flag;
 
   portal_activityid?: Id;
@@ -80,34 +80,34 @@ export interface Availability {
   portal_typologyTitle?: string;
   portal_insuranceid?: Id;
   portal_insurance_title?: string;
-  /** Kept by the app: how the clinic of a portal has listed what the portal calls otherwise. */
-  atClinic?: Partial<Availability>;
+  /** Set by the app: the clinic's own ids and titles, if a portal uses other ones. */
+  clinicTerms?: Partial<Availability>;
 
-  payment_required?: Digits;
-  /** The clinic's own system has to have the appointment before it can be paid. */
+  payment_required?: NumericValue;
+  /** The appointment must be in the clinic's own system before it can be paid. */
   payment_with_sincro?: Flag;
   payment_method_required?: Flag;
   payment_method?: string;
   payment_message?: string;
-  /** After discount and surcharges. */
-  online_activityPrice?: Digits;
+  /** The price after discount and surcharges. */
+  online_activityPrice?: NumericValue;
   discount?: unknown;
   /** 0: `discounted_amount` is a percentage. */
-  discounted_type?: Digits;
-  discounted_amount?: Digits;
+  discounted_type?: NumericValue;
+  discounted_amount?: NumericValue;
   discounted_label?: string;
   surcharges?: Surcharge[];
   coupon?: Flag;
   couponid?: Id | null;
-  /** The number 1: kept for the front desk. */
-  reserved?: Digits;
+  /** 1: reserved for the front desk. */
+  reserved?: NumericValue;
   kivClientsWaitingList?: Flag;
   kivClientsWaitingListDefaultValue?: Flag;
   res_custom_policy?: string[];
   res_custom_survey_field?: Record<string, Id>;
   privacy_url?: string;
-  generalPrivacyCommunicationType?: Digits;
+  generalPrivacyCommunicationType?: NumericValue;
 
-  /** Names the slot within a booking; given by the booking summary. */
+  /** Identifies the slot within a booking. Set by the booking summary. */
   client_availabilityid?: string;
 }

@@ -1,24 +1,24 @@
 import { constants } from "../core/constants.ts";
-import { itemsOf } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
-import { phraseKeys, t } from "../phrases/translator.ts";
-import { wholeNumber, wholeOrZero } from "../utilities/numbers.ts";
+import { getResponseItems } from "../core/platform-data.ts";
+import { declareTranslationKeys, t } from "../translations/translator.ts";
+import { toWholeNumber, toWholeNumberOrZero } from "../utilities/numbers.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
 import { type CancellationReason, getCancellationReasons } from "./reservation-requests.ts";
 
-/** Only the clinic itself cancels such an appointment. */
-export const isRequestOnly = (reservation: ReservationFields): boolean =>
-  wholeNumber(reservation.deferred_cancel_enabled) === constants.DEFERRED_CANCEL;
+/** Whether the patient can only ask the clinic to cancel the appointment. */
+export const isCancellationOnRequest = (reservation: ReservationFields): boolean =>
+  toWholeNumber(reservation.deferred_cancel_enabled) === constants.DEFERRED_CANCEL;
 
-/** A platform that says nothing else cancels at once. */
-export const isImmediate = ({ deferred_cancel_enabled }: ReservationFields): boolean =>
-  wholeOrZero(deferred_cancel_enabled) === constants.ENABLED_CANCEL;
+/** Whether the appointment is cancelled at once. Also true if the platform does not say. */
+export const isCancellationImmediate = ({ deferred_cancel_enabled }: ReservationFields): boolean =>
+  toWholeNumberOrZero(deferred_cancel_enabled) === constants.ENABLED_CANCEL;
 
-export const asksForReason = (KIV: Kiv, reservation: ReservationFields): boolean =>
-  KIV.config.isSettingOn("displayReservationCancelReason") && !isRequestOnly(reservation);
+export const shouldAskForReason = (KIV: Kiv, reservation: ReservationFields): boolean =>
+  KIV.config.isSettingOn("displayReservationCancelReason") && !isCancellationOnRequest(reservation);
 
-/** For clinics that have none of their own. */
-const commonReasons = phraseKeys([
+/** Used if the clinic has no reasons of its own. */
+const DEFAULT_REASONS = declareTranslationKeys([
   "Cancel 0",
   "Cancel 1",
   "Cancel 2",
@@ -32,10 +32,10 @@ const commonReasons = phraseKeys([
   "Cancel 10",
 ]);
 
-/** Without reasons the patient can cancel all the same. */
-export async function cancellationReasons(KIV: Kiv): Promise<CancellationReason[]> {
-  const answer = await getCancellationReasons(KIV);
-  if (answer.result !== "OK") return [];
-  const own = itemsOf(answer.return);
-  return own.length > 0 ? own : commonReasons.map((key) => ({ value: key, label: t(key) }));
+/** Returns an empty list after an error. The patient can then cancel without a reason. */
+export async function fetchCancellationReasons(KIV: Kiv): Promise<CancellationReason[]> {
+  const response = await getCancellationReasons(KIV);
+  if (response.result !== "OK") return [];
+  const clinicReasons = getResponseItems(response.return);
+  return clinicReasons.length > 0 ? clinicReasons : DEFAULT_REASONS.map((key) => ({ value: key, label: t(key) }));
 }

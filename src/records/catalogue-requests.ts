@@ -1,9 +1,9 @@
-import type { Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
+import type { Id } from "../core/platform-data.ts";
 import type { RecordOptions } from "../core/requests/base-records.ts";
-import { accepted } from "./accepted-answer.ts";
 import { Activities, Areas, Insurances, Provinces, Resources, Typologies } from "./catalogue.ts";
-import { listFetcher } from "./list-request.ts";
+import { createListFetcher } from "./list-fetcher.ts";
+import { requireOkResponse } from "./response-result.ts";
 import type { Review } from "./reviews.ts";
 
 type Query = Record<string, unknown>;
@@ -20,7 +20,7 @@ declare module "../core/kiv.ts" {
     "insurance:entities:new": () => Insurances;
     "province:entities": (querystring?: Query) => Promise<Provinces>;
     "province:entities:new": () => Provinces;
-    /** Rejects with the answer when the platform gives no list. */
+    /** Rejects with the response if the platform returns no list. */
     "area:entities": (querystring?: Query) => Promise<Areas>;
     "area:entities:new": () => Areas;
     "resource:review": (resourceid: Id, page: number) => Promise<Review[]>;
@@ -28,37 +28,37 @@ declare module "../core/kiv.ts" {
 }
 
 export function registerCatalogueRecords(KIV: Kiv): void {
-  const creator =
-    <List>(Kind: new (items?: object[], options?: RecordOptions) => List) =>
+  const createListFactory =
+    <List>(ListClass: new (items?: object[], options?: RecordOptions) => List) =>
     () =>
-      new Kind(undefined, { KIV });
+      new ListClass(undefined, { KIV });
 
-  const newActivities = creator(Activities);
-  const newTypologies = creator(Typologies);
-  const newResources = creator(Resources);
-  const newInsurances = creator(Insurances);
-  const newProvinces = creator(Provinces);
-  const newAreas = creator(Areas);
+  const newActivities = createListFactory(Activities);
+  const newTypologies = createListFactory(Typologies);
+  const newResources = createListFactory(Resources);
+  const newInsurances = createListFactory(Insurances);
+  const newProvinces = createListFactory(Provinces);
+  const newAreas = createListFactory(Areas);
   KIV.reqres.setHandlers({
-    "activity:entities": listFetcher(KIV, newActivities),
+    "activity:entities": createListFetcher(KIV, newActivities),
     "activity:entities:new": newActivities,
-    "typology:entities": listFetcher(KIV, newTypologies),
+    "typology:entities": createListFetcher(KIV, newTypologies),
     "typology:entities:new": newTypologies,
-    "resource:entities": listFetcher(KIV, newResources),
+    "resource:entities": createListFetcher(KIV, newResources),
     "resource:entities:new": newResources,
-    "insurance:entities": listFetcher(KIV, newInsurances),
+    "insurance:entities": createListFetcher(KIV, newInsurances),
     "insurance:entities:new": newInsurances,
-    "province:entities": listFetcher(KIV, newProvinces),
+    "province:entities": createListFetcher(KIV, newProvinces),
     "province:entities:new": newProvinces,
     "area:entities": async (querystring) => {
       const areas = newAreas();
-      await accepted(areas.fetch(KIV, { querystring }));
+      await requireOkResponse(areas.fetch(KIV, { querystring }));
       return areas;
     },
     "area:entities:new": newAreas,
     "resource:review": async (resourceid, page) => {
-      const { resourceReviews } = await import("./reviews.ts");
-      return resourceReviews(KIV, resourceid, page);
+      const { fetchDoctorReviews } = await import("./reviews.ts");
+      return fetchDoctorReviews(KIV, resourceid, page);
     },
   });
 }

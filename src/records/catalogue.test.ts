@@ -22,24 +22,26 @@ beforeEach(() => {
   isPortal = false;
 });
 
-const listed = (results: object[]) => ({ result: "OK", return: { results } }) as never;
+const createListResponse = (results: object[]) => ({ result: "OK", return: { results } }) as never;
 
 describe("doctors", () => {
-  const doctors = (...results: object[]) => {
+  const parseDoctors = (...results: object[]) => {
     const list = KIV.request("resource:entities:new");
-    list.set(listed(results), { parse: true });
+    list.set(createListResponse(results), { parse: true });
     return list.map(({ id }) => id);
   };
 
-  it("are left out when patients may not choose them, but not for a portal's operator", () => {
+  it("are hidden if patients may not choose them, but not from a portal's staff", () => {
     const all = [{ resourceid: 1 }, { resourceid: 2, isAuxiliary: "1" }, { resourceid: 3, isAuxiliary: "0" }];
-    expect(doctors(...all)).toEqual([1, 3]);
+    expect(parseDoctors(...all)).toEqual([1, 3]);
     isPortal = true;
-    expect(doctors(...all)).toEqual([1, 2, 3]);
+    expect(parseDoctors(...all)).toEqual([1, 2, 3]);
   });
 
-  it("are all listed when the ids of one are used by another", () => {
-    expect(doctors({ machid: 2, resourceid: 1 }, { resourceid: 2, machid: 9 }, { resourceid: 3 })).toEqual([2, 9, 3]);
+  it("are all listed even if they share ids", () => {
+    expect(parseDoctors({ machid: 2, resourceid: 1 }, { resourceid: 2, machid: 9 }, { resourceid: 3 })).toEqual([
+      2, 9, 3,
+    ]);
   });
 });
 
@@ -51,19 +53,23 @@ it.each([
 ])("groups insurances (%s) of %o as %o", (insurancesGroupedByTags, tags, groups) => {
   settings = { insurancesGroupedByTags };
   const list = KIV.request("insurance:entities:new");
-  list.set(listed([{ insuranceid: 4, tags }]), { parse: true });
+  list.set(createListResponse([{ insuranceid: 4, tags }]), { parse: true });
   expect(list.get(4)?.get("tags")).toEqual(groups);
 });
 
-describe("places", () => {
-  const place = (fields: object) => {
+describe("locations", () => {
+  const createAreaList = (fields: object) => {
     const list = KIV.request("area:entities:new");
     list.add({ areaid: "5/6", ...fields });
     return list;
   };
 
-  it("are marked on the map by a link, with their texts as texts", () => {
-    const [point] = place({ areaTitle: "<i>Centre</i>", address: "1 Main St", latitude: "41.4" }).getCoordinates();
+  it("have a link as their map label, with escaped texts", () => {
+    const [point] = createAreaList({
+      areaTitle: "<i>Centre</i>",
+      address: "1 Main St",
+      latitude: "41.4",
+    }).getCoordinates();
     const page = document.createElement("div");
     page.innerHTML = point?.title ?? "";
     expect(point?.latitude).toBe("41.4");
@@ -72,10 +78,13 @@ describe("places", () => {
     expect(page.textContent).toContain("1 Main St");
   });
 
-  it("have a name and a picture even when the clinic gave none", () => {
-    const [bare, named] = [place({ areaTitle: "" }).at(0), place({ areaTitle: "A", webTitle: "Web" }).at(0)];
-    expect([bare?.getFormattedAreaTitle(), named?.getFormattedAreaTitle()]).toEqual(["", "Web"]);
-    expect(bare?.getRightAreaImg()).toBe("/img/default-img-location.jpg");
+  it("have a default name and image", () => {
+    const [areaWithoutName, areaWithWebTitle] = [
+      createAreaList({ areaTitle: "" }).at(0),
+      createAreaList({ areaTitle: "A", webTitle: "Web" }).at(0),
+    ];
+    expect([areaWithoutName?.getFormattedAreaTitle(), areaWithWebTitle?.getFormattedAreaTitle()]).toEqual(["", "Web"]);
+    expect(areaWithoutName?.getRightAreaImg()).toBe("/img/default-img-location.jpg");
   });
 });
 

@@ -1,41 +1,46 @@
-import type { Digits, Flag, Id } from "../core/envelope.ts";
+import type { Flag, Id, NumericValue } from "../core/platform-data.ts";
 import { BaseCollection, BaseModel, type RecordOptions } from "../core/requests/base-records.ts";
 import { empty } from "../utilities/emptiness.ts";
-import { pathSegment } from "../utilities/path-segment.ts";
+import { encodePathSegment } from "../utilities/path-segment.ts";
 import { escapeMarkup } from "../utilities/text.ts";
 
 declare module "../core/config/instance-settings.ts" {
   interface InstanceSettings {
-    insurancesGroupedByTags: Digits;
+    insurancesGroupedByTags: NumericValue;
   }
 }
 
-/** An entry of the clinic's catalogue, with whatever else the platform sends about it. */
-interface Entry {
+/** An entry of the clinic's catalogue. The platform may send more fields. */
+interface CatalogueEntry {
   id?: Id;
   [field: string]: unknown;
 }
 
-const listOf = <Item extends BaseModel<Entry>>(Kind: BaseCollection<Item>["model"], fetchFn: string, path: string) =>
+const createListClass = <Item extends BaseModel<CatalogueEntry>>(
+  EntryClass: BaseCollection<Item>["model"],
+  fetchFn: string,
+  path: string,
+) =>
   class extends BaseCollection<Item> {
     override readonly fetch_fn = fetchFn;
     override readonly searchPath = path;
     override get model() {
-      return Kind;
+      return EntryClass;
     }
   };
 
-export interface ActivityFields extends Entry {
+export interface ActivityFields extends CatalogueEntry {
   activityid?: Id | null;
   activityTitle?: string;
-  /** 1: another name of the same activity. */
+  /** 1: this entry is an alternative name of the same service. */
   isActivityWebTitle?: Flag;
 }
 
 export class Activity extends BaseModel<ActivityFields> {
   override preinitialize(fields?: ActivityFields, ...others: [RecordOptions?]): void {
     super.preinitialize(fields, ...others);
-    // Another name has the service's `activityid` too, and would take its place in the list.
+    // Uses the entry's own id. An alternative name has the service's `activityid` too, and would replace the service in
+    // the list.
     this.on("change:activityid", () => {
       if (fields?.id && !empty(this.get("isActivityWebTitle"))) this.set({ id: fields.id });
     });
@@ -48,9 +53,9 @@ export class Activity extends BaseModel<ActivityFields> {
   }
 }
 
-export class Activities extends listOf(Activity, "search_activities", "activities") {}
+export class Activities extends createListClass(Activity, "search_activities", "activities") {}
 
-export interface TypologyFields extends Entry {
+export interface TypologyFields extends CatalogueEntry {
   typologyid?: Id | null;
   typologyTitle?: string;
 }
@@ -64,9 +69,9 @@ export class Typology extends BaseModel<TypologyFields> {
   }
 }
 
-export class Typologies extends listOf(Typology, "search_typologies", "typologies") {}
+export class Typologies extends createListClass(Typology, "search_typologies", "typologies") {}
 
-export interface ResourceFields extends Entry {
+export interface ResourceFields extends CatalogueEntry {
   resourceid?: Id | null;
   /** The doctor's id outside the catalogue, for example among the favourites. */
   machid?: Id | null;
@@ -80,7 +85,7 @@ export interface ResourceFields extends Entry {
 export class Resource extends BaseModel<ResourceFields> {
   override preinitialize(...args: Parameters<BaseModel["preinitialize"]>): void {
     super.preinitialize(...args);
-    // Both ids may arrive at once, in any order; `machid` decides.
+    // Both ids may arrive in any order, and `machid` takes precedence.
     this.on("change:resourceid change:machid", () => {
       const machid = this.get("machid");
       if (!empty(machid)) this.set({ id: machid });
@@ -94,26 +99,26 @@ export class Resource extends BaseModel<ResourceFields> {
   }
 }
 
-const mayBeChosen = (resource: ResourceFields) =>
+const isSelectableResource = (resource: ResourceFields) =>
   [resource.isHiddenResourceByTypology, resource.isHiddenResourceByInsurance, resource.isAuxiliary].every(empty);
 
-export class Resources extends listOf(Resource, "search_resources", "resources") {
-  /** One doctor's `resourceid` can be another's `machid`: only the final id tells whether two entries are the same. */
+export class Resources extends createListClass(Resource, "search_resources", "resources") {
+  /** Compares only the final ids, because one doctor's `resourceid` can be another doctor's `machid`. */
   override modelId(fields: ResourceFields): unknown {
     return fields.id;
   }
   override specializeParse(list: ResourceFields[]): ResourceFields[] {
-    const showsAll = this.app.config.isPortalInstance() && this.app.isAdminLoggedIn();
-    // An answer that broke off is no list.
-    return showsAll || !Array.isArray(list) ? list : list.filter(mayBeChosen);
+    const shouldShowAll = this.app.config.isPortalInstance() && this.app.isAdminLoggedIn();
+    // An interrupted response may contain no list.
+    return shouldShowAll || !Array.isArray(list) ? list : list.filter(isSelectableResource);
   }
 }
 
-export interface InsuranceFields extends Entry {
+export interface InsuranceFields extends CatalogueEntry {
   insuranceid?: Id | null;
   insuranceid_title?: string;
   insurance_title?: string;
-  /** Groups of the insurance; a list once parsed. */
+  /** The insurance's groups. Always a list after parsing. */
   tags?: string | string[] | null;
 }
 
@@ -132,26 +137,26 @@ export class Insurance extends BaseModel<InsuranceFields> {
   }
 }
 
-export class Insurances extends listOf(Insurance, "search_insurances", "insurances") {}
+export class Insurances extends createListClass(Insurance, "search_insurances", "insurances") {}
 
-export interface AreaFields extends Entry {
+export interface AreaFields extends CatalogueEntry {
   areaid?: Id | null;
   areaTitle?: string;
   webTitle?: string;
   address?: string;
-  latitude?: Digits;
-  longitude?: Digits;
+  latitude?: NumericValue;
+  longitude?: NumericValue;
   face_img_link?: string;
 }
 
-/** A point on a map with the markup of its label. */
+/** A point on a map, with its label as HTML. */
 export interface AreaCoordinates {
-  latitude?: Digits;
-  longitude?: Digits;
+  latitude?: NumericValue;
+  longitude?: NumericValue;
   title: string;
 }
 
-/** A place of the clinic. */
+/** A location of the clinic. */
 export class Area extends BaseModel<AreaFields> {
   override defaults(): AreaFields {
     return { areaid: null, areaTitle: "" };
@@ -162,7 +167,7 @@ export class Area extends BaseModel<AreaFields> {
 
   getCoordinatesObj(): AreaCoordinates {
     const { areaid, areaTitle, address, latitude, longitude } = this.attributes;
-    const route = escapeMarkup(`#find_location/area/${pathSegment(areaid)}`);
+    const route = escapeMarkup(`#find_location/area/${encodePathSegment(areaid)}`);
     const title = `<a href="${route}"><b>${escapeMarkup(areaTitle)}</b><br>${escapeMarkup(address)}</a>`;
     return { latitude, longitude, title };
   }
@@ -177,13 +182,13 @@ export class Area extends BaseModel<AreaFields> {
   }
 }
 
-export class Areas extends listOf(Area, "search_areas", "areas") {
+export class Areas extends createListClass(Area, "search_areas", "areas") {
   getCoordinates(): AreaCoordinates[] {
     return this.map((area) => area.getCoordinatesObj());
   }
 }
 
-export interface ProvinceFields extends Entry {
+export interface ProvinceFields extends CatalogueEntry {
   province?: string;
 }
 
@@ -196,4 +201,4 @@ export class Province extends BaseModel<ProvinceFields> {
   }
 }
 
-export class Provinces extends listOf(Province, "search_provinces", "provinces") {}
+export class Provinces extends createListClass(Province, "search_provinces", "provinces") {}

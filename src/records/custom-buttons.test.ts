@@ -16,26 +16,26 @@ const KIV = fakeKiv({
   },
 });
 
-describe("a button of the clinic's own", () => {
-  it("opens its address with a token, from either form of the setting", () => {
+describe("a clinic's custom button", () => {
+  it("opens its URL with a token, with the old and the new form of the setting", () => {
     settings.reservationCustomButton = "Invoice#####https://clinic.example/invoice?a=1";
     settings.reservationCustomButton2 = { enabled: 1, url: "https://clinic.example/paper?b=2" };
     const query = "&dbName=clinic_one&mobile=0&token=a%26b";
-    const open = (button: "reservationCustomButton" | "reservationCustomButton2") =>
+    const buildUrl = (button: "reservationCustomButton" | "reservationCustomButton2") =>
       buildCustomButtonUrl(KIV, button, { token: "a&b" });
-    expect(open("reservationCustomButton")).toBe(`https://clinic.example/invoice?a=1${query}`);
-    expect(open("reservationCustomButton2")).toBe(`https://clinic.example/paper?b=2${query}`);
+    expect(buildUrl("reservationCustomButton")).toBe(`https://clinic.example/invoice?a=1${query}`);
+    expect(buildUrl("reservationCustomButton2")).toBe(`https://clinic.example/paper?b=2${query}`);
     isFromKEZ111 = true;
-    expect(open("reservationCustomButton2")).toBe(`https://clinic.example/paper?b=2${query}&auth_mode=from_kez111`);
+    expect(buildUrl("reservationCustomButton2")).toBe(`https://clinic.example/paper?b=2${query}&auth_mode=from_kez111`);
     settings.reservationCustomButton = "Invoice";
-    expect(open("reservationCustomButton")).toBe("");
+    expect(buildUrl("reservationCustomButton")).toBe("");
   });
 
-  it("asks for a token of its own kind", async () => {
+  it("requests a token with its own reason", async () => {
     ajaxRest.mockResolvedValue({ result: "OK", return: { token: "x", expiration: 1 } });
     await getCustomButtonToken(KIV, "reservationCustomButton", 7);
     await getCustomButtonToken(KIV, "reservationCustomButton2", 7);
-    const sent = ajaxRest.mock.calls.map(([{ ajax }]) => ajax.data);
-    expect(sent).toMatchObject([{ entity: "Reservation", entity_id: 7, reason: 12 }, { reason: 24 }]);
+    const sentData = ajaxRest.mock.calls.map(([{ ajax }]) => ajax.data);
+    expect(sentData).toMatchObject([{ entity: "Reservation", entity_id: 7, reason: 12 }, { reason: 24 }]);
   });
 });

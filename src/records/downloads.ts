@@ -1,17 +1,17 @@
-import type { Id, ResponseEnvelope } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
+import type { Id, ResponseEnvelope } from "../core/platform-data.ts";
 import { BaseCollection, BaseModel } from "../core/requests/base-records.ts";
 
-/** A document that a person may fetch. */
+/** A document that the user can download. */
 export interface DownloadFields {
   downloadid: Id | null;
   description?: string;
-  /** Until when it can be fetched, as it is shown. */
+  /** The last date on which the document can be downloaded, as text. */
   online_expiration?: string;
   filename?: string;
   category_description?: string;
   url?: string;
-  /** When it was fetched before. */
+  /** The date of the user's earlier download, if there was one. */
   downloaded?: string;
 }
 
@@ -38,7 +38,7 @@ declare module "../core/kiv.ts" {
   }
 }
 
-/** For pages that show documents, when their code loads. */
+/** Call this when the code of a page with documents loads. */
 export function registerDownloadRecords(KIV: Kiv): void {
   KIV.reqres.setHandlers({
     "download:entity:new": () => new Download(undefined, { KIV }),
@@ -47,7 +47,7 @@ export function registerDownloadRecords(KIV: Kiv): void {
 }
 
 export const DownloadRequests = {
-  /** Its `return` is true when the signed-in patient has documents that are new. Nobody is troubled by its failure. */
+  /** `return` is true if the signed-in patient has new documents. Errors show no message. */
   getNewDownloads: (KIV: Kiv): Promise<ResponseEnvelope<boolean>> =>
     KIV.ajaxRest({
       searchPath: "downloads.new",

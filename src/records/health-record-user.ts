@@ -1,16 +1,16 @@
-import type { Id, ResponseEnvelope } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { readRecord } from "../core/memory/web-storage.ts";
-import type { Outcome } from "../core/page/outcome.ts";
+import type { RequestContext } from "../core/page/request-context.ts";
+import type { Id, ResponseEnvelope } from "../core/platform-data.ts";
 import { getDefaultDossierAuth } from "../core/session/dossier-auth.ts";
-import { t } from "../phrases/translator.ts";
+import { t } from "../translations/translator.ts";
 import { getTimestamp } from "../utilities/clock.ts";
 import { empty } from "../utilities/emptiness.ts";
-import { pathSegment } from "../utilities/path-segment.ts";
-import { neverSettles } from "../utilities/pending.ts";
+import { encodePathSegment } from "../utilities/path-segment.ts";
 import { Pollinger } from "../utilities/poller.ts";
-import { accepted } from "./accepted-answer.ts";
-import { HealthRecordPerson, isDossierSyncFresh, isRecentSync } from "./health-record-person.ts";
+import { neverSettles } from "../utilities/promises.ts";
+import { BaseHealthRecordUser, isDossierSyncFresh, isRecentSync } from "./base-health-record-user.ts";
+import { requireOkResponse } from "./response-result.ts";
 import { User } from "./user.ts";
 import type { UserFields } from "./user-fields.ts";
 import {
@@ -21,71 +21,79 @@ import {
   verifyDossierOtpRequest,
 } from "./user-requests.ts";
 
-type UserAnswer = ResponseEnvelope<UserFields>;
+type UserResponse = ResponseEnvelope<UserFields>;
 
-const SYNC_INTERVAL = 10_000;
-const DOSSIER_SYNC_LIMIT = 600_000;
-const RESERVATIONS_SYNC_LIMIT = 120_000;
+const SYNC_INTERVAL_MS = 10_000;
+const DOSSIER_SYNC_TIMEOUT_MS = 600_000;
+const RESERVATIONS_SYNC_TIMEOUT_MS = 120_000;
 
 /**
- * The steps that open the health record, and the waits for the clinic's systems. The names with an underscore serve the
- * newer health-record pages, which keep their own access record in the store.
+ * The steps that open the health record, and the polling of the clinic's systems. The newer health record pages use the
+ * methods with an underscore, and keep their own access data in the store.
  */
-export class HealthRecordUser extends HealthRecordPerson {
+export class HealthRecordUser extends BaseHealthRecordUser {
   /**
-   * Rejects with a refusal. Who asked under a session that is over never hears back: the record may be another
-   * person's by then.
+   * Rejects if the response is not "OK". Never settles if the session has changed meanwhile, because the record may
+   * then belong to another user.
    */
-  private async accepted<Answer extends ResponseEnvelope>(request: Promise<Answer>): Promise<Answer> {
-    const isSameSession = this.watchSession();
+  private async requireOkInSession<Answer extends ResponseEnvelope>(request: Promise<Answer>): Promise<Answer> {
+    const isSameSession = this.createSessionCheck();
     try {
-      const answer = await accepted(request);
-      return isSameSession() ? answer : neverSettles();
+      const response = await requireOkResponse(request);
+      return isSameSession() ? response : neverSettles();
     } catch (refusal) {
       return isSameSession() ? Promise.reject(refusal) : neverSettles();
     }
   }
 
-  private watchSession(): () => boolean {
-    const session = this.get("sessionid");
-    return () => this.get("sessionid") === session;
+  private createSessionCheck(): () => boolean {
+    const sessionId = this.get("sessionid");
+    return () => this.get("sessionid") === sessionId;
   }
 
-  private takeConfirmation(id: Id, fields: UserFields | undefined, ofRelative: (keyof UserFields)[]): void {
+  private applyConfirmation(
+    id: Id,
+    fields: UserFields | undefined,
+    familyMemberFieldNames: (keyof UserFields)[],
+  ): void {
     if (!fields) return;
-    const confirmed = Object.fromEntries(ofRelative.map((name) => [name, fields[name]]));
-    this.take(this.isOwnId(id) ? fields : this.withRelative(id, confirmed));
+    const confirmedFields = Object.fromEntries(familyMemberFieldNames.map((name) => [name, fields[name]]));
+    this.applyData(this.isOwnId(id) ? fields : this.getChangedFamilyMembers(id, confirmedFields));
   }
 
-  private takePrivacy(id: Id, { return: fields }: UserAnswer): void {
-    const inOneStep = this.app.config.isSettingOn("enableLightDossierActivation");
-    this.takeConfirmation(id, fields, inOneStep ? ["dossier_privacy", "dossier_strong_auth"] : ["dossier_privacy"]);
+  private applyPrivacyConfirmation(id: Id, { return: fields }: UserResponse): void {
+    const isActivatedInOneStep = this.app.config.isSettingOn("enableLightDossierActivation");
+    this.applyConfirmation(
+      id,
+      fields,
+      isActivatedInOneStep ? ["dossier_privacy", "dossier_strong_auth"] : ["dossier_privacy"],
+    );
   }
 
-  /** Rejects with a refusal, so that no page goes on without accepted terms. */
-  async confirmDossierPrivacy(id: Id, outcome?: Outcome): Promise<UserAnswer> {
-    const answer = await this.accepted(confirmDossierPrivacyRequest(this.app, id, outcome));
-    this.takePrivacy(id, answer);
-    return answer;
+  /** Rejects after a refusal, so that the record stays closed until the terms are accepted. */
+  async confirmDossierPrivacy(id: Id, requestContext?: RequestContext): Promise<UserResponse> {
+    const response = await this.requireOkInSession(confirmDossierPrivacyRequest(this.app, id, requestContext));
+    this.applyPrivacyConfirmation(id, response);
+    return response;
   }
 
-  async _confirmDossierPrivacy(id: Id, outcome?: Outcome): Promise<Id> {
-    await this.confirmDossierPrivacy(id, outcome);
+  async _confirmDossierPrivacy(id: Id, requestContext?: RequestContext): Promise<Id> {
+    await this.confirmDossierPrivacy(id, requestContext);
     return id;
   }
 
-  async confirmDossierTwoFactor(data: Record<string, unknown>, id: Id, loading = true): Promise<UserAnswer> {
-    const answer = await this.accepted(
+  async confirmDossierTwoFactor(data: Record<string, unknown>, id: Id, loading = true): Promise<UserResponse> {
+    const response = await this.requireOkInSession(
       this.app.ajaxRest<UserFields>({
-        searchPath: `users/${pathSegment(id)}/_dossier_strong_auth`,
+        searchPath: `users/${encodePathSegment(id)}/_dossier_strong_auth`,
         ajax: { options: { method: "POST" }, data },
         bypassCheckResponse: true,
-        handlesNoAnswer: true,
+        handlesNoResponse: true,
         loading: { enabled: loading },
       }),
     );
-    this.takeConfirmation(id, answer.return, ["dossier_strong_auth"]);
-    return answer;
+    this.applyConfirmation(id, response.return, ["dossier_strong_auth"]);
+    return response;
   }
 
   async _confirmDossierTwoFactor(
@@ -94,27 +102,27 @@ export class HealthRecordUser extends HealthRecordPerson {
     episodeLegacyId: unknown,
     loading = true,
   ): Promise<Id> {
-    const answer = await this.accepted(
+    const response = await this.requireOkInSession(
       confirmDossierStrongAuthRequest(this.app, id, identificationField, episodeLegacyId, loading),
     );
-    this.takeConfirmation(id, answer.return, ["dossier_strong_auth"]);
+    this.applyConfirmation(id, response.return, ["dossier_strong_auth"]);
     return id;
   }
 
-  /** After a code of the clinic's own system, which counts as strong authentication. */
+  /** Saves that the user has confirmed a code of the clinic's own system, which counts as strong authentication. */
   _setDossierTwoFactor(data: UserFields & { userid: Id }): void {
     const { userid, dossier_strong_auth } = data;
-    this.take(
+    this.applyData(
       this.isOwnId(userid)
         ? { ...data, legacy_otp_validated: true }
-        : this.withRelative(userid, { dossier_strong_auth, legacy_otp_validated: true }),
+        : this.getChangedFamilyMembers(userid, { dossier_strong_auth, legacy_otp_validated: true }),
     );
   }
 
   sendOTPVerification(): Promise<ResponseEnvelope> {
-    return this.accepted(
+    return this.requireOkInSession(
       this.app.ajaxRest({
-        searchPath: `users/${pathSegment(this.id)}/_dossier_otp`,
+        searchPath: `users/${encodePathSegment(this.id)}/_dossier_otp`,
         ajax: { options: { method: "GET" } },
         loading: { enabled: true },
       }),
@@ -122,15 +130,15 @@ export class HealthRecordUser extends HealthRecordPerson {
   }
 
   _sendOTPVerification(id: Id): Promise<ResponseEnvelope> {
-    return this.accepted(sendDossierOtpRequest(this.app, id));
+    return this.requireOkInSession(sendDossierOtpRequest(this.app, id));
   }
 
   confirmOTPVerification(code: string): Promise<ResponseEnvelope> {
-    return this.accepted(verifyDossierOtpRequest(this.app, this.id ?? "", code));
+    return this.requireOkInSession(verifyDossierOtpRequest(this.app, this.id ?? "", code));
   }
 
   async _confirmOTPVerification(id: Id, code: string): Promise<Id> {
-    await this.accepted(verifyDossierOtpRequest(this.app, id, code));
+    await this.requireOkInSession(verifyDossierOtpRequest(this.app, id, code));
     this._renewDossierOTPExpiration();
     return id;
   }
@@ -147,14 +155,17 @@ export class HealthRecordUser extends HealthRecordPerson {
     this.renew("subsession_expiration");
   }
 
-  /** Without a stored password the person has to sign in again, and comes back to this page. */
+  /**
+   * Compares the password with the stored one. If none is stored, the user has to sign in again and then returns to
+   * this page.
+   */
   private async isStoredPassword(password: string): Promise<boolean> {
     const { app } = this;
     try {
       return await app.LM.checkPasswordStored(password);
     } catch {
       const anchor = { page: app.getCurrentPage() ?? "", route: app.getCurrentRoute() };
-      // Nobody who is signed in gets to the sign-in page.
+      // Signs out first, because signed-in users cannot open the sign-in page.
       await app.LM.doLogout(true, null, true);
       app.changePage("login", null, { anchor, alert: { type: "info", msg: t("Dossier Needs Password Sign In") } });
       return neverSettles();
@@ -170,63 +181,67 @@ export class HealthRecordUser extends HealthRecordPerson {
     return this._confirmSubSessionBiometrics();
   }
 
-  /** The device has recognised the person already. */
+  /** Call this after the device has recognised the user by fingerprint or face. */
   async _confirmSubSessionBiometrics(): Promise<true> {
     this._renewDossierSubSessionExpiration();
     return true;
   }
 
-  private waitUntil(isDone: (answer: UserAnswer) => boolean, maxExecutionTime: number): Promise<UserAnswer> {
-    const isSameSession = this.watchSession();
+  private pollUserUntil(isDone: (response: UserResponse) => boolean, maxExecutionTime: number): Promise<UserResponse> {
+    const isSameSession = this.createSessionCheck();
     return Pollinger({
       pollingFunction: async () => {
-        const answer = await this.searchUserRest({ loading: { enabled: false }, background: true });
-        return isSameSession() ? answer : neverSettles();
+        const response = await this.searchUserRest({ loading: { enabled: false }, background: true });
+        return isSameSession() ? response : neverSettles();
       },
       stopFunction: isDone,
-      timeout: SYNC_INTERVAL,
+      timeout: SYNC_INTERVAL_MS,
       maxExecutionTime,
       stopOnWindowsChange: true,
     }).run();
   }
 
-  /** When the clinic's system last sent the person's documents, by the platform's answer. */
-  private syncTime({ return: user }: UserAnswer, id?: Id | null): UserFields["dossier_syncd"] {
+  /** Returns when the clinic's system has last sent the documents of the user or a family member. */
+  private getSyncTime({ return: user }: UserResponse, id?: Id | null): UserFields["dossier_syncd"] {
     return this.isOwnId(id) ? user?.dossier_syncd : user?.parents_info?.[String(id)]?.dossier_syncd;
   }
 
-  /** Rejects with the type "maxExecutionTime" when the clinic's system takes too long, as the other waits do. */
-  notifyOnDossierSynced(id?: Id | null): Promise<UserAnswer> {
-    return this.waitUntil((answer) => isRecentSync(this.syncTime(answer, id)), DOSSIER_SYNC_LIMIT);
+  /**
+   * Rejects with the type "maxExecutionTime" if the clinic's system takes too long. The other polling methods do the
+   * same.
+   */
+  notifyOnDossierSynced(id?: Id | null): Promise<UserResponse> {
+    return this.pollUserUntil((response) => isRecentSync(this.getSyncTime(response, id)), DOSSIER_SYNC_TIMEOUT_MS);
   }
 
-  _confirmDossierSyncronization(id?: Id | null): Promise<UserAnswer> {
-    return this.waitUntil((answer) => {
-      const dossier_syncd = this.syncTime(answer, id);
-      if (this.isOwnId(id)) this.take(answer.return ?? {});
-      else if (id && !empty(dossier_syncd)) this.set(this.withRelative(id, { dossier_syncd }));
+  _confirmDossierSyncronization(id?: Id | null): Promise<UserResponse> {
+    return this.pollUserUntil((response) => {
+      const dossier_syncd = this.getSyncTime(response, id);
+      if (this.isOwnId(id)) this.applyData(response.return ?? {});
+      else if (id && !empty(dossier_syncd)) this.set(this.getChangedFamilyMembers(id, { dossier_syncd }));
       return isDossierSyncFresh(this.app, dossier_syncd);
-    }, DOSSIER_SYNC_LIMIT);
+    }, DOSSIER_SYNC_TIMEOUT_MS);
   }
 
-  notifyOnReservationsSynced(): Promise<UserAnswer> {
-    return this.waitUntil(({ return: user }) => {
+  notifyOnReservationsSynced(): Promise<UserResponse> {
+    return this.pollUserUntil(({ return: user }) => {
       if (user) this.set({ reservations_syncd: user.reservations_syncd });
       return this.isReservationsSynced();
-    }, RESERVATIONS_SYNC_LIMIT);
+    }, RESERVATIONS_SYNC_TIMEOUT_MS);
   }
 
-  async updateDossierLastAccess(): Promise<UserAnswer> {
-    const answer = await this.accepted(updateDossierLastAccessRequest(this.app, this.id ?? ""));
-    this.take(answer.return ?? {});
-    return answer;
+  async updateDossierLastAccess(): Promise<UserResponse> {
+    const response = await this.requireOkInSession(updateDossierLastAccessRequest(this.app, this.id ?? ""));
+    this.applyData(response.return ?? {});
+    return response;
   }
 }
 
-// Only some pages need these members: everybody's record has them as soon as one of those is there.
-for (const { prototype } of [HealthRecordPerson, HealthRecordUser]) {
+// Adds the health record's methods to the class `User`, so that existing users have them too. Only pages that need
+// these methods load this file.
+for (const { prototype } of [BaseHealthRecordUser, HealthRecordUser]) {
   const { constructor: _, ...members } = Object.getOwnPropertyDescriptors(prototype);
   Object.defineProperties(User.prototype, members);
 }
 
-export const healthRecordUser = (KIV: Kiv): HealthRecordUser => KIV.getLoggedUser() as HealthRecordUser;
+export const getLoggedHealthRecordUser = (KIV: Kiv): HealthRecordUser => KIV.getLoggedUser() as HealthRecordUser;

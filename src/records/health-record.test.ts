@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import type { ResponseEnvelope } from "../core/envelope.ts";
+import type { ResponseEnvelope } from "../core/platform-data.ts";
 import { fakeKiv } from "../core/testing.ts";
-import { type HealthRecordUser, healthRecordUser } from "./health-record-user.ts";
+import { getLoggedHealthRecordUser, type HealthRecordUser } from "./health-record-user.ts";
 import { User, type UserFields } from "./user.ts";
 
 const NOW = 1_780_000_000;
@@ -52,22 +52,22 @@ beforeEach(() => {
     },
   };
   signedIn = new User(fields, { KIV });
-  user = healthRecordUser(KIV);
+  user = getLoggedHealthRecordUser(KIV);
 });
 afterEach(() => void vi.useRealTimers());
 
-const answers = (answer: ResponseEnvelope) => ajaxRest.mockResolvedValue(answer);
-const relative = (id: string) => user.get("parents_info")?.[id];
+const mockResponse = (response: ResponseEnvelope) => ajaxRest.mockResolvedValue(response);
+const getFamilyMember = (id: string) => user.get("parents_info")?.[id];
 
 describe("access to the health record", () => {
-  it("is judged for the user, a relative, or by the user's own data for anybody else", () => {
+  it("depends on the data of the user or family member, and for other ids on the user's data", () => {
     const people = [undefined, 20, 30, "31", 99];
     expect(people.map((id) => user.isDossierPrivacyValid(id))).toEqual([true, true, false, true, true]);
     expect(people.map((id) => user.isDossierTwoFactorValid(id))).toEqual([false, false, false, true, false]);
     expect(people.map((id) => user.isDossierActive(id))).toEqual([true, true, true, true, false]);
   });
 
-  it("is enabled when only a relative's is", () => {
+  it("is enabled if only a family member's record is activated", () => {
     expect(user.isDossierEnabled()).toBe(true);
     user.set({ parents_info: {} });
     expect(user.isDossierEnabled()).toBe(false);
@@ -79,15 +79,15 @@ describe("access to the health record", () => {
     ["the phone app, an hour later", true, "", { dossierSubSession: NOW - 3600 }, false],
     ["a code", true, 1, { dossierOTPVerification: NOW - 1799 }, true],
     ["a code, half an hour later", false, 1, { dossierOTPVerification: NOW - 1800, dossierSubSession: NOW }, false],
-  ])("is open in %s as long as it was confirmed lately", (_, onPhone, dossierOTPVerification, kept, isOpen) => {
+  ])("is valid only after a recent confirmation: %s", (_, onPhone, dossierOTPVerification, storedValues, isOpen) => {
     isMobileApp = onPhone;
     settings = { dossierOTPVerification };
-    stored = new Map(Object.entries(kept));
+    stored = new Map(Object.entries(storedValues));
     expect(user.isDossierAuthValid("31")).toBe(isOpen);
     expect(user.isDossierAuthValid("30")).toBe(false);
   });
 
-  it("counts documents as new for an hour, and always without the clinic's own system", () => {
+  it("treats documents as up to date for an hour, or always without the clinic's own system", () => {
     expect([30, 31, 99].map((id) => user.isDossierSynced(id))).toEqual([true, false, false]);
     vi.setSystemTime((NOW + 1) * 1000);
     expect(user.isDossierSynced(30)).toBe(false);
@@ -95,29 +95,29 @@ describe("access to the health record", () => {
     expect(user.isDossierSynced(31)).toBe(true);
   });
 
-  it("lists the user first and then the relatives that are known", () => {
+  it("lists the user first, followed by family members whose data is loaded", () => {
     expect(user._getDossierUsers()).toMatchObject([{ id: 20 }, { id: "30", lname2: "Gil" }, { id: "31" }]);
     expect(user._getDossierUserInfo(99)).toBeNull();
   });
 });
 
 describe("opening the health record", () => {
-  it("takes accepted terms for the right person", async () => {
-    answers({ result: "OK", return: { dossier_privacy: 1, dossier_strong_auth: 1, fname: "Other" } });
+  it("saves accepted terms for the right person", async () => {
+    mockResponse({ result: "OK", return: { dossier_privacy: 1, dossier_strong_auth: 1, fname: "Other" } });
     await user.confirmDossierPrivacy(30);
-    expect(relative("30")).toMatchObject({ fname: "Eva", dossier_privacy: 1 });
-    expect(relative("30")?.dossier_strong_auth).toBeUndefined();
+    expect(getFamilyMember("30")).toMatchObject({ fname: "Eva", dossier_privacy: 1 });
+    expect(getFamilyMember("30")?.dossier_strong_auth).toBeUndefined();
     settings = { enableLightDossierActivation: "1" };
     expect(await user._confirmDossierPrivacy(30)).toBe(30);
-    expect(relative("30")?.dossier_strong_auth).toBe(1);
+    expect(getFamilyMember("30")?.dossier_strong_auth).toBe(1);
     expect(user.get("dossier_strong_auth")).toBeUndefined();
     await user._confirmDossierTwoFactor(20, "x", "e1");
     expect(user.get("dossier_strong_auth")).toBe(1);
   });
 
-  it("leaves whoever has come by a link in the session that it has opened", async () => {
+  it("keeps the auth mode of a session that a link has opened", async () => {
     user.set({ auth_mode: "from_payment" });
-    answers({ result: "OK", return: { dossier_privacy: 1, auth_mode: "" } });
+    mockResponse({ result: "OK", return: { dossier_privacy: 1, auth_mode: "" } });
     await user.confirmDossierPrivacy(20);
     await user.updateDossierLastAccess();
     expect(user.get("auth_mode")).toBe("from_payment");
@@ -125,9 +125,9 @@ describe("opening the health record", () => {
 
   it("changes nothing when a step is refused", async () => {
     const refusal = { result: "ERROR", msg: "No", return: { dossier_privacy: 0, dossier_strong_auth: 1 } } as const;
-    answers(refusal);
+    mockResponse(refusal);
     stored.set("dossierAuth", '{"otp_expiration":5}');
-    const before = user.toJSON();
+    const previousData = user.toJSON();
     const steps = [
       user.confirmDossierPrivacy(20),
       user._confirmDossierPrivacy(30),
@@ -137,18 +137,18 @@ describe("opening the health record", () => {
       user.updateDossierLastAccess(),
     ];
     for (const step of steps) await expect(step).rejects.toBe(refusal);
-    expect(user.toJSON()).toEqual(before);
+    expect(user.toJSON()).toEqual(previousData);
     expect(stored.get("dossierAuth")).toBe('{"otp_expiration":5}');
   });
 
-  it("renews the time of a confirmed code beside what else is kept", async () => {
-    answers({ result: "OK" });
+  it("saves the time of a confirmed code without changing other access data", async () => {
+    mockResponse({ result: "OK" });
     stored.set("dossierAuth", '{"otp_expiration":5,"biometrics_active":1}');
     await user._confirmOTPVerification(20, "123");
     expect(JSON.parse(String(stored.get("dossierAuth")))).toEqual({ otp_expiration: NOW, biometrics_active: 1 });
   });
 
-  it("compares the password, and leads to the sign-in when none is stored", async () => {
+  it("compares the password, and opens the sign-in if none is stored", async () => {
     checkPasswordStored.mockResolvedValueOnce(true).mockResolvedValueOnce(false).mockRejectedValueOnce(new Error());
     expect(await user._confirmSubSessionPassword({ password: "a" })).toBe(true);
     expect(JSON.parse(String(stored.get("dossierAuth")))).toMatchObject({ subsession_expiration: NOW, otp: false });
@@ -169,22 +169,25 @@ describe("opening the health record", () => {
 describe("waiting for the clinic's system", () => {
   const wait = async (seconds: number) => void (await vi.advanceTimersByTimeAsync(seconds * 1000));
 
-  it("asks every ten seconds until a relative's documents have arrived", async () => {
-    answers({ result: "OK", return: { dossier_syncd: NOW, parents_info: { "31": { dossier_syncd: NOW - 9000 } } } });
+  it("polls every ten seconds until a family member's documents have arrived", async () => {
+    mockResponse({
+      result: "OK",
+      return: { dossier_syncd: NOW, parents_info: { "31": { dossier_syncd: NOW - 9000 } } },
+    });
     const done = vi.fn();
     user._confirmDossierSyncronization("31").then(done);
     await wait(20);
     expect(ajaxRest).toHaveBeenCalledTimes(2);
     expect(ajaxRest).toHaveBeenCalledWith(expect.objectContaining({ background: true, loading: { enabled: false } }));
     expect(done).not.toHaveBeenCalled();
-    answers({ result: "OK", return: { parents_info: { "31": { dossier_syncd: NOW + 15 } } } });
+    mockResponse({ result: "OK", return: { parents_info: { "31": { dossier_syncd: NOW + 15 } } } });
     await wait(10);
     expect(done).toHaveBeenCalled();
-    expect(relative("31")).toMatchObject({ fname: "Leo", dossier_syncd: NOW + 15 });
+    expect(getFamilyMember("31")).toMatchObject({ fname: "Leo", dossier_syncd: NOW + 15 });
   });
 
-  it("gives up on appointments after two minutes", async () => {
-    answers({ result: "OK", return: { reservations_syncd: NOW - 9000 } });
+  it("stops waiting for appointments after two minutes", async () => {
+    mockResponse({ result: "OK", return: { reservations_syncd: NOW - 9000 } });
     const failed = vi.fn();
     user.notifyOnReservationsSynced().catch(failed);
     await wait(120);

@@ -1,13 +1,15 @@
 import type { UserFields } from "./user-fields.ts";
 
-const CONTACTS = ["phone", "email", "hometel"] as const;
+const CONTACT_FIELDS = ["phone", "email", "hometel"] as const;
 
-/** By what the clinic reaches the relatives who have no contact of their own, also after the holder has changed it. */
-export const contactsOf = (holder: UserFields): Partial<UserFields> =>
-  Object.fromEntries(CONTACTS.map((name) => [name, holder[name]]));
+/** Returns the account holder's contacts. The clinic uses them for family members who have none of their own. */
+export const pickContactFields = (holder: UserFields): Partial<UserFields> =>
+  Object.fromEntries(CONTACT_FIELDS.map((name) => [name, holder[name]]));
 
-/** A relative's record with the contacts by which the clinic reaches them. */
-export const withHoldersContacts = (holder: UserFields | undefined, relative: UserFields): UserFields => {
-  const lacking = Object.entries(contactsOf(holder ?? {})).filter(([name]) => !relative[name as keyof UserFields]);
-  return { ...relative, ...Object.fromEntries(lacking) };
+/** Adds the account holder's contacts to a family member's record, where the family member has none. */
+export const addHolderContacts = (holder: UserFields | undefined, relative: UserFields): UserFields => {
+  const missingContacts = Object.entries(pickContactFields(holder ?? {})).filter(
+    ([name]) => !relative[name as keyof UserFields],
+  );
+  return { ...relative, ...Object.fromEntries(missingContacts) };
 };

@@ -8,12 +8,12 @@ const entities = { ...catalogue, MultipleReservations, Reservation, Reservations
 
 declare module "../core/kiv.ts" {
   interface AppMembers {
-    /** The record types that every page shares. */
+    /** The record types that all pages share. */
     Entities: typeof entities;
   }
 }
 
-/** Makes the shared records known; pages get theirs by `KIV.request`. */
+/** Registers the shared records. Pages get them with `KIV.request`. */
 export function registerRecords(KIV: Kiv): void {
   KIV.Entities = entities;
   registerUserRecords(KIV);

@@ -1,7 +1,7 @@
-import type { Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
+import type { Id } from "../core/platform-data.ts";
 import { BaseCollection, BaseModel } from "../core/requests/base-records.ts";
-import { pathSegment } from "../utilities/path-segment.ts";
+import { encodePathSegment } from "../utilities/path-segment.ts";
 import { filterMessagesByChannel, type UserMessage } from "./messages.ts";
 
 export class Message extends BaseModel<UserMessage> {}
@@ -23,20 +23,20 @@ type Query = { resid?: Id; [name: string]: unknown };
 
 declare module "../core/kiv.ts" {
   interface Requests {
-    /** Those of one appointment, or of a person. The list stays empty when they cannot be read. */
+    /** Returns the messages of an appointment or a user. Returns an empty list after an error. */
     "message:entities": (query?: Query, bypassCheck?: boolean) => Promise<Messages>;
     "message:entities:new": () => Messages;
   }
 }
 
-/** For pages that show messages, when their code loads. */
+/** Call this when the code of a page with messages loads. */
 export function registerMessageRecords(KIV: Kiv): void {
   const newMessages = () => new Messages(undefined, { KIV });
   KIV.reqres.setHandlers({
     "message:entities:new": newMessages,
     "message:entities": async ({ resid, ...querystring } = {}, bypassCheck = false) => {
       const messages = newMessages();
-      const searchPath = resid === undefined ? undefined : `messages/${pathSegment(resid)}`;
+      const searchPath = resid === undefined ? undefined : `messages/${encodePathSegment(resid)}`;
       const options = { querystring, bypassCheckResponse: bypassCheck, ...(searchPath && { searchPath }) };
       await messages.fetch(KIV, options).catch(() => {});
       return messages;

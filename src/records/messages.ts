@@ -1,39 +1,39 @@
-import { type Id, itemsOf, type ListReturn } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
+import { getResponseItems, type Id, type ListReturn } from "../core/platform-data.ts";
 
-/** A message that the clinic sent to a person. */
+/** A message from the clinic to a user. */
 export interface UserMessage {
-  /** How it was sent: "push", "sms" … */
+  /** How it was sent, for example "push" or "sms". */
   channel?: string;
-  /** Unix seconds. */
+  /** Unix time in seconds. */
   timestamp?: number | string;
   text?: string;
-  /** The appointment that it is about; in an offer the earlier one. */
+  /** The appointment that the message is about. For an offer of an earlier slot: the new appointment. */
   reservationid?: Id | null;
-  /** Set in an offer: the appointment that would be given back. */
+  /** Only for an offer of an earlier slot: the appointment that the patient would give up. */
   waiting_reservationid?: Id | null;
   replace_reservation_text?: string;
   [field: string]: unknown;
 }
 
-/** Rejects with the answer when it holds no list. In the `background` nobody is told of a failure. */
-export async function getUserMessages(KIV: Kiv, userid: Id, background = false): Promise<UserMessage[]> {
-  const answer = await KIV.ajaxRest<ListReturn<UserMessage>>({
+/** Rejects with the response if it contains no list. With `isBackground`, errors show no message. */
+export async function getUserMessages(KIV: Kiv, userid: Id, isBackground = false): Promise<UserMessage[]> {
+  const response = await KIV.ajaxRest<ListReturn<UserMessage>>({
     searchPath: "messages",
     querystring: { userid },
     ajax: { options: { method: "GET" } },
-    background,
+    background: isBackground,
   });
-  return answer?.return ? itemsOf(answer.return) : Promise.reject(answer);
+  return response?.return ? getResponseItems(response.return) : Promise.reject(response);
 }
 
-/** All messages when no channel is named. */
+/** Returns all messages if `channels` is undefined. */
 export const filterMessagesByChannel = (messages: UserMessage[], channels?: string | readonly string[]) =>
   channels === undefined ? messages : messages.filter(({ channel }) => channel && [channels].flat().includes(channel));
 
-/** How many messages to the phone this person has seen. */
-export const countReadNotifications = ({ permanentLocalStorage }: Kiv): number =>
+/** Returns how many push notifications the user has seen. */
+export const getReadNotificationCount = ({ permanentLocalStorage }: Kiv): number =>
   permanentLocalStorage.get("notificationsRead") ?? 0;
 
-export const noteReadNotifications = ({ permanentLocalStorage }: Kiv, count: number): void =>
+export const saveReadNotificationCount = ({ permanentLocalStorage }: Kiv, count: number): void =>
   void permanentLocalStorage.set("notificationsRead", count);

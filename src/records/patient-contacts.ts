@@ -1,5 +1,5 @@
 import type { Kiv } from "../core/kiv.ts";
 
-/** Doctors see how to reach a patient only where the clinic allows it. */
-export const hidesContacts = (KIV: Kiv): boolean =>
+/** Whether contacts of patients are hidden from the signed-in doctor. Clinics can show them with a setting. */
+export const shouldHidePatientContacts = (KIV: Kiv): boolean =>
   KIV.isResourceLoggedIn() && !KIV.config.isSettingOn("patientContactDataVisibility");

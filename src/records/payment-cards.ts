@@ -1,85 +1,106 @@
 import type { Kiv } from "../core/kiv.ts";
-import { type ChangeKind, type ChangePage, makeChange, type Result } from "../core/page/ledger.ts";
+import { type ChangeCallbacks, type ChangeKind, type ChangeResult, submitChange } from "../core/page/change-tracker.ts";
 import type { RequestData } from "../core/requests/request-types.ts";
-import { certain } from "../core/requests/requests.ts";
-import { t } from "../phrases/translator.ts";
+import { ALWAYS_SETTLE_OPTIONS } from "../core/requests/requests.ts";
+import { t } from "../translations/translator.ts";
 import { empty } from "../utilities/emptiness.ts";
-import { pathSegment } from "../utilities/path-segment.ts";
-import type { StoredPayment, UserFields } from "./user-fields.ts";
-import { lookUpOwner } from "./user-requests.ts";
+import { encodePathSegment } from "../utilities/path-segment.ts";
+import type { StoredPaymentMethod, UserFields } from "./user-fields.ts";
+import { fetchSignedInUser } from "./user-requests.ts";
 
-/** The card that the clinic keeps for a person's payments, for the ledger of changes. */
+/** Stores and deletes the card that the clinic keeps for a user's payments. Uses the change tracker. */
 
-/** The platform writes "no card" in several ways, an empty list among them. */
-export const storedCard = ({ user_payment }: UserFields): StoredPayment | undefined =>
+/** Returns undefined if there is no card. The platform writes that in several ways, for example as an empty list. */
+export const getStoredPaymentCard = ({ user_payment }: UserFields): StoredPaymentMethod | undefined =>
   empty(user_payment) ? undefined : (user_payment ?? undefined);
 
-const idOf = (card: StoredPayment | undefined) => String(card?.user_paymentid ?? "");
+const getCardId = (card: StoredPaymentMethod | undefined) => String(card?.user_paymentid ?? "");
 
-/** `id` is that of the card before. */
-interface Change {
+/** `id` is the id of the previous card. */
+interface CardChange {
   id: string;
 }
 
-const kindOf = (name: string, isMade: (now: string, before: string) => boolean): ChangeKind<Change, StoredPayment> => ({
+const createCardChangeKind = (
+  name: string,
+  isMade: (currentId: string, previousId: string) => boolean,
+): ChangeKind<CardChange, StoredPaymentMethod> => ({
   name,
-  async look(KIV, { id }) {
-    const own = await lookUpOwner(KIV);
-    if (!own) return undefined;
-    const now = storedCard(own);
-    KIV.updateLoggedUserData({ user_payment: now ?? null });
-    return { isMade: isMade(idOf(now), id), now };
+  async check(KIV, { id }) {
+    const user = await fetchSignedInUser(KIV);
+    if (!user) return undefined;
+    const currentCard = getStoredPaymentCard(user);
+    KIV.updateLoggedUserData({ user_payment: currentCard ?? null });
+    return { isMade: isMade(getCardId(currentCard), id), currentRecord: currentCard };
   },
-  words: (_KIV, _data, { state }) => (state === "made" ? { msg: t("Your request was processed successfully.") } : {}),
+  getAlert: (_KIV, _data, { state }) =>
+    state === "made" ? { msg: t("Your request was processed successfully.") } : {},
 });
 
-export const newCard: ChangeKind<Change, StoredPayment> = {
-  ...kindOf("newCard", (now, before) => now !== "" && now !== before),
-  isNew: true,
-  // What the provider has made of a card is good for one attempt: whoever sends again may have typed another one.
-  isSame: () => false,
+export const newPaymentCardChange: ChangeKind<CardChange, StoredPaymentMethod> = {
+  ...createCardChangeKind(
+    "newPaymentCardChange",
+    (currentId, previousId) => currentId !== "" && currentId !== previousId,
+  ),
+  createsRecord: true,
+  // Every attempt is a new change: the payment provider's token is only valid once, and the user may have typed another
+  // card.
+  isSameChange: () => false,
 };
 
-export const removedCard = kindOf("removedCard", (now, before) => now !== before);
+export const removedPaymentCardChange = createCardChangeKind(
+  "removedPaymentCardChange",
+  (currentId, previousId) => currentId !== previousId,
+);
 
-/** `about` is what the page calls the card. */
-type Page = ChangePage<StoredPayment> & { about: string };
+/** `subjectName` is the page's name for the card. */
+type Page = ChangeCallbacks<StoredPaymentMethod> & { subjectName: string };
 
-const awaited = { loading: { enabled: true }, ...certain };
+const CARD_REQUEST_OPTIONS = { loading: { enabled: true }, ...ALWAYS_SETTLE_OPTIONS };
 
-const inLedger = (KIV: Kiv) => ({
-  matter: "payment-card",
-  data: { id: idOf(storedCard(KIV.getLoggedUserData() ?? {})) },
+const createCardChangeFields = (KIV: Kiv) => ({
+  subject: "payment-card",
+  data: { id: getCardId(getStoredPaymentCard(KIV.getLoggedUserData() ?? {})) },
 });
 
-export function storeCard(KIV: Kiv, card: RequestData, page: Page): Promise<Result<StoredPayment>> {
-  const change = inLedger(KIV);
-  return makeChange(KIV, newCard, {
+export function storePaymentCard(KIV: Kiv, card: RequestData, page: Page): Promise<ChangeResult<StoredPaymentMethod>> {
+  const change = createCardChangeFields(KIV);
+  return submitChange(KIV, newPaymentCardChange, {
     ...page,
     ...change,
-    async send(outcome) {
-      // An earlier one may have been stored since.
-      change.data.id = inLedger(KIV).data.id;
+    async send(requestContext) {
+      // Uses the current card's id, because an earlier card may have been stored meanwhile.
+      change.data.id = createCardChangeFields(KIV).data.id;
       const ajax = { options: { method: "POST" as const }, data: card };
-      const answer = await KIV.ajaxRest<StoredPayment>({ searchPath: "user_payments", ajax, ...awaited, outcome });
-      if (answer.result === "OK" && KIV.isLoggedIn() && outcome.isOurs())
-        KIV.updateLoggedUserData({ user_payment: answer.return });
-      return answer;
+      const response = await KIV.ajaxRest<StoredPaymentMethod>({
+        searchPath: "user_payments",
+        ajax,
+        ...CARD_REQUEST_OPTIONS,
+        requestContext,
+      });
+      if (response.result === "OK" && KIV.isLoggedIn() && requestContext.isSameUser())
+        KIV.updateLoggedUserData({ user_payment: response.return });
+      return response;
     },
   });
 }
 
-export function deleteUserPayments(KIV: Kiv, page: Page): Promise<Result<StoredPayment>> {
-  const change = inLedger(KIV);
-  const searchPath = `user_payments/${pathSegment(change.data.id)}`;
-  return makeChange(KIV, removedCard, {
+export function deleteUserPayments(KIV: Kiv, page: Page): Promise<ChangeResult<StoredPaymentMethod>> {
+  const change = createCardChangeFields(KIV);
+  const searchPath = `user_payments/${encodePathSegment(change.data.id)}`;
+  return submitChange(KIV, removedPaymentCardChange, {
     ...page,
     ...change,
-    async send(outcome) {
-      const answer = await KIV.ajaxRest({ searchPath, ajax: { options: { method: "DELETE" } }, ...awaited, outcome });
-      if (answer.result === "OK" && KIV.isLoggedIn() && outcome.isOurs())
+    async send(requestContext) {
+      const response = await KIV.ajaxRest({
+        searchPath,
+        ajax: { options: { method: "DELETE" } },
+        ...CARD_REQUEST_OPTIONS,
+        requestContext,
+      });
+      if (response.result === "OK" && KIV.isLoggedIn() && requestContext.isSameUser())
         KIV.updateLoggedUserData({ user_payment: null });
-      return answer;
+      return response;
     },
   });
 }

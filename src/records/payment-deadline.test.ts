@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { fakeKiv } from "../core/testing.ts";
-import { deadlineOf, deadlineText, deadlineToBook } from "./payment-deadline.ts";
+import { formatPaymentDeadline, getBookingPaymentDeadline, getPaymentDeadline } from "./payment-deadline.ts";
 
-/** Noon at the clinic, where the device shows another hour. */
+/** Noon at the clinic. The device is in another time zone. */
 const NOW = Date.UTC(2026, 5, 15, 16);
-const clinic = (advance: unknown, isPortal = false) =>
+const createClinicKiv = (advance: unknown, isPortal = false) =>
   fakeKiv({
     config: {
       getInstanceConfig: (name: string) =>
@@ -35,18 +35,18 @@ it.each([
   [24, due, "Tuesday Abbr 16 June, 10:00"],
   ["2 giorni", due, "Wednesday Abbr 17 June, 10:00"],
   ["150 minutes", due, "Monday Abbr 15 June, 12:30"],
-  // The visit begins before the time is over.
+  // The appointment starts before the payment period ends.
   ["24 hours", { ...due, ...today }, "Monday Abbr 15 June, 14:00"],
-  // The clinic will cancel it any minute.
+  // The deadline has passed, so the clinic will cancel the appointment soon.
   ["1 hour", due, undefined],
   ["3 weeks", due, undefined],
   ["", due, undefined],
   ["24 hours", { ...due, payment_required: 1 }, undefined],
   ["24 hours", { ...due, payment_status: 1 }, undefined],
   ["24 hours", { ...due, is_pending: 4 }, undefined],
-])("within %s of the booking, %o is to be paid by %s", (advance, visit, deadline) => {
-  expect(deadlineOf(clinic(advance), visit)).toBe(deadline);
-  expect(deadlineOf(clinic(advance, true), visit)).toBeUndefined();
+])("with a period of %s, %o must be paid by %s", (advance, visit, deadline) => {
+  expect(getPaymentDeadline(createClinicKiv(advance), visit)).toBe(deadline);
+  expect(getPaymentDeadline(createClinicKiv(advance, true), visit)).toBeUndefined();
 });
 
 it.each([
@@ -54,12 +54,12 @@ it.each([
   ["is paid", { ...due, payment_status: 1 }, ""],
   ["is paid at the clinic", { ...due, payment_required: 1 }, ""],
 ])("warns of a cancellation without a deadline when a portal's appointment %s", (_, visit, text) => {
-  expect(deadlineText(clinic("24 hours", true), visit)).toBe(text);
-  expect(deadlineText(clinic(""), visit)).toBe("");
+  expect(formatPaymentDeadline(createClinicKiv("24 hours", true), visit)).toBe(text);
+  expect(formatPaymentDeadline(createClinicKiv(""), visit)).toBe("");
 });
 
-it("of several the first deadline counts, and for a time that is being booked it runs from now on", () => {
-  const KIV = clinic("24 hours");
-  expect(deadlineOf(KIV, due, { ...due, ...today }, { ...due, payment_status: 2 })).toMatch(/14:00$/);
-  expect(deadlineToBook(KIV, [due])).toMatch(/16 June, 12:00$/);
+it("uses the earliest deadline of several appointments, and starts the period now for a new booking", () => {
+  const KIV = createClinicKiv("24 hours");
+  expect(getPaymentDeadline(KIV, due, { ...due, ...today }, { ...due, payment_status: 2 })).toMatch(/14:00$/);
+  expect(getBookingPaymentDeadline(KIV, [due])).toMatch(/16 June, 12:00$/);
 });

@@ -1,12 +1,12 @@
-import { type Digits, type Flag, isOn } from "../core/envelope.ts";
 import { formatHourMinute, toInstanceClock } from "../core/formats/date-helpers.ts";
 import { dateObjToHumanDate, formatAppointmentTime } from "../core/formats/human-dates.ts";
 import type { Kiv } from "../core/kiv.ts";
-import { t } from "../phrases/translator.ts";
+import { type Flag, isFlagOn, type NumericValue } from "../core/platform-data.ts";
+import { t } from "../translations/translator.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
 import {
   getReservationStartDate,
-  isNothingLeft,
+  isFreeAfterDiscount,
   isPaymentCompulsory,
   isPaymentOpen,
   isReservationToApprove,
@@ -14,73 +14,88 @@ import {
 
 declare module "../core/config/instance-settings.ts" {
   interface InstanceSettings {
-    /** A booking that has to be paid in advance lapses when it is not paid in time. */
+    /** A booking that must be paid in advance is cancelled if it is not paid in time. */
     reservationPaymentPolicy: {
-      patientCancellationIfNotPaidWithin?: { enabled?: Flag; advance?: Digits };
+      patientCancellationIfNotPaidWithin?: { enabled?: Flag; advance?: NumericValue };
     };
   }
 }
 
-/** In minutes, by their first letter: clinics write "24 hours", "2 giorni", or only the number of hours. */
-const UNITS: Record<string, number> = { "": 60, h: 60, o: 60, m: 1, d: 1440, g: 1440 };
+/**
+ * Minutes per unit. Key: the unit's first letter, because clinics write "24 hours", "2 giorni" or only the number of
+ * hours.
+ */
+const MINUTES_PER_UNIT: Record<string, number> = { "": 60, h: 60, o: 60, m: 1, d: 1440, g: 1440 };
 
-const policyOf = (KIV: Kiv) =>
+const getDeadlinePolicy = (KIV: Kiv) =>
   KIV.config.getInstanceConfig("reservationPaymentPolicy")?.patientCancellationIfNotPaidWithin ?? {};
 
-function timeToPay(KIV: Kiv): number {
-  const { enabled, advance } = policyOf(KIV);
-  // A portal's clinics have deadlines of their own.
-  if (!isOn(enabled) || KIV.config.isPortalInstance()) return Number.NaN;
+function getPaymentPeriodMs(KIV: Kiv): number {
+  const { enabled, advance } = getDeadlinePolicy(KIV);
+  // The clinics of a portal have their own deadlines.
+  if (!isFlagOn(enabled) || KIV.config.isPortalInstance()) return Number.NaN;
   const [, amount, unit = ""] = /^\s*(\d+)\s*([a-z]?)/i.exec(String(advance)) ?? [];
-  return Number(amount) * (UNITS[unit.toLowerCase()] ?? Number.NaN) * 60_000;
+  return Number(amount) * (MINUTES_PER_UNIT[unit.toLowerCase()] ?? Number.NaN) * 60_000;
 }
 
 /**
- * Until when the clinic wants its money for these, by its own clock: what is not paid by then, it cancels. It waits so long
- * from the booking on, and never longer than until the visit. Of several, the first one counts. Nothing where the clinic
- * has no deadline, or where it is over and only the clinic can tell.
+ * Returns the earliest payment deadline of these appointments, in the clinic's local time. The period starts with the
+ * booking and ends when the appointment starts at the latest. Returns undefined if the clinic has no deadline, or if it
+ * has passed.
  */
-function firstDeadline(
+function findFirstPaymentDeadline(
   KIV: Kiv,
-  visits: readonly Pick<ReservationFields, "created" | "start_date" | "startTime">[],
+  appointments: readonly Pick<ReservationFields, "created" | "start_date" | "startTime">[],
 ): string | undefined {
-  const within = timeToPay(KIV);
-  const ends = visits.map((visit) =>
-    Math.min(Number(visit.created) * 1000 + within, getReservationStartDate(KIV, visit).getTime()),
+  const paymentPeriod = getPaymentPeriodMs(KIV);
+  const deadlines = appointments.map((appointment) =>
+    Math.min(Number(appointment.created) * 1000 + paymentPeriod, getReservationStartDate(KIV, appointment).getTime()),
   );
-  const end = Math.min(...ends);
-  if (!(end > Date.now() && Number.isFinite(end))) return undefined;
-  const shown = toInstanceClock(KIV, new Date(end));
-  return formatAppointmentTime(KIV, dateObjToHumanDate(KIV, shown), formatHourMinute(shown));
+  const earliestDeadline = Math.min(...deadlines);
+  if (!(earliestDeadline > Date.now() && Number.isFinite(earliestDeadline))) return undefined;
+  const clinicTime = toInstanceClock(KIV, new Date(earliestDeadline));
+  return formatAppointmentTime(KIV, dateObjToHumanDate(KIV, clinicTime), formatHourMinute(clinicTime));
 }
 
-/** For texts that clinics word themselves: theirs name the time as it stands in the settings, ours the day and hour. */
-export const inTime = (KIV: Kiv, deadline: string): unknown[] => [policyOf(KIV).advance, deadline];
+/**
+ * Returns the values for texts that clinics can change. Their own texts use the period from the settings, the app's
+ * texts use the date and time.
+ */
+export const getDeadlineTextValues = (KIV: Kiv, deadline: string): unknown[] => [
+  getDeadlinePolicy(KIV).advance,
+  deadline,
+];
 
-/** Of times that are booked now, and have to be paid in advance. */
-export const deadlineToBook = (
+/** Returns the deadline for slots that are being booked now and must be paid in advance. */
+export const getBookingPaymentDeadline = (
   KIV: Kiv,
   slots: readonly Pick<ReservationFields, "start_date" | "startTime">[],
 ): string | undefined =>
-  firstDeadline(
+  findFirstPaymentDeadline(
     KIV,
     slots.map(({ start_date, startTime }) => ({ start_date, startTime, created: Date.now() / 1000 })),
   );
 
-const isDue = (one: ReservationFields): boolean =>
-  isReservationToApprove(one) && isPaymentCompulsory(one) && isPaymentOpen(one) && !isNothingLeft(one);
+const isAdvancePaymentDue = (reservation: ReservationFields): boolean =>
+  isReservationToApprove(reservation) &&
+  isPaymentCompulsory(reservation) &&
+  isPaymentOpen(reservation) &&
+  !isFreeAfterDiscount(reservation);
 
-/** Of appointments as they stand: as long as one has to be paid in advance, and is not. */
-export const deadlineOf = (KIV: Kiv, ...reservations: ReservationFields[]): string | undefined =>
-  firstDeadline(KIV, reservations.filter(isDue));
+/** Returns the earliest deadline of those appointments that must be paid in advance and are unpaid. */
+export const getPaymentDeadline = (KIV: Kiv, ...reservations: ReservationFields[]): string | undefined =>
+  findFirstPaymentDeadline(KIV, reservations.filter(isAdvancePaymentDue));
 
-/** Says that a portal's clinic may cancel an unpaid appointment, but not when: the app knows no deadline there. */
-export const portalDeadlineText = (KIV: Kiv): string =>
+/**
+ * Returns the text that a portal's clinic may cancel an unpaid appointment. The text contains no date, because the app
+ * does not know the deadlines of a portal's clinics. Outside portals it is empty.
+ */
+export const getPortalPaymentDeadlineText = (KIV: Kiv): string =>
   KIV.config.isPortalInstance() ? t("Kiv Pay Deadline Portal") : "";
 
-/** What is said beside such an appointment; empty for any other. */
-export function deadlineText(KIV: Kiv, reservation: ReservationFields): string {
-  const deadline = deadlineOf(KIV, reservation);
+/** Returns an empty text if the appointment has no payment deadline. */
+export function formatPaymentDeadline(KIV: Kiv, reservation: ReservationFields): string {
+  const deadline = getPaymentDeadline(KIV, reservation);
   if (deadline) return t("Kiv Pay Deadline", [deadline]);
-  return isDue(reservation) ? portalDeadlineText(KIV) : "";
+  return isAdvancePaymentDue(reservation) ? getPortalPaymentDeadlineText(KIV) : "";
 }

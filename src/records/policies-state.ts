@@ -1,48 +1,48 @@
 import type { UnknownAction } from "@reduxjs/toolkit";
-import type { Id } from "../core/envelope.ts";
+import type { Id } from "../core/platform-data.ts";
 import { empty } from "../utilities/emptiness.ts";
 import type { Availability } from "./availability.ts";
-import type { CardAuthInsurer, PolicySubscription } from "./policy.ts";
+import type { CardAuthInsurer, PolicySubscription } from "./insurance-card.ts";
 import { addPolicyFields, type PolicyFieldName, type PolicyFields } from "./policy-fields.ts";
 
 export interface PolicyNotice {
-  /** A change of which nobody can tell yet is no failure. */
+  /** "warning" if the result of a change is still unknown, because that is not an error yet. */
   type?: "warning" | "danger";
   text: string;
 }
 
 export const POLICY_VIEW_LIST = "POLICY_VIEW_LIST";
 export const POLICY_VIEW_INFO_ADD = "POLICY_VIEW_INFO_ADD";
-/** A stored card, which takes nothing but photos. */
+/** The form of a stored card. Only photos can be added. */
 export const POLICY_VIEW_INFO_UPDATE = "POLICY_VIEW_INFO_UPDATE";
 export const POLICY_VIEW_STREAM = "POLICY_VIEW_STREAM";
 export type PolicyView =
   typeof POLICY_VIEW_LIST | typeof POLICY_VIEW_INFO_ADD | typeof POLICY_VIEW_INFO_UPDATE | typeof POLICY_VIEW_STREAM;
 
-/** The dialog of a patient's insurance cards. */
+/** State of the dialog with a patient's insurance cards. */
 export interface PoliciesState {
-  /** Insurers to choose from; a booking has its own. */
+  /** Insurers that can be chosen when the user manages cards. During a booking, the slot determines the insurer. */
   data: readonly CardAuthInsurer[];
-  /** The card that is booked with. */
+  /** The card that is used for the booking. */
   selected: PolicySubscription | null;
   userPolicies: readonly PolicySubscription[];
   innerLoader: boolean;
   showDialog: boolean;
-  /** False while the camera fills a phone's whole screen. */
+  /** False while the camera fills the phone's whole screen. */
   dialogIsFullClasses: boolean;
-  /** What the dialog says of the last attempt. */
+  /** Message about the latest attempt. */
   error: PolicyNotice | null;
-  /** Whose cards they are. */
+  /** The patient to whom the cards belong. */
   userid: Id | null;
-  /** The slot that is being booked; empty where the cards are only managed. */
+  /** The slot that is being booked. Empty if the user only manages cards. */
   availabilitySelected: Partial<Availability>;
   showDeletePolicyConfirm: { show: boolean; toDeleteId: Id | null };
   addPolicyFields: PolicyFields;
   policyView: { type: PolicyView; updateId: Id | null; prevView: PolicyView | null };
 }
 
-/** What a store with insurance cards holds, whatever else it does. */
-export interface PoliciesRoot {
+/** The part of a store that contains the insurance cards. */
+export interface StateWithPolicies {
   policies: PoliciesState;
 }
 
@@ -50,7 +50,7 @@ export const getInitialPoliciesState = (
   showDialog = false,
   userid: Id | null = null,
   availabilitySelected: Partial<Availability> = {},
-): PoliciesRoot => ({
+): StateWithPolicies => ({
   policies: {
     data: [],
     selected: null,
@@ -69,7 +69,7 @@ export const getInitialPoliciesState = (
 
 type View = PoliciesState["policyView"];
 
-export const setData = (state: readonly CardAuthInsurer[]) => ({ type: "SET_DATA", state }) as const;
+export const setInsurers = (state: readonly CardAuthInsurer[]) => ({ type: "SET_DATA", state }) as const;
 export const setSelected = (state: PolicySubscription | null) => ({ type: "SET_SELECTED", state }) as const;
 export const setUserPolicies = (state: readonly PolicySubscription[]) =>
   ({ type: "SET_USER_POLICIES", state }) as const;
@@ -102,7 +102,7 @@ export const setCharsLimit = (name: PolicyFieldName, value: number | null) =>
   ({ type: "SET_CHARS_LIMIT", name, value }) as const;
 
 type PoliciesAction = ReturnType<
-  | typeof setData
+  | typeof setInsurers
   | typeof setSelected
   | typeof setUserPolicies
   | typeof setInnerLoader
@@ -123,27 +123,30 @@ type PoliciesAction = ReturnType<
   | typeof setCharsLimit
 >;
 
-const sameId = (one: unknown, other: unknown) => String(one ?? "") === String(other ?? "");
+const isSameId = (firstId: unknown, secondId: unknown) => String(firstId ?? "") === String(secondId ?? "");
 
-/** Nobody may be booked with somebody else's card. */
-const forUser = (state: PoliciesState, userid: Id | null): PoliciesState =>
-  sameId(state.userid, userid) ? state : { ...state, userid, selected: null, userPolicies: [] };
+/** Removes the cards if the user changes, so that nobody books with another patient's card. */
+const applyUserChange = (state: PoliciesState, userid: Id | null): PoliciesState =>
+  isSameId(state.userid, userid) ? state : { ...state, userid, selected: null, userPolicies: [] };
 
-/** A card is good for its own insurer's appointments only. */
-function forSlot(state: PoliciesState, slot: Partial<Availability>): PoliciesState {
+/** Deselects the card if the slot is for another insurer. */
+function applySlotChange(state: PoliciesState, slot: Partial<Availability>): PoliciesState {
   const { selected } = state;
-  const fits = !selected || empty(slot.insuranceid) || sameId(selected.insuranceid, slot.insuranceid);
-  return { ...state, availabilitySelected: slot, selected: fits ? selected : null };
+  const isValidForSlot = !selected || empty(slot.insuranceid) || isSameId(selected.insuranceid, slot.insuranceid);
+  return { ...state, availabilitySelected: slot, selected: isValidForSlot ? selected : null };
 }
 
-/** One that was added for a time at a portal's clinic may name the insurance as that clinic does. */
-function inTermsOf({ atClinic, insuranceid = "", insurance_title = "" }: Partial<Availability>) {
-  const isNamedThere = (card: PolicySubscription) =>
-    sameId(card.insuranceid, atClinic?.insuranceid) && card.insurance_title === atClinic?.insurance_title;
-  return (card: PolicySubscription) => (isNamedThere(card) ? { ...card, insuranceid, insurance_title } : card);
+/**
+ * Converts cards to the portal's ids and titles. A card that was added while booking at a portal's clinic may have that
+ * clinic's id.
+ */
+function createPortalCardConverter({ clinicTerms, insuranceid = "", insurance_title = "" }: Partial<Availability>) {
+  const hasClinicTerms = (card: PolicySubscription) =>
+    isSameId(card.insuranceid, clinicTerms?.insuranceid) && card.insurance_title === clinicTerms?.insurance_title;
+  return (card: PolicySubscription) => (hasClinicTerms(card) ? { ...card, insuranceid, insurance_title } : card);
 }
 
-const changeOfField = (action: PoliciesAction, { validation, options }: PolicyFields[PolicyFieldName]) => {
+const getPolicyFieldChange = (action: PoliciesAction, { validation, options }: PolicyFields[PolicyFieldName]) => {
   switch (action.type) {
     case "FILL_FIELD":
       return { value: action.value };
@@ -171,7 +174,7 @@ function change(state: PoliciesState, action: PoliciesAction): PoliciesState {
     case "SET_SELECTED":
       return { ...state, selected: action.state };
     case "SET_USER_POLICIES":
-      return { ...state, userPolicies: action.state.map(inTermsOf(state.availabilitySelected)) };
+      return { ...state, userPolicies: action.state.map(createPortalCardConverter(state.availabilitySelected)) };
     case "SET_INSURANCES_INNER_LOADER":
       return { ...state, innerLoader: action.state };
     case "SET_SHOW_DIALOG":
@@ -183,9 +186,9 @@ function change(state: PoliciesState, action: PoliciesAction): PoliciesState {
     case "SHOW_CONFIRM_DELETE_POLICY":
       return { ...state, showDeletePolicyConfirm: { show: action.show, toDeleteId: action.toDeleteId } };
     case "SET_POLICY_USER_ID":
-      return forUser(state, action.userid);
+      return applyUserChange(state, action.userid);
     case "SET_AVAILABILITY_SELECTED":
-      return forSlot(state, action.selected);
+      return applySlotChange(state, action.selected);
     case "SET_POLICY_VIEW":
       return { ...state, policyView: { type: action.viewType, updateId: action.id, prevView: action.prevView } };
     case "SET_PREV_POLICY_VIEW": {
@@ -197,14 +200,14 @@ function change(state: PoliciesState, action: PoliciesAction): PoliciesState {
   }
 }
 
-/** Takes the place of the slice's own start value only where a store gives none. */
+/** Only used if the store is created without an initial state. */
 const initial = getInitialPoliciesState().policies;
 
-export function policiesReducer(state: PoliciesState = initial, given: UnknownAction): PoliciesState {
-  const action = given as PoliciesAction;
+export function policiesReducer(state: PoliciesState = initial, unknownAction: UnknownAction): PoliciesState {
+  const action = unknownAction as PoliciesAction;
   const fields = state.addPolicyFields;
   if (!("name" in action) || !Object.hasOwn(fields, action.name)) return change(state, action);
   const field = fields[action.name];
-  const changed = { ...fields, [action.name]: { ...field, ...changeOfField(action, field) } };
-  return { ...state, addPolicyFields: changed };
+  const changedFields = { ...fields, [action.name]: { ...field, ...getPolicyFieldChange(action, field) } };
+  return { ...state, addPolicyFields: changedFields };
 }

@@ -1,4 +1,4 @@
-import type { Id } from "../core/envelope.ts";
+import type { Id } from "../core/platform-data.ts";
 
 const FIELD_TYPE_INPUT = "FIELD_TYPE_INPUT";
 const FIELD_TYPE_SELECT = "FIELD_TYPE_SELECT";
@@ -15,11 +15,11 @@ export interface InsurerOption {
 }
 
 interface FieldOptions {
-  /** Of the insurer: those to choose from. */
+  /** Only for the insurer field: the insurers that can be chosen. */
   options?: readonly InsurerOption[];
-  /** Of the date. */
+  /** Only for the date field. */
   isCalendarOpen?: boolean;
-  /** Of the photos: the platform has them. */
+  /** Only for the photo field: the photos are stored on the platform and have to be loaded. */
   fetchRequired?: boolean;
 }
 
@@ -27,7 +27,7 @@ export interface PolicyField<Value = unknown> {
   name: string;
   type: PolicyFieldType;
   value: Value;
-  /** Key of the field's name. */
+  /** Translation key of the field's name. */
   placeholder: string;
   required: boolean;
   disabled: boolean;
@@ -63,13 +63,13 @@ const createPolicyField = <Value>(
   validation: { type: validationType, error },
 });
 
-/** The form of a card, in the order in which it is filled in. Number and photos wait for the insurer's rules. */
+/** Creates the fields of a card's form, in their order. Number and photos are disabled until the insurer is chosen. */
 export const addPolicyFields = () => ({
   name: createPolicyField<InsurerOption | null>("name", FIELD_TYPE_SELECT, null, "Kiv Policy Insurer", true),
   holder: createPolicyField<string>("holder", FIELD_TYPE_INPUT, "", "Kiv Policy Holder", true),
   number: createPolicyField<string>("number", FIELD_TYPE_INPUT, "", "Kiv Policy Number", true, true),
   expiration: createPolicyField<string>("expiration", FIELD_TYPE_CALENDAR, "", "Kiv Policy Expiration"),
-  /** Data URLs: front, then rear. */
+  /** Data URLs: the front, then the back. */
   photo: createPolicyField<readonly string[]>("photo", FIELD_TYPE_PHOTO_SLIDER, [], "Kiv Policy Photos", false, true),
 });
 

@@ -1,14 +1,14 @@
 import { beforeEach, expect, it } from "vitest";
-import { fakeKiv, windowStore } from "../core/testing.ts";
-import { notePrescribed, prescribedFor } from "./prescribed.ts";
+import { createTestWindowStore, fakeKiv } from "../core/testing.ts";
+import { getPrescriptionCriteria, updatePrescribedServices } from "./prescription-criteria.ts";
 import {
-  keepFoundPrescription,
-  keptPrescription,
-  prescriptionSearch,
-  setPrescriptionSearch,
+  getPrescriptionSearch,
+  getSavedPrescription,
+  saveFoundPrescription,
+  savePrescriptionSearch,
 } from "./prescription-search.ts";
 
-const localStorage = windowStore();
+const localStorage = createTestWindowStore();
 const KIV = fakeKiv({
   localStorage,
   getLoggedUserId: () => "5",
@@ -16,7 +16,7 @@ const KIV = fakeKiv({
 });
 
 beforeEach(() =>
-  setPrescriptionSearch(KIV, {
+  savePrescriptionSearch(KIV, {
     user_idnumber: "A",
     prescription_code: "RX",
     providerSessionId: "p",
@@ -29,7 +29,7 @@ beforeEach(() =>
 );
 
 const state = () => {
-  const { activityid, providerSessionId, activities } = prescriptionSearch(KIV) ?? {};
+  const { activityid, providerSessionId, activities } = getPrescriptionSearch(KIV) ?? {};
   return [activityid, providerSessionId, activities?.map(({ booked }) => booked).join()];
 };
 
@@ -38,7 +38,7 @@ it.each([
   ["booked beside the prescription", ["9"], 1, ["3", "p", "0,1"]],
   ["cancelled", ["4"], 0, [undefined, undefined, "0,0"]],
 ] as const)("a prescribed service that is %s", (_, ids, booked, expected) => {
-  notePrescribed(KIV, ids, { userid: "5" }, booked);
+  updatePrescribedServices(KIV, ids, { userid: "5" }, booked);
   expect(state()).toEqual(expected);
 });
 
@@ -49,16 +49,16 @@ it.each([
   ["a relative whose number nobody knows", "B", { userid: "6" }, true],
   ["a relative, where it names nobody,", "", { userid: "6" }, true],
   ["the signed-in patient, with a relative's prescription", "B", { userid: "5" }, false],
-])("a visit of %s uses up the prescription of %s: %s", (_, user_idnumber, patient, isUsed) => {
-  setPrescriptionSearch(KIV, { user_idnumber, prescription_code: "RX", activities: [{ activityid: "3", booked: 0 }] });
-  notePrescribed(KIV, ["3"], patient, 1);
+])("booking for %s uses the prescription with number %s: %s", (_, user_idnumber, patient, isUsed) => {
+  savePrescriptionSearch(KIV, { user_idnumber, prescription_code: "RX", activities: [{ activityid: "3", booked: 0 }] });
+  updatePrescribedServices(KIV, ["3"], patient, 1);
   expect(state()[2]).toBe(isUsed ? "1" : "0");
 });
 
-it("a prescription that a search names by its code is used up alike, and stays without a search of its own", () => {
-  keepFoundPrescription(KIV, { user_idnumber: "A", prescription_code: "RX", activities: [{ activityid: "3" }] });
-  notePrescribed(KIV, ["3"], { userid: "5" }, 1);
-  expect([prescriptionSearch(KIV), keptPrescription(KIV)?.activities]).toEqual([
+it("marks the services of a saved prescription as booked, without starting a search for it", () => {
+  saveFoundPrescription(KIV, { user_idnumber: "A", prescription_code: "RX", activities: [{ activityid: "3" }] });
+  updatePrescribedServices(KIV, ["3"], { userid: "5" }, 1);
+  expect([getPrescriptionSearch(KIV), getSavedPrescription(KIV)?.activities]).toEqual([
     undefined,
     [{ activityid: "3", booked: 1 }],
   ]);
@@ -70,6 +70,8 @@ it.each([
   ["a service that has been booked with it", { activityid: "4" }, false],
   ["an appointment that is moved", { activityid: "3", reservationid: "7" }, false],
   ["a service with another prescription", { activityid: "3", prescription_code: "RY" }, false],
-])("a search for %s tells the platform of the prescription: %s", (_, searched, isTold) => {
-  expect(prescribedFor(KIV, searched)).toEqual(isTold ? { prescription_code: "RX", providerSessionId: "p" } : {});
+])("a search for %s sends the prescription: %s", (_, searched, isTold) => {
+  expect(getPrescriptionCriteria(KIV, searched)).toEqual(
+    isTold ? { prescription_code: "RX", providerSessionId: "p" } : {},
+  );
 });

@@ -1,83 +1,89 @@
-import { NATIONAL_DOCUMENT } from "../core/constants.ts";
-import type { Flag, Id } from "../core/envelope.ts";
+import { NATIONAL_DOCUMENT_CODE } from "../core/constants.ts";
 import type { Kiv } from "../core/kiv.ts";
+import type { Flag, Id } from "../core/platform-data.ts";
 import { empty } from "../utilities/emptiness.ts";
-import { wholeNumber } from "../utilities/numbers.ts";
-import { plainCode } from "../utilities/text.ts";
+import { toWholeNumber } from "../utilities/numbers.ts";
+import { normalizeCode } from "../utilities/text.ts";
 import type { ActivityFields } from "./catalogue.ts";
 import type { UserFields } from "./user-fields.ts";
 
 export interface PrescribedActivity extends ActivityFields {
-  /** 1: an appointment has been made with this prescription. */
+  /** 1: an appointment was booked with this prescription. */
   booked?: Flag;
 }
 
-/** What the patient has typed from an electronic prescription, and what it covers. */
+/** What the user has typed from an electronic prescription, and the services that it covers. */
 export interface PrescriptionSearch {
   user_idnumber: string;
   prescription_code: string;
-  /** Missing where the clinic has no priorities of its own. */
+  /** Missing if the clinic has no priorities of its own. */
   prescription_priority?: string;
   providerSessionId?: string | null;
-  /** The service that is being searched. */
+  /** The service for which the user is searching. */
   activityid?: Id | null;
   activities?: PrescribedActivity[];
 }
 
 export type IdentityDocument = Pick<UserFields, "idnumber" | "idtype">;
 
-/** What can be compared with a prescription: the number of a passport says nothing about whose that is. */
-const numberOf = ({ idnumber, idtype }: IdentityDocument = {}): string =>
-  empty(idtype) || wholeNumber(idtype) === NATIONAL_DOCUMENT ? plainCode(idnumber) : "";
+/**
+ * Returns the number of a national document. Prescriptions contain only these, so a passport number cannot be compared.
+ */
+const getNationalIdNumber = ({ idnumber, idtype }: IdentityDocument = {}): string =>
+  empty(idtype) || toWholeNumber(idtype) === NATIONAL_DOCUMENT_CODE ? normalizeCode(idnumber) : "";
 
-/** Nothing where it is not known. */
-export function hasNumber(person: IdentityDocument, wanted: unknown): boolean | undefined {
-  if (plainCode(person.idnumber) === plainCode(wanted)) return true;
-  return numberOf(person) ? false : undefined;
+/** Returns undefined if the person's number is unknown. */
+export function hasIdNumber(person: IdentityDocument, idNumber: unknown): boolean | undefined {
+  if (normalizeCode(person.idnumber) === normalizeCode(idNumber)) return true;
+  return getNationalIdNumber(person) ? false : undefined;
 }
 
-export const ownDocument = (KIV: Kiv): IdentityDocument => ({
+export const getUserIdentityDocument = (KIV: Kiv): IdentityDocument => ({
   idnumber: KIV.getLoggedUserDataField("idnumber"),
   idtype: KIV.getLoggedUserDataField("idtype"),
 });
 
-const KEY = "searchByPrescription";
-const FOUND_PRESCRIPTION = "foundPrescription";
+const SEARCH_STORAGE_KEY = "searchByPrescription";
+const FOUND_STORAGE_KEY = "foundPrescription";
 
-export const prescriptionSearch = (KIV: Kiv): PrescriptionSearch | undefined => KIV.localStorage.get(KEY) ?? undefined;
+export const getPrescriptionSearch = (KIV: Kiv): PrescriptionSearch | undefined =>
+  KIV.localStorage.get(SEARCH_STORAGE_KEY) ?? undefined;
 
-/** Whose codes need not be typed again. */
-export const keptPrescription = (KIV: Kiv): PrescriptionSearch | undefined =>
-  prescriptionSearch(KIV) ?? KIV.localStorage.get(FOUND_PRESCRIPTION) ?? undefined;
+/** Returns the prescription whose codes the user does not have to type again. */
+export const getSavedPrescription = (KIV: Kiv): PrescriptionSearch | undefined =>
+  getPrescriptionSearch(KIV) ?? KIV.localStorage.get(FOUND_STORAGE_KEY) ?? undefined;
 
-/** What has been found but not yet chosen from. It outlives a reload, though not the session, and no search knows of it. */
-export function keepFoundPrescription(KIV: Kiv, found: PrescriptionSearch | undefined): void {
-  setPrescriptionSearch(KIV, undefined);
-  if (found) KIV.localStorage.set(FOUND_PRESCRIPTION, found);
+/**
+ * Saves a prescription of which no service is chosen yet. It survives a reload, but not the session, and searches do
+ * not use it.
+ */
+export function saveFoundPrescription(KIV: Kiv, prescription: PrescriptionSearch | undefined): void {
+  savePrescriptionSearch(KIV, undefined);
+  if (prescription) KIV.localStorage.set(FOUND_STORAGE_KEY, prescription);
 }
 
-/** It tells of a person's health, so it goes when that person signs out. */
-export function setPrescriptionSearch(KIV: Kiv, search: PrescriptionSearch | undefined): void {
-  KIV.localStorage.unset(KEY, FOUND_PRESCRIPTION);
+/** Saved only until the user signs out, because a prescription is health data. */
+export function savePrescriptionSearch(KIV: Kiv, search: PrescriptionSearch | undefined): void {
+  KIV.localStorage.unset(SEARCH_STORAGE_KEY, FOUND_STORAGE_KEY);
   if (!search) return;
-  KIV.localStorage.set(KEY, search);
+  KIV.localStorage.set(SEARCH_STORAGE_KEY, search);
 }
 
 /**
- * Somebody has signed in. A patient goes on with the visit that was begun, and is asked whose prescription it is; staff
- * book for somebody else.
+ * Call this after the sign-in. Patients continue with their prescription. It is deleted for staff, because they book
+ * for other patients.
  */
-export function settlePrescription(KIV: Kiv): void {
-  const search = keptPrescription(KIV);
-  // Clinics with priorities of their own do not ask for the number.
-  if (KIV.isAdminLoggedIn() && plainCode(search?.user_idnumber)) setPrescriptionSearch(KIV, undefined);
+export function deletePrescriptionForStaff(KIV: Kiv): void {
+  const search = getSavedPrescription(KIV);
+  // Clinics with their own priorities do not ask for the identity number.
+  if (KIV.isAdminLoggedIn() && normalizeCode(search?.user_idnumber)) savePrescriptionSearch(KIV, undefined);
 }
 
-export const isBooked = ({ booked }: PrescribedActivity): boolean => !empty(booked);
+export const isPrescribedServiceBooked = ({ booked }: PrescribedActivity): boolean => !empty(booked);
 
-/** The search that begins next is for another service. The prescription's own page still knows what it covers. */
-export function leavePrescribed(KIV: Kiv, activityid?: unknown): void {
-  const search = prescriptionSearch(KIV);
+/** Call this when a search for another service starts. The prescription itself stays saved. */
+export function endPrescribedServiceSearch(KIV: Kiv, activityid?: unknown): void {
+  const search = getPrescriptionSearch(KIV);
   if (!search || empty(search.activityid) || String(search.activityid) === String(activityid)) return;
-  setPrescriptionSearch(KIV, { ...search, activityid: null });
+  savePrescriptionSearch(KIV, { ...search, activityid: null });
 }

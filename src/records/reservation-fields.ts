@@ -1,6 +1,6 @@
-import type { Digits, Flag, Id } from "../core/envelope.ts";
+import type { Flag, Id, NumericValue } from "../core/platform-data.ts";
 
-type Text =
+type TextFieldName =
   | "fname"
   | "lname"
   | "lname2"
@@ -65,10 +65,10 @@ type Text =
   | "start_date_month_abbr"
   | "cp"
   | "meeting_join_url"
-  /** The doctor's entrance; empty until it opens, missing where there is none. */
+  /** The doctor's link to the video meeting. Empty until the meeting can be opened, missing if there is none. */
   | "meeting_start_url";
 
-type Code =
+type NumberFieldName =
   | "start_date_timestamp"
   | "start_datetime_timestamp"
   | "created"
@@ -94,10 +94,10 @@ type Code =
   | "checked_in"
   | "checked_out"
   | "meeting_status"
-  /** What the person who booked is at the clinic; 0 for a patient. */
+  /** The role of the person who has booked the appointment. 0: patient. */
   | "creator_profile";
 
-type Switch =
+type FlagFieldName =
   | "reserved"
   | "insurance_isHiddenPrice"
   | "insurance_payment_disabled"
@@ -114,7 +114,7 @@ type Switch =
   | "isCustomButtonVisible"
   | "isCustomButton2Visible";
 
-type Identity =
+type IdFieldName =
   | "id"
   | "resid"
   | "legacyid"
@@ -137,27 +137,27 @@ type Identity =
   | "couponid"
   | "paymentid";
 
-/** What the clinic tells about a service, a doctor or an appointment; the first one counts. */
+/** Notices of the clinic about a service, a doctor or an appointment. Only the first one is used. */
 type Notices<Names extends string> = { [Name in Names]?: { description?: string | null }[] | null };
 
-type Fields<Names extends string, Value> = { [Name in Names]?: Value | null };
+type NullableFields<Names extends string, Value> = { [Name in Names]?: Value | null };
 
-/** One appointment as the platform sends it. Pages pass it on in this plain form too. */
+/** An appointment as the platform sends it. Pages also pass it on in this form. */
 export interface ReservationFields
-  extends Fields<Text, string>,
-    Fields<Code, Digits>,
-    Fields<Switch, Flag>,
-    Fields<Identity, Id> {
-  /** Once checked in, the clinic tells here where to go. */
+  extends NullableFields<TextFieldName, string>,
+    NullableFields<NumberFieldName, NumericValue>,
+    NullableFields<FlagFieldName, Flag>,
+    NullableFields<IdFieldName, Id> {
+  /** Set after the check-in: where the patient should go. */
   checkin_info?: { code?: string | null; description?: string | null } | null;
   bundle_set_info?: object | null;
   notices?: Notices<"reservation"> | null;
   member_notices?: Notices<"reservation"> | null;
-  /** Shown to the back office only. */
+  /** Only visible to staff. */
   operator_notices?: Notices<"activity" | "resource"> | null;
-  /** `type` 0 is a percentage, anything else an amount. */
-  surcharges?: { label?: string; type?: Digits; amount?: Digits }[] | null;
-  refund_cancel_policy?: { cancellation_advance: Digits; refund_percent: Digits }[] | null;
+  /** `type` 0: a percentage. Otherwise an amount of money. */
+  surcharges?: { label?: string; type?: NumericValue; amount?: NumericValue }[] | null;
+  refund_cancel_policy?: { cancellation_advance: NumericValue; refund_percent: NumericValue }[] | null;
   onlineReservationPaymentRefund?: unknown;
   messages?: unknown;
   reminders?: unknown;

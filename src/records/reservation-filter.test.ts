@@ -2,15 +2,15 @@ import { describe, expect, it } from "vitest";
 import { fakeKiv } from "../core/testing.ts";
 import { ReservationFilter, type ReservationQuery } from "./reservation-filter.ts";
 
-const signedIn = (isAdmin: boolean) => fakeKiv({ isAdminLoggedIn: () => isAdmin, getLoggedUserId: () => 3 });
-const REST = ["activityTitle", "modified", "typologyTitle", "areaTitle"];
+const createKiv = (isAdmin: boolean) => fakeKiv({ isAdminLoggedIn: () => isAdmin, getLoggedUserId: () => 3 });
+const LAST_COLUMNS = ["activityTitle", "modified", "typologyTitle", "areaTitle"];
 
 describe("the filter of an appointment list", () => {
   it.each([
-    [{ orderBy: "resourceName" }, ["name", "start_date", "startTime", ...REST]],
-    [{ orderBy: "startTime" }, ["start_date", "startTime", "name", ...REST]],
-    [{ orderBy: "constructor" }, ["created", "start_date", "startTime", "name", ...REST]],
-    [{}, ["start_date", "startTime", "name", ...REST]],
+    [{ orderBy: "resourceName" }, ["name", "start_date", "startTime", ...LAST_COLUMNS]],
+    [{ orderBy: "startTime" }, ["start_date", "startTime", "name", ...LAST_COLUMNS]],
+    [{ orderBy: "constructor" }, ["created", "start_date", "startTime", "name", ...LAST_COLUMNS]],
+    [{}, ["start_date", "startTime", "name", ...LAST_COLUMNS]],
     [{ orders: ["created"] }, ["created"]],
   ])("orders %o by %o", (query: ReservationQuery, orders) => {
     const filter = new ReservationFilter().load({ ...query, page: "x" });
@@ -23,12 +23,12 @@ describe("the filter of an appointment list", () => {
     [true, { userid: "" }, { futureRes: true, pager_limit: 0, userid: "", orderBy: "start_date", orderWay: "DESC" }],
     [false, {}, { pastRes: true, pager_limit: 0, userid: 3 }],
     [false, { userid: 8 }, { pastRes: true, pager_limit: 0, userid: 8 }],
-  ])("starts for the back office (%s) and %o with %o", (isAdmin, query: ReservationQuery, expected) => {
-    new ReservationFilter().formatDefaultParams(signedIn(isAdmin), query);
+  ])("adds the defaults for staff (%s) to %o: %o", (isAdmin, query: ReservationQuery, expected) => {
+    new ReservationFilter().formatDefaultParams(createKiv(isAdmin), query);
     expect(query).toEqual(expected);
   });
 
-  it("asks only for what is set, and for what a page adds by itself", () => {
+  it("sends only filters that are set, including those that a page adds", () => {
     const filter = new ReservationFilter();
     expect(filter.getFiltersToSearch()).not.toHaveProperty("pastRes");
     filter.load({ pastRes: true, is_pending: [0, 2] }).set({ checkinable: 1 });

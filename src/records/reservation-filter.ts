@@ -1,22 +1,22 @@
-import type { Digits, Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
+import type { Id, NumericValue } from "../core/platform-data.ts";
 import { BaseModel } from "../core/requests/base-records.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { encodeFormData } from "../utilities/query.ts";
 
 export interface ReservationFilterFields {
   orderWay: "ASC" | "DESC";
-  /** Ordering columns, most significant first. */
+  /** Columns by which the list is ordered, the most important one first. */
   orders: string[];
-  current_page: Digits;
-  /** 0 for all. */
-  pager_limit: Digits;
+  current_page: NumericValue;
+  /** 0: no limit. */
+  pager_limit: NumericValue;
   pastRes: unknown;
   futureRes: unknown;
   search: string;
-  /** Empty for all patients. */
+  /** Empty: all patients. */
   userid: Id;
-  is_pending: Digits[];
+  is_pending: NumericValue[];
   start_date: string;
   end_date: string;
   startDateTime: string;
@@ -24,7 +24,7 @@ export interface ReservationFilterFields {
   checkinable: 1;
 }
 
-/** A page's query; `orderBy` names the column that the person sorts by. */
+/** The query of a page. `orderBy` is the column that the user has chosen for sorting. */
 export type ReservationQuery = Partial<ReservationFilterFields> & { orderBy?: string; [name: string]: unknown };
 
 const fields = (): Omit<ReservationFilterFields, "checkinable"> => ({
@@ -42,20 +42,20 @@ const fields = (): Omit<ReservationFilterFields, "checkinable"> => ({
   startDateTime: "",
 });
 
-const START = ["start_date", "startTime"];
-const BY_START = [...START, "name", "activityTitle", "modified", "typologyTitle", "areaTitle"];
-const BY_ACTIVITY = ["activity_web_title", ...START, "name", "modified", "typologyTitle", "areaTitle"];
+const START_COLUMNS = ["start_date", "startTime"];
+const ORDER_BY_START = [...START_COLUMNS, "name", "activityTitle", "modified", "typologyTitle", "areaTitle"];
+const ORDER_BY_ACTIVITY = ["activity_web_title", ...START_COLUMNS, "name", "modified", "typologyTitle", "areaTitle"];
 
-const ORDERS: Record<string, string[] | undefined> = {
-  typologyTitle: ["typologyTitle", ...START, "name", "activityTitle", "modified", "areaTitle"],
-  activityTitle: BY_ACTIVITY,
-  activity_web_title: BY_ACTIVITY,
-  resourceName: ["name", ...START, "activityTitle", "modified", "typologyTitle", "areaTitle"],
-  start_date: BY_START,
-  startTime: BY_START,
+const ORDERS_BY_COLUMN: Record<string, string[] | undefined> = {
+  typologyTitle: ["typologyTitle", ...START_COLUMNS, "name", "activityTitle", "modified", "areaTitle"],
+  activityTitle: ORDER_BY_ACTIVITY,
+  activity_web_title: ORDER_BY_ACTIVITY,
+  resourceName: ["name", ...START_COLUMNS, "activityTitle", "modified", "typologyTitle", "areaTitle"],
+  start_date: ORDER_BY_START,
+  startTime: ORDER_BY_START,
 };
 
-/** What a list of appointments asks the platform for. */
+/** The filter of a request for a list of appointments. */
 export class ReservationFilter extends BaseModel<ReservationFilterFields> {
   readonly defaultOrderBy = "start_date";
 
@@ -64,11 +64,11 @@ export class ReservationFilter extends BaseModel<ReservationFilterFields> {
   }
 
   getOrders(sortKey: string): string[] {
-    const known = Object.hasOwn(ORDERS, sortKey) ? ORDERS[sortKey] : undefined;
-    return [...(known ?? ["created", ...BY_START])];
+    const knownOrders = Object.hasOwn(ORDERS_BY_COLUMN, sortKey) ? ORDERS_BY_COLUMN[sortKey] : undefined;
+    return [...(knownOrders ?? ["created", ...ORDER_BY_START])];
   }
 
-  /** The given query receives its `orders` too. */
+  /** Also writes the `orders` into the given query. */
   format(query: ReservationQuery): Partial<ReservationFilterFields> {
     if (query.orderBy) query.orders = this.getOrders(query.orderBy);
     else query.orders ??= this.getOrders(this.defaultOrderBy);
@@ -76,24 +76,24 @@ export class ReservationFilter extends BaseModel<ReservationFilterFields> {
   }
 
   clean(query: ReservationQuery): Partial<ReservationFilterFields> {
-    const known = fields();
-    return Object.fromEntries(Object.entries(query).filter(([name]) => Object.hasOwn(known, name)));
+    const knownFields = fields();
+    return Object.fromEntries(Object.entries(query).filter(([name]) => Object.hasOwn(knownFields, name)));
   }
 
   load(query: ReservationQuery): this {
     return this.set(this.format(query));
   }
 
-  /** Fills in what the person's role starts with; to be called before `load`. */
+  /** Adds the defaults of the user's role to the query. Call this before `load`. */
   formatDefaultParams(KIV: Kiv, query: ReservationQuery): void {
-    const namesPatient = Object.hasOwn(query, "userid");
+    const hasPatient = Object.hasOwn(query, "userid");
     if (KIV.isAdminLoggedIn()) {
       Object.assign(query, { futureRes: true, orderBy: "start_date", orderWay: "DESC" });
-      Object.assign(query, namesPatient ? { pager_limit: 0 } : { pager_limit: 5, userid: "" });
+      Object.assign(query, hasPatient ? { pager_limit: 0 } : { pager_limit: 5, userid: "" });
       return;
     }
     Object.assign(query, { pastRes: true, pager_limit: 0 });
-    if (!namesPatient) query.userid = KIV.getLoggedUserId();
+    if (!hasPatient) query.userid = KIV.getLoggedUserId();
   }
 
   getFiltersToSearch(_KIV?: Kiv): Partial<ReservationFilterFields> {

@@ -43,13 +43,13 @@ const payable: ReservationFields = {
 
 describe("the pay button", () => {
   const toApprove = { is_pending: "1", payment_required: "2" };
-  const shown: [string, ReservationFields][] = [
+  const payableCases: [string, ReservationFields][] = [
     ["an approved appointment", {}],
     ["one confirmed by the patient with its payment open", { is_pending: 2, payment_status: "0" }],
     ["one to approve that has to be paid first", toApprove],
     ["one that the clinic's system has taken over", { ...toApprove, payment_with_sincro: 1, legacyid: "L1" }],
   ];
-  const hidden: [string, ReservationFields][] = [
+  const unpayableCases: [string, ReservationFields][] = [
     ["one to approve with an optional payment", { is_pending: 1 }],
     ["one that waits for the clinic's system", { ...toApprove, payment_with_sincro: 1 }],
     ["a paid one", { payment_status: 2 }],
@@ -62,10 +62,10 @@ describe("the pay button", () => {
     ["an earlier time that is only offered", { replaceable_resid: "7" }],
     ["a cancelled one that was never paid", { ...toApprove, is_pending: 3, payment_with_sincro: 1, legacyid: "L1" }],
   ];
-  it.each(shown)("is offered for %s", (_, fields) => {
+  it.each(payableCases)("is offered for %s", (_, fields) => {
     expect(isPayButtonVisible(KIV, { ...payable, ...fields })).toBe(true);
   });
-  it.each(hidden)("is hidden for %s", (_, fields) => {
+  it.each(unpayableCases)("is hidden for %s", (_, fields) => {
     expect(isPayButtonVisible(KIV, { ...payable, ...fields })).toBe(false);
   });
   it("depends on who the patient is", () => {
@@ -79,11 +79,11 @@ describe("the pay button", () => {
 });
 
 describe("the check-in code", () => {
-  const coded = { ...payable, resid: "7@other", checkin_code: "1234567890" };
-  const info = (fields: ReservationFields, showCheckinCode: number | string) =>
+  const appointmentWithCode = { ...payable, resid: "7@other", checkin_code: "1234567890" };
+  const getCodeInfo = (fields: ReservationFields, showCheckinCode: number | string) =>
     getCheckinCodeInfo(
       KIV,
-      { ...coded, ...fields },
+      { ...appointmentWithCode, ...fields },
       { showCheckinCode, checkinCodeType: "1", checkinMsgDesktop: "Scan" },
     );
 
@@ -104,17 +104,17 @@ describe("the check-in code", () => {
     "mode %s with %o for the user %o: shown %s, pay first %s",
     (mode, fields, person, visibility, payBefore) => {
       Object.assign(user, person);
-      expect(info(fields, mode)).toMatchObject({ visibility, payBefore, type: 1 });
+      expect(getCodeInfo(fields, mode)).toMatchObject({ visibility, payBefore, type: 1 });
     },
   );
 
-  it("comes with its picture, or as the clinic's number once checked in", () => {
-    const address = "https://clinic.example/code?x=1&dbName=clinic_one&checkin_code=1234567890&target_dbName=";
-    expect(info({}, 1)).toMatchObject({ msg: "Scan", checkincode_image_url: `${address}clinic_one` });
+  it("has an image, or is the clinic's number after the check-in", () => {
+    const imageUrl = "https://clinic.example/code?x=1&dbName=clinic_one&checkin_code=1234567890&target_dbName=";
+    expect(getCodeInfo({}, 1)).toMatchObject({ msg: "Scan", checkincode_image_url: `${imageUrl}clinic_one` });
     isPortal = true;
-    expect(info({}, 1).checkincode_image_url).toBe(`${address}other`);
-    expect(info({ resid: 7 }, 1).checkincode_image_url).toBe(address);
-    expect(info({ checkin_info: { code: "A12", description: "Room 4" } }, 1)).toMatchObject({
+    expect(getCodeInfo({}, 1).checkincode_image_url).toBe(`${imageUrl}other`);
+    expect(getCodeInfo({ resid: 7 }, 1).checkincode_image_url).toBe(imageUrl);
+    expect(getCodeInfo({ checkin_info: { code: "A12", description: "Room 4" } }, 1)).toMatchObject({
       type: 2,
       checkin_code_displayed: "A12",
       msg: "Room 4",
@@ -122,8 +122,8 @@ describe("the check-in code", () => {
     });
   });
 
-  it("is drawn smaller the longer it is", () => {
-    const sizes = [10, 11, 20, 21].map((length) => info({ checkin_code: "x".repeat(length) }, 1));
-    expect(sizes.map((one) => one.checkin_code_displayed_size)).toEqual(["2.4em", "2em", "2em", "1.2em"]);
+  it("has a smaller font the longer it is", () => {
+    const sizes = [10, 11, 20, 21].map((length) => getCodeInfo({ checkin_code: "x".repeat(length) }, 1));
+    expect(sizes.map((codeInfo) => codeInfo.checkin_code_displayed_size)).toEqual(["2.4em", "2em", "2em", "1.2em"]);
   });
 });

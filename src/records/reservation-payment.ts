@@ -1,70 +1,72 @@
 import { constants } from "../core/constants.ts";
-import { isFree, mayShowPrice, showPrice, toCents } from "../core/formats/money.ts";
+import { canShowPrice, isFree, showPrice, toCents } from "../core/formats/money.ts";
 import type { Kiv } from "../core/kiv.ts";
-import { t } from "../phrases/translator.ts";
 import { paymentMethod } from "../services/payment-methods.ts";
-import { wholeNumber } from "../utilities/numbers.ts";
-import { isBlockAllowed } from "./embedded-blocks.ts";
+import { t } from "../translations/translator.ts";
+import { toWholeNumber } from "../utilities/numbers.ts";
+import { isPageBlockVisible } from "./appointment-page-blocks.ts";
+import { isCancellationUnknown } from "./appointment-subject.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
-import { finalPrice, onlinePrice, type PriceRow } from "./reservation-price.ts";
+import { finalPrice, getOnlinePrice, type PriceRow } from "./reservation-price.ts";
 import {
-  isOnlyOffered,
   isPaymentCompulsory,
   isPaymentOpen,
   isReservationApprovedByLegacy,
   isReservationCancelled,
   isReservationStartPast,
+  isUnacceptedOffer,
 } from "./reservation-status.ts";
-import { isCancellationUnknown } from "./visit-matter.ts";
 
 const { RES_APPROVED, RES_TO_APPROVE, RES_USER_CONFIRMED, FIELD_VISIBLE, FIELD_COMPULSORY } = constants;
 
-/** Some clinics take a payment only once their own system has the appointment. */
-export const isClinicAwaited = (reservation: ReservationFields): boolean =>
-  wholeNumber(reservation.payment_with_sincro) === 1 && !isReservationApprovedByLegacy(reservation);
+/** Whether the payment has to wait until the appointment is in the clinic's own system. */
+export const isPaymentWaitingForClinicSystem = (reservation: ReservationFields): boolean =>
+  toWholeNumber(reservation.payment_with_sincro) === 1 && !isReservationApprovedByLegacy(reservation);
 
 function isPaymentDue(reservation: ReservationFields): boolean {
-  const state = wholeNumber(reservation.is_pending);
-  const required = wholeNumber(reservation.payment_required);
-  if ((state === RES_APPROVED || state === RES_USER_CONFIRMED) && required >= FIELD_VISIBLE) return true;
-  if (required !== FIELD_COMPULSORY || isReservationCancelled(reservation)) return false;
-  if (wholeNumber(reservation.payment_with_sincro) === 1) return !isClinicAwaited(reservation);
+  const state = toWholeNumber(reservation.is_pending);
+  const paymentRequired = toWholeNumber(reservation.payment_required);
+  if ((state === RES_APPROVED || state === RES_USER_CONFIRMED) && paymentRequired >= FIELD_VISIBLE) return true;
+  if (paymentRequired !== FIELD_COMPULSORY || isReservationCancelled(reservation)) return false;
+  if (toWholeNumber(reservation.payment_with_sincro) === 1) return !isPaymentWaitingForClinicSystem(reservation);
   return state === RES_TO_APPROVE;
 }
 
-/** Whether the appointment is open to be paid online, whoever looks at it. */
-export function isOnlinePaymentOpen(KIV: Kiv, reservation: ReservationFields): boolean {
+/** Whether the appointment can be paid online, regardless of the user's permissions. */
+export function canBePaidOnline(KIV: Kiv, reservation: ReservationFields): boolean {
   return (
-    // Where prices are hidden, what must be paid in advance would be lost without it.
-    (mayShowPrice(KIV, reservation) || isPaymentCompulsory(reservation)) &&
-    wholeNumber(reservation.insurance_payment_disabled) !== 1 &&
+    // Hidden prices do not prevent a compulsory payment, because the clinic cancels the appointment without it.
+    (canShowPrice(KIV, reservation) || isPaymentCompulsory(reservation)) &&
+    toWholeNumber(reservation.insurance_payment_disabled) !== 1 &&
     !isReservationStartPast(KIV, reservation) &&
-    !isFree(onlinePrice(reservation)) &&
+    !isFree(getOnlinePrice(reservation)) &&
     paymentMethod(reservation.payment_method) !== undefined &&
     isPaymentDue(reservation) &&
     isPaymentOpen(reservation) &&
     !isCancellationUnknown(reservation) &&
-    !isOnlyOffered(reservation)
+    !isUnacceptedOffer(reservation)
   );
 }
 
-/** Some clinics take money online only from people whose identity they have checked. */
+/**
+ * Whether the user may not pay online. Some clinics only accept online payments from users whose identity was checked.
+ */
 export const isOnlinePaymentBarred = (KIV: Kiv): boolean =>
   !KIV.getLoggedUser().isUserCertified() && !KIV.config.isExternalUserAllowed(KIV, "payments", "online");
 
 /** Whether the patient can pay the appointment in the app now. */
 export const isPayButtonVisible = (KIV: Kiv, reservation: ReservationFields): boolean =>
-  isBlockAllowed(KIV, "pay_button") && !isOnlinePaymentBarred(KIV) && isOnlinePaymentOpen(KIV, reservation);
+  isPageBlockVisible(KIV, "pay_button") && !isOnlinePaymentBarred(KIV) && canBePaidOnline(KIV, reservation);
 
-/** What the payment page asks for, where that is less than at the clinic. */
-export function lowerOnlinePrice(KIV: Kiv, reservation: ReservationFields): string | undefined {
-  const price = onlinePrice(reservation);
-  // Staff tell the patient.
-  const isOpen = (KIV.isAdminLoggedIn() ? isOnlinePaymentOpen : isPayButtonVisible)(KIV, reservation);
-  return isOpen && toCents(price) < toCents(finalPrice(reservation)) ? showPrice(KIV, price) : undefined;
+/** Returns the online price if it is lower than the price at the clinic, otherwise undefined. */
+export function getLowerOnlinePrice(KIV: Kiv, reservation: ReservationFields): string | undefined {
+  const price = getOnlinePrice(reservation);
+  // Staff see the price even if they cannot pay, because they tell the patient.
+  const canPay = (KIV.isAdminLoggedIn() ? canBePaidOnline : isPayButtonVisible)(KIV, reservation);
+  return canPay && toCents(price) < toCents(finalPrice(reservation)) ? showPrice(KIV, price) : undefined;
 }
 
-export function onlinePriceRows(KIV: Kiv, reservation: ReservationFields): PriceRow[] {
-  const price = lowerOnlinePrice(KIV, reservation);
+export function getOnlinePriceRows(KIV: Kiv, reservation: ReservationFields): PriceRow[] {
+  const price = getLowerOnlinePrice(KIV, reservation);
   return price === undefined ? [] : [{ label: t("Kiv Price Online"), values: [price] }];
 }

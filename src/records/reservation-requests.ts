@@ -1,70 +1,79 @@
-import type { Id, ListReturn, ResponseEnvelope } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
-import type { Outcome } from "../core/page/outcome.ts";
+import type { RequestContext } from "../core/page/request-context.ts";
+import type { Id, ListReturn, ResponseEnvelope } from "../core/platform-data.ts";
 import type { RequestData, RequestMethod, RequestOptions } from "../core/requests/request-types.ts";
-import { certain } from "../core/requests/requests.ts";
+import { ALWAYS_SETTLE_OPTIONS } from "../core/requests/requests.ts";
 import { empty } from "../utilities/emptiness.ts";
-import { wholeNumber } from "../utilities/numbers.ts";
-import { pathSegment } from "../utilities/path-segment.ts";
+import { toWholeNumber } from "../utilities/numbers.ts";
+import { encodePathSegment } from "../utilities/path-segment.ts";
 import type { Reservations } from "./reservation.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
 
-/** Single requests about appointments. Each resolves with the platform's answer, also with a refusal. */
+/** Requests about appointments. Each resolves with the platform's response, also after a refusal. */
 
 export interface CancellationReason {
   value: Id;
   label: string;
 }
 
-type Data = ReservationFields & RequestData;
-export type ChangeOptions = Pick<RequestOptions, "preventThrowException" | "handlesNoAnswer" | "outcome">;
+type ReservationRequestBody = ReservationFields & RequestData;
+export type ReservationChangeOptions = Pick<
+  RequestOptions,
+  "preventThrowException" | "handlesNoResponse" | "requestContext"
+>;
 
-const sending = (method: RequestMethod, data?: RequestData) => ({ options: { method }, data });
+const createAjaxOptions = (method: RequestMethod, data?: RequestData) => ({ options: { method }, data });
 
-/** An appointment that the platform knows only through the clinic's system has a collection of its own. */
-const collectionOf = ({ reserved }: Data) => (wholeNumber(reserved) === 1 ? "reserved" : "reservations");
+/** Returns "reserved" for appointments that the platform only knows from the clinic's own system. */
+const getCollectionPath = ({ reserved }: ReservationRequestBody) =>
+  toWholeNumber(reserved) === 1 ? "reserved" : "reservations";
 
-const withPatient = (userid: Id | null | undefined, query: RequestData): RequestData => ({
+const addPatientToQuery = (userid: Id | null | undefined, query: RequestData): RequestData => ({
   ...query,
   ...(!empty(userid) && { userid }),
 });
 
-export const createReservation = (KIV: Kiv, data: Data): Promise<ResponseEnvelope> =>
-  KIV.ajaxRest({ searchPath: collectionOf(data), ajax: sending("POST", data) });
+export const createReservation = (KIV: Kiv, data: ReservationRequestBody): Promise<ResponseEnvelope> =>
+  KIV.ajaxRest({ searchPath: getCollectionPath(data), ajax: createAjaxOptions("POST", data) });
 
-/** `reservation` is the appointment as it stands; a new time among the data may belong to the other collection. */
+/**
+ * `reservation` is the current appointment. The path depends on it and not on the new data, which may belong to the
+ * other collection.
+ */
 export const updateReservation = (
   KIV: Kiv,
   reservation: ReservationFields,
-  data: Data,
-  options: ChangeOptions = {},
+  data: ReservationRequestBody,
+  options: ReservationChangeOptions = {},
 ): Promise<ResponseEnvelope> =>
-  KIV.ajaxRest({ ...options, searchPath: reservationPath(reservation), ajax: sending("PUT", data) });
+  KIV.ajaxRest({ ...options, searchPath: getReservationPath(reservation), ajax: createAjaxOptions("PUT", data) });
 
-/** The first appointment takes the place of the second. */
+/** Replaces the second appointment (`replaceable_resid`) by the first one (`resid`). */
 export const replaceReservationById = (
   KIV: Kiv,
   resid: Id,
   replaceable_resid: Id,
-  options: ChangeOptions = {},
+  options: ReservationChangeOptions = {},
 ): Promise<ResponseEnvelope> =>
   KIV.ajaxRest({
     ...options,
-    searchPath: `reservations/${pathSegment(resid)}/_replace`,
-    ajax: sending("PUT", { replaceable_resid }),
+    searchPath: `reservations/${encodePathSegment(resid)}/_replace`,
+    ajax: createAjaxOptions("PUT", { replaceable_resid }),
   });
 
-/** Where an appointment is changed and cancelled. */
-export const reservationPath = ({ reserved, reserved_legacyid, resid }: ReservationFields): string =>
-  wholeNumber(reserved) === 1 ? `reserved/${pathSegment(reserved_legacyid)}` : `reservations/${pathSegment(resid)}`;
+/** The path for changing or cancelling an appointment. */
+export const getReservationPath = ({ reserved, reserved_legacyid, resid }: ReservationFields): string =>
+  toWholeNumber(reserved) === 1
+    ? `reserved/${encodePathSegment(reserved_legacyid)}`
+    : `reservations/${encodePathSegment(resid)}`;
 
-/** Cancels this appointment alone, also where it belongs to a set. */
+/** Cancels only this appointment, even if it belongs to a bundle. */
 export const deleteReservation = (
   KIV: Kiv,
   reservation: ReservationFields,
-  options: ChangeOptions = {},
+  options: ReservationChangeOptions = {},
 ): Promise<ResponseEnvelope> =>
-  KIV.ajaxRest({ ...options, searchPath: reservationPath(reservation), ajax: sending("DELETE") });
+  KIV.ajaxRest({ ...options, searchPath: getReservationPath(reservation), ajax: createAjaxOptions("DELETE") });
 
 export const getReservationById = (
   KIV: Kiv,
@@ -73,9 +82,9 @@ export const getReservationById = (
   query: RequestData = {},
 ): Promise<ResponseEnvelope<ReservationFields>> =>
   KIV.ajaxRest({
-    searchPath: `reservations/${pathSegment(resid)}`,
-    querystring: withPatient(userid, query),
-    ajax: sending("GET"),
+    searchPath: `reservations/${encodePathSegment(resid)}`,
+    querystring: addPatientToQuery(userid, query),
+    ajax: createAjaxOptions("GET"),
   });
 
 export const searchReservations = (
@@ -83,88 +92,104 @@ export const searchReservations = (
   userid?: Id | null,
   query: RequestData = {},
 ): Promise<ResponseEnvelope<ListReturn<ReservationFields>>> =>
-  KIV.ajaxRest({ searchPath: "reservations", querystring: withPatient(userid, query), ajax: sending("GET") });
+  KIV.ajaxRest({
+    searchPath: "reservations",
+    querystring: addPatientToQuery(userid, query),
+    ajax: createAjaxOptions("GET"),
+  });
 
-interface ReservationList {
+interface ReservationListResult {
   answer: ResponseEnvelope & { additional_data?: object };
   reservations: ReservationFields[];
-  /** The same appointments as records. */
+  /** The same appointments as models. */
   list: Reservations;
 }
 
-/** The list of appointments for patients and staff alike. Rejects after an exception, of which the person has heard. */
+/**
+ * Fetches the list of appointments for patients or staff. Rejects after an exception, of which the user has been
+ * notified.
+ */
 export async function fetchReservations(
   KIV: Kiv,
   querystring: RequestData,
-  options: RequestOptions = certain,
-): Promise<ReservationList> {
+  options: RequestOptions = ALWAYS_SETTLE_OPTIONS,
+): Promise<ReservationListResult> {
   const list = KIV.request("reservation:entities:new");
-  const answer = await list.fetch(KIV, { ...options, querystring });
-  return { answer, reservations: list.toJSON(), list };
+  const response = await list.fetch(KIV, { ...options, querystring });
+  return { answer: response, reservations: list.toJSON(), list };
 }
 
 export function cancelReservation(
   KIV: Kiv,
   fields: ReservationFields,
   reason?: Id | null,
-  outcome?: Outcome,
+  requestContext?: RequestContext,
 ): Promise<ResponseEnvelope> {
   return KIV.request("reservation:entity:new")
     .set(fields)
-    .cancel(reason, { ...certain, outcome });
+    .cancel(reason, { ...ALWAYS_SETTLE_OPTIONS, requestContext });
 }
 
-/** The appointment as it is at this moment, asked behind the page unless told otherwise; nothing after an exception. */
-export async function readReservation(
+/**
+ * Fetches the current state of an appointment without using the cache. Runs in the background by default. Returns
+ * undefined after an exception.
+ */
+export async function fetchLatestReservation(
   KIV: Kiv,
   resid: Id,
   options: RequestOptions = { background: true },
 ): Promise<ResponseEnvelope<ReservationFields> | undefined> {
-  const answer = await KIV.ajaxRest<ReservationFields & { results?: ReservationFields }>({
-    searchPath: `reservations/${pathSegment(resid)}`,
+  const response = await KIV.ajaxRest<ReservationFields & { results?: ReservationFields }>({
+    searchPath: `reservations/${encodePathSegment(resid)}`,
     ajax: { options: { method: "GET", nocache: 1 } },
     ...options,
   }).catch(() => undefined);
-  // The very same answer: what is known of its request goes with it.
-  return answer && Object.assign(answer, { return: answer.return?.results ?? answer.return });
+  // Keeps the same response object, because other code has stored data about its request.
+  return response && Object.assign(response, { return: response.return?.results ?? response.return });
 }
 
-/** The reasons are the same for everybody, so the request names no session. */
+/** Sends no session, because the reasons are the same for all users. */
 export const getCancellationReasons = (KIV: Kiv): Promise<ResponseEnvelope<CancellationReason[]>> =>
-  KIV.ajaxRest({ searchPath: "reservations/_cancellation_reasons", ajax: sending("GET"), background: true }, false);
+  KIV.ajaxRest(
+    { searchPath: "reservations/_cancellation_reasons", ajax: createAjaxOptions("GET"), background: true },
+    false,
+  );
 
-/** Holds a free slot while its booking is being completed. */
+/** Locks a slot while the user completes the booking. */
 export const lockAvailability = (KIV: Kiv, slot: RequestData): Promise<ResponseEnvelope> =>
   KIV.ajaxRest({
     searchPath: "availabilities/_lock",
-    ajax: sending("POST", slot),
+    ajax: createAjaxOptions("POST", slot),
     loading: { enabled: true },
     preventThrowException: true,
   });
 
-/** Rejects once the patient has been told of an exception; a missing answer is for the caller to speak of. */
+/**
+ * Rejects after an exception, of which the user has been notified. Without a response, the caller has to notify the
+ * user.
+ */
 export const setReservationPaymentTimeout = (KIV: Kiv, resid: Id): Promise<ResponseEnvelope> =>
   KIV.ajaxRest({
-    searchPath: `reservations/${pathSegment(resid)}/_payment_timeout`,
-    ajax: sending("PUT"),
-    ...certain,
+    searchPath: `reservations/${encodePathSegment(resid)}/_payment_timeout`,
+    ajax: createAjaxOptions("PUT"),
+    ...ALWAYS_SETTLE_OPTIONS,
   });
 
-/** The caller examines the answer, exceptions included. */
+/** The caller has to check the response, including exceptions. */
 export const uploadReservationDocument = (
   KIV: Kiv,
   document: RequestData | FormData,
   resid: Id,
-  outcome?: ChangeOptions["outcome"],
+  requestContext?: ReservationChangeOptions["requestContext"],
 ): Promise<ResponseEnvelope> =>
   KIV.ajaxRest({
-    outcome,
-    searchPath: `reservations/${pathSegment(resid)}/downloads`,
+    requestContext,
+    searchPath: `reservations/${encodePathSegment(resid)}/downloads`,
     ajax: {
       options: { method: "POST" },
       data: document,
       headers: { "Content-Type": "application/x-www-form-urlencoded" },
     },
     bypassCheckResponse: true,
-    handlesNoAnswer: true,
+    handlesNoResponse: true,
   });

@@ -1,32 +1,32 @@
 import type { Kiv } from "../core/kiv.ts";
-import { t } from "../phrases/translator.ts";
+import { t } from "../translations/translator.ts";
 import { realEmpty } from "../utilities/emptiness.ts";
 import { escapeMarkup } from "../utilities/text.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
 import {
-  conditionClass,
-  conditionText,
+  getConditionClass,
+  getConditionText,
+  getReservationCondition,
+  getStatusClass,
   type ReservationCondition,
-  reservationCondition,
   type StatusClass,
-  statusClass,
 } from "./reservation-status.ts";
 
-/** How the operator's console and the printed page word an appointment's state. */
+/** Texts and colours for an appointment's status on the staff console and the printed page. */
 export interface ReservationStatusInfo {
   status_text: string;
   status_class: StatusClass;
   status_color: string;
   reservation_status?: string;
   reservation_status_class?: string;
-  /** Markup of the stamp on the printed page. */
+  /** HTML of the "paid" stamp on the printed page. */
   print_reservation_paid_stamp?: string;
   price?: ReservationFields["activityPrice"];
 }
 
-const COLORS: Record<StatusClass, string> = { warning: "#ffc900", gray: "#ef473a", success: "#85ca19" };
+const STATUS_COLORS: Record<StatusClass, string> = { warning: "#ffc900", gray: "#ef473a", success: "#85ca19" };
 
-const ALERTS: Partial<Record<ReservationCondition, string>> = {
+const ALERT_CLASSES: Partial<Record<ReservationCondition, string>> = {
   PAYMENT_PENDING: "alert alert-warning",
   PENDING_APPROVAL: "alert alert-warning",
   OFFERED: "alert alert-warning",
@@ -35,31 +35,31 @@ const ALERTS: Partial<Record<ReservationCondition, string>> = {
   PAYMENT_SUBMITTED: "alert alert-warning",
 };
 
-function paidStamp(KIV: Kiv): string {
-  // The language can come from the page's address.
+function createPaidStampHtml(KIV: Kiv): string {
+  // Encodes the language, because it can come from the URL.
   const file = `paid-${encodeURIComponent(String(KIV.config.get("lang")))}.jpg`;
-  const address = escapeMarkup(`${KIV.config.getKivImageBaseUrl()}/${file}`);
-  return `<img src="${address}" alt="${escapeMarkup(t("Paid"))}" border="0">`;
+  const url = escapeMarkup(`${KIV.config.getKivImageBaseUrl()}/${file}`);
+  return `<img src="${url}" alt="${escapeMarkup(t("Paid"))}" border="0">`;
 }
 
-export function reservationStatusInfo(KIV: Kiv, reservation: ReservationFields): ReservationStatusInfo {
-  const condition = reservationCondition(reservation);
+export function createReservationStatusInfo(KIV: Kiv, reservation: ReservationFields): ReservationStatusInfo {
+  const condition = getReservationCondition(reservation);
   const info: ReservationStatusInfo = {
-    status_text: conditionText(condition),
-    status_class: statusClass(KIV, reservation, condition),
-    status_color: COLORS[conditionClass(condition)],
+    status_text: getConditionText(condition),
+    status_class: getStatusClass(KIV, reservation, condition),
+    status_color: STATUS_COLORS[getConditionClass(condition)],
   };
   if (condition === "PAID" || condition === "PAID_MANUALLY") {
     const { online_activityPrice, activityPrice } = reservation;
     return {
       ...info,
       reservation_status: "",
-      print_reservation_paid_stamp: paidStamp(KIV),
+      print_reservation_paid_stamp: createPaidStampHtml(KIV),
       price: realEmpty(online_activityPrice) ? activityPrice : online_activityPrice,
     };
   }
-  const reservation_status_class = ALERTS[condition];
+  const reservation_status_class = ALERT_CLASSES[condition];
   if (!reservation_status_class) return info;
-  const followUp = condition === "PENDING_APPROVAL" ? ` ${t("Appointment SMS Confirmation")}` : "";
-  return { ...info, reservation_status: `${info.status_text}${followUp}`, reservation_status_class };
+  const confirmationNote = condition === "PENDING_APPROVAL" ? ` ${t("Appointment SMS Confirmation")}` : "";
+  return { ...info, reservation_status: `${info.status_text}${confirmationNote}`, reservation_status_class };
 }

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { fakeKiv } from "../core/testing.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
 import * as status from "./reservation-status.ts";
-import { reservationStatusInfo } from "./reservation-status-info.ts";
+import { createReservationStatusInfo } from "./reservation-status-info.ts";
 
 const settings: Record<string, unknown> = { dateFormat: "eu", timeZone: "America/New_York" };
 const isResourceLoggedIn = vi.fn(() => false);
@@ -22,14 +22,14 @@ beforeEach(() => {
 });
 afterEach(() => void vi.useRealTimers());
 
-const ahead = { start_date: "16/06/2026", startTime: "09:00" };
+const futureStart = { start_date: "16/06/2026", startTime: "09:00" };
 
 const REFUNDED = "Payment refunded";
 const COMPULSORY = { payment_required: 2 };
 const cases: [ReservationFields, string, string, string][] = [
   [{ is_pending: 1, payment_status: 0 }, "PAYMENT_PENDING", "Payment pending", "warning"],
   [{ is_pending: "0", payment_required: "2", payment_status: null }, "PAYMENT_PENDING", "Payment pending", "warning"],
-  // A coupon has left nothing to pay.
+  // Nothing is left to pay after a coupon.
   [
     { is_pending: 1, payment_status: 0, couponid: 3, online_activityPrice: "0.00" },
     "PENDING_APPROVAL",
@@ -63,19 +63,19 @@ const cases: [ReservationFields, string, string, string][] = [
   [{ is_pending: 2, checked_in: 1_700_000_000 }, "CHECKED_IN", "Checkin Status Checkedin", "success"],
 ];
 
-describe("what is said about an appointment", () => {
+describe("an appointment's status", () => {
   it.each(cases)("%o is %s", (fields, tag, text, kind) => {
-    const reservation = { ...ahead, ...fields };
+    const reservation = { ...futureStart, ...fields };
     expect(status.getReservationStatusTag(KIV, reservation)).toEqual({
       status_text: text,
       status_class: kind,
       new_status: `APPOINTMENT_STATUS_TAG_${tag}`,
     });
-    expect(reservationStatusInfo(KIV, reservation)).toMatchObject({ status_text: text, status_class: kind });
+    expect(createReservationStatusInfo(KIV, reservation)).toMatchObject({ status_text: text, status_class: kind });
   });
 
-  it("adds the check-in to a paid appointment on the tag only", () => {
-    const paid = { ...ahead, payment_status: 2, checked_in: 5 };
+  it("adds the check-in only to the tag of a paid appointment", () => {
+    const paid = { ...futureStart, payment_status: 2, checked_in: 5 };
     expect(status.getReservationStatusTag(KIV, paid)).toMatchObject({
       status_text: "Paid - Checkin Status Checkedin",
       new_status: "APPOINTMENT_STATUS_TAG_PAID_CHECKED_IN",
@@ -83,41 +83,45 @@ describe("what is said about an appointment", () => {
     expect(status.getReservationStatusTag(KIV, { ...paid, payment_mode: 2 }).new_status).toBe(
       "APPOINTMENT_STATUS_TAG_PAID_MANUALLY_CHECKED_IN",
     );
-    expect(reservationStatusInfo(KIV, paid).status_text).toBe("Paid");
+    expect(createReservationStatusInfo(KIV, paid).status_text).toBe("Paid");
   });
 
   it("shows the check-out to the doctor", () => {
     isResourceLoggedIn.mockReturnValue(true);
-    const seen = { ...ahead, is_pending: 5, checked_in: 1, checked_out: 1 };
-    expect(status.getReservationStatusTag(KIV, seen).new_status).toBe("APPOINTMENT_STATUS_TAG_CHECKED_OUT");
+    const checkedOutAppointment = { ...futureStart, is_pending: 5, checked_in: 1, checked_out: 1 };
+    expect(status.getReservationStatusTag(KIV, checkedOutAppointment).new_status).toBe(
+      "APPOINTMENT_STATUS_TAG_CHECKED_OUT",
+    );
   });
 
-  it("greys what went well once it is over, and keeps the warning of what is still open", () => {
+  it("uses grey for past successful appointments, and keeps warnings", () => {
     const past = { start_date: "15/06/2026", startTime: "11:59" };
-    const kind = (fields: ReservationFields) =>
+    const getStatusClass = (fields: ReservationFields) =>
       status.getReservationStatusTag(KIV, { ...past, ...fields }).status_class;
-    expect([kind({ is_pending: 0 }), kind({ payment_status: 2 }), kind({ is_pending: 1 })]).toEqual([
-      "gray",
-      "gray",
-      "warning",
-    ]);
-    expect(reservationStatusInfo(KIV, { ...past, is_pending: 0 })).toMatchObject({
+    expect([
+      getStatusClass({ is_pending: 0 }),
+      getStatusClass({ payment_status: 2 }),
+      getStatusClass({ is_pending: 1 }),
+    ]).toEqual(["gray", "gray", "warning"]);
+    expect(createReservationStatusInfo(KIV, { ...past, is_pending: 0 })).toMatchObject({
       status_class: "gray",
       status_color: "#85ca19",
     });
   });
 
-  it("words the alert and the stamp of the printed page", () => {
-    expect(reservationStatusInfo(KIV, { ...ahead, is_pending: 1 })).toMatchObject({
+  it("creates the alert and the stamp of the printed page", () => {
+    expect(createReservationStatusInfo(KIV, { ...futureStart, is_pending: 1 })).toMatchObject({
       status_color: "#ffc900",
       reservation_status: "Pending Approval Appointment SMS Confirmation",
       reservation_status_class: "alert alert-warning",
     });
-    expect(reservationStatusInfo(KIV, { ...ahead, is_pending: 6 })).not.toHaveProperty("reservation_status");
-    const paid = { ...ahead, payment_status: 2, activityPrice: 50 };
-    const { print_reservation_paid_stamp = "", price } = reservationStatusInfo(KIV, paid);
+    expect(createReservationStatusInfo(KIV, { ...futureStart, is_pending: 6 })).not.toHaveProperty(
+      "reservation_status",
+    );
+    const paid = { ...futureStart, payment_status: 2, activityPrice: 50 };
+    const { print_reservation_paid_stamp = "", price } = createReservationStatusInfo(KIV, paid);
     expect(price).toBe(50);
-    expect(reservationStatusInfo(KIV, { ...paid, online_activityPrice: "40" }).price).toBe("40");
+    expect(createReservationStatusInfo(KIV, { ...paid, online_activityPrice: "40" }).price).toBe("40");
     const page = document.createElement("div");
     page.innerHTML = print_reservation_paid_stamp;
     expect(page.querySelectorAll("*")).toHaveLength(1);
@@ -125,8 +129,8 @@ describe("what is said about an appointment", () => {
   });
 });
 
-describe("when an appointment is", () => {
-  // The device stands in Rome, six hours ahead of the clinic, or five between the clock changes of the two.
+describe("an appointment's time", () => {
+  // The device is in Rome, six hours ahead of the clinic, or five hours between the clock changes of the two countries.
   it.each([
     ["what is over by the device's clock only", "2026-06-15T12:59:59Z", "15/06/2026", "09:00", false],
     ["what has begun at the clinic", "2026-06-15T13:00:01Z", "15/06/2026", "09:00", true],
@@ -135,7 +139,7 @@ describe("when an appointment is", () => {
     ["the same, begun", "2026-11-01T14:01:00Z", "01/11/2026", "09:00", true],
     ["after the clinic's change to summer time", "2026-03-08T13:01:00Z", "08/03/2026", "09:00", true],
     ["an hour that the device's clock leaves out", "2026-03-29T06:29:00Z", "29/03/2026", "02:30", false],
-  ])("goes by the clinic's clock: %s", (_, now, start_date, startTime, isPast) => {
+  ])("is in the clinic's time zone: %s", (_, now, start_date, startTime, isPast) => {
     vi.setSystemTime(new Date(now));
     const reservation = { start_date, startTime };
     expect(status.isReservationStartPast(KIV, reservation)).toBe(isPast);
@@ -147,10 +151,10 @@ describe("when an appointment is", () => {
     ["while its patient waits", "09:10", true],
     ["an hour after its end", "10:30", true],
     ["later", "10:31", false],
-  ])("is under way until an hour after its end: %s", (_, time, isPresent) => {
+  ])("is current until an hour after the end: %s", (_, time, isPresent) => {
     vi.setSystemTime(new Date(`2026-06-15T${time}-04:00`));
     const visit = [{ start_date: "15/06/2026", startTime: "09:00", end_date: "15/06/2026", endTime: "09:30" }];
-    expect(status.pickPresentReservations(KIV, visit)).toEqual(isPresent ? visit : []);
+    expect(status.pickCurrentAndFutureReservations(KIV, visit)).toEqual(isPresent ? visit : []);
     expect(status.pickPastReservations(KIV, visit)).toEqual(isPresent ? [] : visit);
   });
 
@@ -160,24 +164,26 @@ describe("when an appointment is", () => {
     ["by video, once it has taken place", "12:00", { isHiddenArea: 2, is_pending: 5 }, false],
     ["by video, once its patient has left", "12:00", { isHiddenArea: 2, checked_out: "09:40" }, false],
     ["by telephone", "12:00", { isHiddenArea: 1 }, false],
-  ])("is waited for that day: %s", (_, time, fields, isPresent) => {
+  ])("is current for the whole day if a video call is expected: %s", (_, time, fields, isPresent) => {
     const [hours = "", minutes] = time.split(":");
     vi.setSystemTime(new Date(`2026-06-15T00:${minutes}-04:00`).getTime() + Number(hours) * 3_600_000);
     const day = { start_date: "15/06/2026", startTime: "09:00", end_date: "15/06/2026", endTime: "09:30" };
-    expect(status.pickPresentReservations(KIV, [{ is_pending: 0, ...day, ...fields }])).toHaveLength(isPresent ? 1 : 0);
+    expect(status.pickCurrentAndFutureReservations(KIV, [{ is_pending: 0, ...day, ...fields }])).toHaveLength(
+      isPresent ? 1 : 0,
+    );
   });
 
-  it("takes one without a date for neither past nor future", () => {
+  it("is neither past nor future without a date", () => {
     const undated = { start_date: "", startTime: "" };
     expect(status.isReservationStartPast(KIV, undated)).toBe(false);
-    const picks = [status.pickFutureReservations, status.pickPresentReservations, status.pickPastReservations];
-    expect(picks.map((pick) => pick(KIV, [undated]))).toEqual([[], [], []]);
+    const picks = [status.pickFutureReservations, status.pickCurrentAndFutureReservations, status.pickPastReservations];
+    expect(picks.map((pickReservations) => pickReservations(KIV, [undated]))).toEqual([[], [], []]);
   });
 
   it.each([
     ["2026-11-02T04:59:00Z", false],
     ["2026-11-02T05:00:00Z", true],
-  ])("tells the clinic's today from yesterday on a day of 25 hours (%s)", (now, isBefore) => {
+  ])("distinguishes the clinic's today from yesterday on a day of 25 hours (%s)", (now, isBefore) => {
     vi.setSystemTime(new Date(now));
     expect(status.isReservationBeforeToday(KIV, { start_date: "01/11/2026", startTime: "03:00" })).toBe(isBefore);
   });
@@ -192,28 +198,28 @@ it.each([
   [5, "known made taken settled"],
   [3, "known returned settled"],
   ["4", "known returned settled"],
-  // Nobody may pay again before it is clear what the platform means.
+  // An unknown status counts as paid, so that nobody pays twice.
   [9, "known made"],
 ])("a payment in state %j is %s", (payment_status, meaning) => {
   const tests = {
     open: status.isPaymentOpen,
-    known: status.isPaymentKnown,
-    made: status.isPaymentMade,
+    known: status.isPaymentStarted,
+    made: status.isPaymentSubmitted,
     taken: status.isPaymentTaken,
-    returned: status.isPaymentReturned,
+    returned: status.isPaymentRefunded,
     settled: status.isPaymentSettled,
   };
-  const found = Object.entries(tests).filter(([, holds]) => holds({ payment_status }));
-  expect(found.map(([name]) => name).join(" ")).toBe(meaning);
+  const matchingTests = Object.entries(tests).filter(([, holds]) => holds({ payment_status }));
+  expect(matchingTests.map(([name]) => name).join(" ")).toBe(meaning);
 });
 
-it("sorts appointments into active and cancelled ones, whatever form their state has", () => {
+it("finds active and cancelled appointments, with states as numbers or texts", () => {
   const all = [0, "1", 2, "3", 4, 5, 6, undefined].map((is_pending) => ({ is_pending }));
-  expect(status.pickActiveReservations(all).map((one) => one.is_pending)).toEqual([0, "1", 2, 5]);
-  expect(status.pickCancelledReservations(all).map((one) => one.is_pending)).toEqual(["3", 4]);
+  expect(status.pickActiveReservations(all).map((reservation) => reservation.is_pending)).toEqual([0, "1", 2, 5]);
+  expect(status.pickCancelledReservations(all).map((reservation) => reservation.is_pending)).toEqual(["3", 4]);
 });
 
-it("knows where it takes place", () => {
+it("returns whether an appointment is remote", () => {
   expect([{}, { isHiddenArea: "0" }, { isHiddenArea: 2 }].map(status.isRemoteReservation)).toEqual([
     false,
     false,

@@ -8,16 +8,16 @@ import {
 import { humanDateToDateObj } from "../core/formats/human-dates.ts";
 import { isFree } from "../core/formats/money.ts";
 import type { Kiv } from "../core/kiv.ts";
-import { phraseKeys, t } from "../phrases/translator.ts";
+import { declareTranslationKeys, t } from "../translations/translator.ts";
 import { empty, realEmpty } from "../utilities/emptiness.ts";
-import { wholeNumber, wholeOrZero } from "../utilities/numbers.ts";
+import { toWholeNumber, toWholeNumberOrZero } from "../utilities/numbers.ts";
+import { isCancellationUnknown } from "./appointment-subject.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
-import { isCancellationUnknown } from "./visit-matter.ts";
 
 /** Whether the patient can confirm the appointment (`is_confirmable`). */
 export const ReservationConfirmability = {
   notConfirmable: 0,
-  /** The button shows, but does nothing yet. */
+  /** The confirm button is visible but disabled. */
   confirmableOutOfTimeWindow: 1,
   confirmable: 2,
 } as const;
@@ -31,9 +31,9 @@ const {
   RES_COMPLETED,
   RES_NO_SHOW,
 } = constants;
-const ACTIVE: number[] = [RES_APPROVED, RES_TO_APPROVE, RES_USER_CONFIRMED, RES_COMPLETED];
-const CANCELLED: number[] = [RES_USER_CANCELLED, RES_ADMIN_CANCELLED];
-const OFFLINE: number[] = [
+const ACTIVE_STATES: number[] = [RES_APPROVED, RES_TO_APPROVE, RES_USER_CONFIRMED, RES_COMPLETED];
+const CANCELLED_STATES: number[] = [RES_USER_CANCELLED, RES_ADMIN_CANCELLED];
+const OFFLINE_PAYMENT_MODES: number[] = [
   constants.KIV_PAYMENT_MODE_OFFLINE_CREDIT_CARD,
   constants.KIV_PAYMENT_MODE_OFFLINE_WIRE_TRANSFER,
   constants.KIV_PAYMENT_MODE_OFFLINE_CHECK,
@@ -42,72 +42,82 @@ const OFFLINE: number[] = [
 ];
 
 type Reservation = ReservationFields;
-const stateOf = (reservation: Reservation) => wholeNumber(reservation.is_pending);
+const getState = (reservation: Reservation) => toWholeNumber(reservation.is_pending);
 
-export const isReservationActive = (reservation: Reservation) => ACTIVE.includes(stateOf(reservation));
-export const isReservationCancelled = (reservation: Reservation) => CANCELLED.includes(stateOf(reservation));
-export const isReservationNoShow = (reservation: Reservation) => stateOf(reservation) === RES_NO_SHOW;
-export const isReservationCompleted = (reservation: Reservation) => stateOf(reservation) === RES_COMPLETED;
-export const isReservationApproved = (reservation: Reservation) => stateOf(reservation) === RES_APPROVED;
-export const isReservationUserConfirmed = (reservation: Reservation) => stateOf(reservation) === RES_USER_CONFIRMED;
-export const isReservationToApprove = (reservation: Reservation) => stateOf(reservation) === RES_TO_APPROVE;
+export const isReservationActive = (reservation: Reservation) => ACTIVE_STATES.includes(getState(reservation));
+export const isReservationCancelled = (reservation: Reservation) => CANCELLED_STATES.includes(getState(reservation));
+export const isReservationNoShow = (reservation: Reservation) => getState(reservation) === RES_NO_SHOW;
+export const isReservationCompleted = (reservation: Reservation) => getState(reservation) === RES_COMPLETED;
+export const isReservationApproved = (reservation: Reservation) => getState(reservation) === RES_APPROVED;
+export const isReservationUserConfirmed = (reservation: Reservation) => getState(reservation) === RES_USER_CONFIRMED;
+export const isReservationToApprove = (reservation: Reservation) => getState(reservation) === RES_TO_APPROVE;
 export const isReservationApprovedByLegacy = (reservation: Reservation) => !empty(reservation.legacyid);
-/** An earlier time that the clinic keeps for somebody who waits for one; until it is taken, the later visit is theirs. */
-export const isOnlyOffered = (reservation: Reservation) =>
+/**
+ * Whether this is an earlier appointment that the clinic offers to a patient on the waiting list. Until the patient
+ * accepts it, the patient's later appointment stays valid.
+ */
+export const isUnacceptedOffer = (reservation: Reservation) =>
   !empty(reservation.replaceable_resid) && isReservationActive(reservation) && !isReservationCompleted(reservation);
-/** Neither cancelled nor missed, done or only offered: the patient is to come, or there. Until when, each page knows. */
+/**
+ * Whether the patient still has to come, or is at the clinic. False for cancelled, missed and completed appointments,
+ * and for offers. Does not check the date.
+ */
 export const isPatientExpected = (reservation: Reservation) =>
-  isReservationActive(reservation) && !isReservationCompleted(reservation) && !isOnlyOffered(reservation);
+  isReservationActive(reservation) && !isReservationCompleted(reservation) && !isUnacceptedOffer(reservation);
 export const isBundleReservation = (reservation: Reservation) => !empty(reservation.bundle_set_info);
 
 export const pickActiveReservations = (list: Reservation[]) => list.filter(isReservationActive);
 export const pickCancelledReservations = (list: Reservation[]) => list.filter(isReservationCancelled);
 
 /**
- * The moment of the start. Date and time are the clinic's own: read on the device's clock, a patient who travels, or
- * lives in another zone, would lose an appointment hours before it begins.
+ * Returns the start as an exact date. `start_date` and `startTime` are in the clinic's time zone. In the device's time
+ * zone, an appointment could be over hours before it begins.
  */
 export const getReservationStartDate = (
   KIV: Kiv,
   { start_date, startTime }: Pick<Reservation, "start_date" | "startTime">,
 ): Date => toInstanceTimeZoneDate(KIV, start_date ?? "", startTime || "0:00", getInstanceTimeZone(KIV));
 
-/** An appointment without an end is as long as the moment of its start. */
+/** Returns the start if the appointment has no end. */
 export const getReservationEndDate = (KIV: Kiv, { start_date, startTime, end_date, endTime }: Reservation): Date =>
   getReservationStartDate(KIV, { start_date: end_date || start_date, startTime: endTime || startTime });
 
-const startSeconds = (KIV: Kiv, reservation: Reservation) => getReservationStartDate(KIV, reservation).getTime() / 1000;
+const getStartTimestamp = (KIV: Kiv, reservation: Reservation) =>
+  getReservationStartDate(KIV, reservation).getTime() / 1000;
 
 export function pickFutureReservations(KIV: Kiv, list: Reservation[]): Reservation[] {
-  const now = Math.floor(Date.now() / 1000);
-  return list.filter((reservation) => startSeconds(KIV, reservation) > now);
+  const currentTimestamp = Math.floor(Date.now() / 1000);
+  return list.filter((reservation) => getStartTimestamp(KIV, reservation) > currentTimestamp);
 }
 
-/** A patient waits, and is called, well after the time that was agreed. */
-const DELAY = 3_600_000;
-const lastNeeded = (KIV: Kiv, reservation: Reservation) => getReservationEndDate(KIV, reservation).getTime() + DELAY;
+/** Patients may be called late, so an appointment counts as current until one hour after its end. */
+const MAX_DELAY_MS = 3_600_000;
+const getLatestEnd = (KIV: Kiv, reservation: Reservation) =>
+  getReservationEndDate(KIV, reservation).getTime() + MAX_DELAY_MS;
 
-export const isReservationOver = (KIV: Kiv, reservation: Reservation): boolean =>
-  lastNeeded(KIV, reservation) < Date.now();
+export const isReservationEndPast = (KIV: Kiv, reservation: Reservation): boolean =>
+  getLatestEnd(KIV, reservation) < Date.now();
 
-/** A doctor who is late calls in the evening, too: until the video visit has taken place, its patient waits that day. */
-const isCallAwaited = (KIV: Kiv, reservation: Reservation): boolean =>
+/**
+ * Whether the patient of a video appointment is still waiting for the doctor's call. A doctor who is late may call
+ * until the end of the day.
+ */
+const isVideoCallExpected = (KIV: Kiv, reservation: Reservation): boolean =>
   isRemoteMeetingReservation(reservation) &&
   isPatientExpected(reservation) &&
   !isReservationToApprove(reservation) &&
   empty(reservation.checked_out) &&
   isDateToday(KIV, getReservationStartDate(KIV, reservation));
 
-/** Nothing of it is to come for its patient. */
-export const isVisitPast = (KIV: Kiv, reservation: Reservation): boolean =>
-  isReservationOver(KIV, reservation) && !isCallAwaited(KIV, reservation);
+/** Whether the appointment is over for the patient. */
+export const isReservationFinished = (KIV: Kiv, reservation: Reservation): boolean =>
+  isReservationEndPast(KIV, reservation) && !isVideoCallExpected(KIV, reservation);
 
-/** To come, or under way. */
-export const pickPresentReservations = (KIV: Kiv, list: Reservation[]): Reservation[] =>
-  list.filter((reservation) => lastNeeded(KIV, reservation) >= Date.now() || isCallAwaited(KIV, reservation));
+export const pickCurrentAndFutureReservations = (KIV: Kiv, list: Reservation[]): Reservation[] =>
+  list.filter((reservation) => getLatestEnd(KIV, reservation) >= Date.now() || isVideoCallExpected(KIV, reservation));
 
 export const pickPastReservations = (KIV: Kiv, list: Reservation[]): Reservation[] =>
-  list.filter((reservation) => isVisitPast(KIV, reservation));
+  list.filter((reservation) => isReservationFinished(KIV, reservation));
 
 export const isReservationStartPast = (KIV: Kiv, reservation: Reservation): boolean =>
   getReservationStartDate(KIV, reservation).getTime() < Date.now();
@@ -117,84 +127,95 @@ export const isReservationBeforeToday = (KIV: Kiv, { start_date }: Reservation):
 
 export const isReservationPaymentDisabled = (reservation: Reservation) => empty(reservation.payment_required);
 export const isPaymentCompulsory = (reservation: Reservation) =>
-  wholeNumber(reservation.payment_required) === constants.PAYMENT_COMPULSORY;
+  toWholeNumber(reservation.payment_required) === constants.PAYMENT_COMPULSORY;
 export const isOfflinePaymentMode = (reservation: Reservation) =>
-  OFFLINE.includes(wholeNumber(reservation.payment_mode));
+  OFFLINE_PAYMENT_MODES.includes(toWholeNumber(reservation.payment_mode));
 
-/** By a coupon, or the discount for paying online. */
-export const isReduced = ({ discount, couponid }: Reservation): boolean => !isFree(discount) || !empty(couponid);
+/** Whether the price is reduced by a coupon or by the discount for online payments. */
+export const hasDiscount = ({ discount, couponid }: Reservation): boolean => !isFree(discount) || !empty(couponid);
 
-/** A reduction has left nothing to pay online. Any other missing price is only not told. */
-export const isNothingLeft = (reservation: Reservation): boolean =>
-  isReduced(reservation) && !realEmpty(reservation.online_activityPrice) && isFree(reservation.online_activityPrice);
+/**
+ * Whether nothing is left to pay online after a discount. Without a discount, a missing price only means that it is
+ * unknown.
+ */
+export const isFreeAfterDiscount = (reservation: Reservation): boolean =>
+  hasDiscount(reservation) && !realEmpty(reservation.online_activityPrice) && isFree(reservation.online_activityPrice);
 
 interface PaymentState {
-  /** The patient can pay. In any other state whoever pays, pays twice. */
+  /** The patient can pay now. In all other states a payment was already started, and the patient would pay twice. */
   isOpen?: true;
-  /** The clinic has asked for it. */
-  isAwaited?: true;
-  /** The patient has paid, though the provider may still refuse it. */
-  isMade?: true;
-  /** The clinic has the money, or the bank's word for it. What a cancellation gives back is a share of this. */
+  /** The clinic has requested the payment. */
+  isRequested?: true;
+  /** The patient has paid. The payment provider may still refuse the payment. */
+  isSubmitted?: true;
+  /** The clinic has received the money, or the bank has authorised it. Refunds are a percentage of this payment. */
   isTaken?: true;
-  /** Given back, or on its way back. */
-  isReturned?: true;
-  /** What is said of an appointment that takes place, and of one that does not. */
-  standing?: ReservationCondition;
+  /** The money was refunded, or the refund was submitted. */
+  isRefunded?: true;
+  /**
+   * The appointment's condition in this payment state: `activeCondition` if the appointment takes place, `cancelled` if
+   * it was cancelled.
+   */
+  activeCondition?: ReservationCondition;
   cancelled?: ReservationCondition;
 }
 
-const AWAITED: PaymentState = { isOpen: true, isAwaited: true };
-const SUBMITTED: PaymentState = { isMade: true, standing: "PAYMENT_SUBMITTED" };
-const TAKEN: PaymentState = { isMade: true, isTaken: true, standing: "PAID" };
+const REQUESTED_PAYMENT_STATE: PaymentState = { isOpen: true, isRequested: true };
+const SUBMITTED_PAYMENT_STATE: PaymentState = { isSubmitted: true, activeCondition: "PAYMENT_SUBMITTED" };
+const TAKEN_PAYMENT_STATE: PaymentState = { isSubmitted: true, isTaken: true, activeCondition: "PAID" };
 
-/** What a `payment_status` means, for appointments, documents and payment requests alike. */
+/** The meaning of each `payment_status`, for appointments, documents and payment requests. */
 const PAYMENT_STATES: Record<number, PaymentState> = {
-  [constants.RES_PENDING_PAYMENT]: AWAITED,
-  [constants.RES_SUBMITTED_PAYMENT]: SUBMITTED,
-  [constants.RES_VERIFIED_PAYMENT]: TAKEN,
-  [constants.RES_AUTHORIZED]: TAKEN,
-  [constants.RES_SUBMITTED_REFUND]: { isReturned: true, cancelled: "PAYMENT_REFUND_SUBMITTED" },
-  [constants.RES_REFUNDED_PAYMENT]: { isReturned: true, cancelled: "PAYMENT_REFUNDED" },
+  [constants.RES_PENDING_PAYMENT]: REQUESTED_PAYMENT_STATE,
+  [constants.RES_SUBMITTED_PAYMENT]: SUBMITTED_PAYMENT_STATE,
+  [constants.RES_VERIFIED_PAYMENT]: TAKEN_PAYMENT_STATE,
+  [constants.RES_AUTHORIZED]: TAKEN_PAYMENT_STATE,
+  [constants.RES_SUBMITTED_REFUND]: { isRefunded: true, cancelled: "PAYMENT_REFUND_SUBMITTED" },
+  [constants.RES_REFUNDED_PAYMENT]: { isRefunded: true, cancelled: "PAYMENT_REFUNDED" },
 };
 
 interface Payable {
   payment_status?: unknown;
 }
 
-function paymentState({ payment_status }: Payable): PaymentState {
+function getPaymentState({ payment_status }: Payable): PaymentState {
   if (payment_status === null || payment_status === undefined) return { isOpen: true };
-  // A code that is not known may stand for money on its way.
-  return empty(payment_status) ? AWAITED : (PAYMENT_STATES[Number(payment_status)] ?? SUBMITTED);
+  // An unknown status may mean that a payment is being processed.
+  return empty(payment_status)
+    ? REQUESTED_PAYMENT_STATE
+    : (PAYMENT_STATES[Number(payment_status)] ?? SUBMITTED_PAYMENT_STATE);
 }
 
-export const isPaymentOpen = (record: Payable): boolean => paymentState(record).isOpen === true;
-/** Money has arrived, is on its way, or has been given back: nobody may pay again. */
-export const isPaymentKnown = (record: Payable): boolean => !isPaymentOpen(record);
-export const isPaymentMade = (record: Payable): boolean => paymentState(record).isMade === true;
-export const isPaymentTaken = (record: Payable): boolean => paymentState(record).isTaken === true;
-export const isPaymentReturned = (record: Payable): boolean => paymentState(record).isReturned === true;
-/** Nothing that a patient would still wait for. */
-export const isPaymentSettled = (record: Payable): boolean => isPaymentTaken(record) || isPaymentReturned(record);
+export const isPaymentOpen = (record: Payable): boolean => getPaymentState(record).isOpen === true;
+/** Whether a payment was submitted, received or refunded, so that the patient must not pay again. */
+export const isPaymentStarted = (record: Payable): boolean => !isPaymentOpen(record);
+export const isPaymentSubmitted = (record: Payable): boolean => getPaymentState(record).isSubmitted === true;
+export const isPaymentTaken = (record: Payable): boolean => getPaymentState(record).isTaken === true;
+export const isPaymentRefunded = (record: Payable): boolean => getPaymentState(record).isRefunded === true;
+/** Whether the patient no longer waits for a payment or a refund. */
+export const isPaymentSettled = (record: Payable): boolean => isPaymentTaken(record) || isPaymentRefunded(record);
 
-const remoteness = (reservation: Reservation) => wholeOrZero(reservation.isHiddenArea);
+const getRemoteMode = (reservation: Reservation) => toWholeNumberOrZero(reservation.isHiddenArea);
 export const isOnSiteReservation = (reservation: Reservation) =>
-  remoteness(reservation) === constants.ACTIVITY_NOT_REMOTE;
+  getRemoteMode(reservation) === constants.ACTIVITY_NOT_REMOTE;
 export const isRemoteReservation = (reservation: Reservation) => !isOnSiteReservation(reservation);
 export const isRemoteMeetingReservation = (reservation: Reservation) =>
-  remoteness(reservation) === constants.ACTIVITY_REMOTE_MEETING;
+  getRemoteMode(reservation) === constants.ACTIVITY_REMOTE_MEETING;
 export const isReservationNotDeferred = (reservation: Reservation) =>
-  wholeOrZero(reservation.app_request_enable) === constants.RESERVATION_NOT_DEFERRED;
+  toWholeNumberOrZero(reservation.app_request_enable) === constants.RESERVATION_NOT_DEFERRED;
 
-/** Whether the appointment's doctor may be named. */
+/** Whether the name of the appointment's doctor is visible. */
 export const isReservationResourceVisible = (KIV: Kiv, reservation: Reservation): boolean =>
   KIV.config.isSearchWidgetEnabled("resources") &&
-  !wholeNumber(reservation.isHiddenResource) &&
+  !toWholeNumber(reservation.isHiddenResource) &&
   empty(reservation.is_machine) &&
   !KIV.isFromKEZ111();
 
-/** Text keys by what an appointment is found to be. For staff, what patients read as "by you" has a text of its own. */
-export const conditionTexts = phraseKeys({
+/**
+ * Translation keys of an appointment's conditions. Texts in which patients read "by you" have a separate version for
+ * staff.
+ */
+export const CONDITION_TEXT_KEYS = declareTranslationKeys({
   PAYMENT_PENDING: "Payment pending",
   PENDING_APPROVAL: "Pending Approval",
   OFFERED: "Kiv Visit Offered",
@@ -213,39 +234,49 @@ export const conditionTexts = phraseKeys({
   CHECKED_IN: "Checkin Status Checkedin",
 } as const);
 
-export type ReservationCondition = keyof typeof conditionTexts;
+export type ReservationCondition = keyof typeof CONDITION_TEXT_KEYS;
 export type StatusClass = "warning" | "gray" | "success";
 
 export type ReservationStatusTag =
   | `APPOINTMENT_STATUS_TAG_${ReservationCondition | "PAID_CHECKED_IN" | "PAID_MANUALLY_CHECKED_IN"}`
   | "APPOINTMENT_TAG_REMOTE";
 
-/** The one thing to say about an appointment: what asks for action or ended it goes before what is merely so. */
-export function reservationCondition(reservation: Reservation, isSeenByDoctor = false): ReservationCondition {
-  const state = stateOf(reservation);
-  const payment = paymentState(reservation);
+/**
+ * Returns the most important condition of an appointment. Conditions that need action, or have ended the appointment,
+ * come first.
+ */
+export function getReservationCondition(reservation: Reservation, isForDoctor = false): ReservationCondition {
+  const state = getState(reservation);
+  const payment = getPaymentState(reservation);
 
-  if (isOnlyOffered(reservation)) return "OFFERED";
+  if (isUnacceptedOffer(reservation)) return "OFFERED";
   if (state === RES_TO_APPROVE) {
-    if (payment.isAwaited && !isNothingLeft(reservation)) return "PAYMENT_PENDING";
-    // What has to be paid in advance waits for the money.
-    return payment === SUBMITTED && isPaymentCompulsory(reservation) ? "PAYMENT_SUBMITTED" : "PENDING_APPROVAL";
+    if (payment.isRequested && !isFreeAfterDiscount(reservation)) return "PAYMENT_PENDING";
+    // If the payment is compulsory, the clinic approves the appointment after it has received the money.
+    return payment === SUBMITTED_PAYMENT_STATE && isPaymentCompulsory(reservation)
+      ? "PAYMENT_SUBMITTED"
+      : "PENDING_APPROVAL";
   }
-  const isDue = isPaymentCompulsory(reservation) && payment.isOpen && !isNothingLeft(reservation);
+  const isDue = isPaymentCompulsory(reservation) && payment.isOpen && !isFreeAfterDiscount(reservation);
   if (state === RES_APPROVED && isDue) return "PAYMENT_PENDING";
   if (state === RES_NO_SHOW) return "NO_SHOW";
-  if (state === RES_ADMIN_CANCELLED && payment.isAwaited) return "NOT_PAID";
-  if (CANCELLED.includes(state)) return payment.cancelled ?? "CANCELLED";
-  if (payment.standing) {
-    return payment.isTaken && isOfflinePaymentMode(reservation) ? "PAID_MANUALLY" : payment.standing;
+  if (state === RES_ADMIN_CANCELLED && payment.isRequested) return "NOT_PAID";
+  if (CANCELLED_STATES.includes(state)) return payment.cancelled ?? "CANCELLED";
+  if (payment.activeCondition) {
+    return payment.isTaken && isOfflinePaymentMode(reservation) ? "PAID_MANUALLY" : payment.activeCondition;
   }
-  if (isSeenByDoctor && state === RES_COMPLETED && !empty(reservation.checked_out)) return "CHECKED_OUT";
+  if (isForDoctor && state === RES_COMPLETED && !empty(reservation.checked_out)) return "CHECKED_OUT";
   if (!empty(reservation.checked_in)) return "CHECKED_IN";
   return state === RES_USER_CONFIRMED ? "CONFIRMED_BY_PATIENT" : "CONFIRMED";
 }
 
-const WAITING: ReservationCondition[] = ["PAYMENT_PENDING", "PENDING_APPROVAL", "CANCELLATION_OPEN", "OFFERED"];
-const ENDED: ReservationCondition[] = [
+const WARNING_CONDITIONS: ReservationCondition[] = [
+  "PAYMENT_PENDING",
+  "PENDING_APPROVAL",
+  "CANCELLATION_OPEN",
+  "OFFERED",
+];
+const ENDED_CONDITIONS: ReservationCondition[] = [
   "PAYMENT_REFUNDED",
   "NO_SHOW",
   "PAYMENT_REFUND_SUBMITTED",
@@ -253,18 +284,18 @@ const ENDED: ReservationCondition[] = [
   "CANCELLED",
 ];
 
-export function conditionClass(condition: ReservationCondition): StatusClass {
-  if (WAITING.includes(condition)) return "warning";
-  return ENDED.includes(condition) ? "gray" : "success";
+export function getConditionClass(condition: ReservationCondition): StatusClass {
+  if (WARNING_CONDITIONS.includes(condition)) return "warning";
+  return ENDED_CONDITIONS.includes(condition) ? "gray" : "success";
 }
 
-/** What went well is grey once it is over. */
-export function statusClass(KIV: Kiv, reservation: Reservation, condition: ReservationCondition): StatusClass {
-  const kind = conditionClass(condition);
+/** Returns the colour class of a condition. Successful appointments become grey after they have started. */
+export function getStatusClass(KIV: Kiv, reservation: Reservation, condition: ReservationCondition): StatusClass {
+  const kind = getConditionClass(condition);
   return kind === "success" && isReservationStartPast(KIV, reservation) ? "gray" : kind;
 }
 
-export const conditionText = (condition: ReservationCondition): string => t(conditionTexts[condition]);
+export const getConditionText = (condition: ReservationCondition): string => t(CONDITION_TEXT_KEYS[condition]);
 
 export interface ReservationStatus {
   status_text: string;
@@ -275,15 +306,15 @@ export interface ReservationStatus {
 export function getReservationStatusTag(KIV: Kiv, reservation: Reservation): ReservationStatus {
   const condition = isCancellationUnknown(reservation)
     ? "CANCELLATION_OPEN"
-    : reservationCondition(reservation, KIV.isResourceLoggedIn());
-  const status_class = statusClass(KIV, reservation, condition);
+    : getReservationCondition(reservation, KIV.isResourceLoggedIn());
+  const status_class = getStatusClass(KIV, reservation, condition);
   const isPaid = condition === "PAID" || condition === "PAID_MANUALLY";
   if (isPaid && !empty(reservation.checked_in)) {
-    const status_text = `${conditionText(condition)} - ${conditionText("CHECKED_IN")}`;
+    const status_text = `${getConditionText(condition)} - ${getConditionText("CHECKED_IN")}`;
     return { status_text, status_class, new_status: `APPOINTMENT_STATUS_TAG_${condition}_CHECKED_IN` };
   }
   return {
-    status_text: conditionText(condition),
+    status_text: getConditionText(condition),
     status_class,
     new_status: `APPOINTMENT_STATUS_TAG_${condition}`,
   };

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
-import type { ResponseEnvelope } from "../core/envelope.ts";
+import type { ResponseEnvelope } from "../core/platform-data.ts";
 import { fakeKiv } from "../core/testing.ts";
-import { type ReservationFields, registerReservationRecords, savedFields } from "./reservation.ts";
+import { getSavedReservationFields, type ReservationFields, registerReservationRecords } from "./reservation.ts";
 
 const ajaxRest = vi.fn();
 const validateCustomReservationFields = vi.fn((_keys?: unknown, _slot?: unknown) => "");
@@ -23,7 +23,7 @@ beforeEach(() => {
   validateCustomReservationFields.mockReturnValue("");
 });
 
-const answers = (answer: ResponseEnvelope) => ajaxRest.mockResolvedValue(answer);
+const mockResponse = (response: ResponseEnvelope) => ajaxRest.mockResolvedValue(response);
 const reservation = (fields: ReservationFields = {}) => {
   const record = KIV.request("reservation:entity:new").set(fields);
   const heard: unknown[][] = [];
@@ -32,35 +32,35 @@ const reservation = (fields: ReservationFields = {}) => {
 };
 
 describe("booking", () => {
-  it("sends nothing while something is missing", () => {
+  it("sends nothing while required fields are missing", () => {
     validateCustomReservationFields.mockReturnValue("Allergies");
     const { record } = reservation();
     expect(record.save({ res_custom_policy: "a" })).toBe(false);
     expect(record.validationError).toEqual({ userid: "User is required.", missing_custom_fields: "Allergies" });
     expect(ajaxRest).not.toHaveBeenCalled();
 
-    // The questions of a booking form have no say over an appointment that exists.
+    // The checks of a booking form do not apply to an existing appointment.
     validateCustomReservationFields.mockClear();
     expect(reservation({ id: 7, resid: 7 }).record.validate({})).toBeUndefined();
     expect(validateCustomReservationFields).not.toHaveBeenCalled();
   });
 
-  it("gives the new appointment what the platform says about it", async () => {
+  it("saves the platform's data in the new appointment", async () => {
     querystring.reservation_tags = "spring";
     const answer = {
       result: "OK",
       return: 7,
       additional_return: { reservations: { 7: { resid: 7, areaTitle: "Centre" } }, messages: { 7: ["Bring it"] } },
     } as const;
-    answers(answer);
-    const { record, heard } = reservation();
+    mockResponse(answer);
+    const { record, heard: receivedEvents } = reservation();
     expect(await record.save({ userid: 3, activityid: 1 })).toBe(answer);
     expect(ajaxRest.mock.calls[0]?.[0]).toMatchObject({
       searchPath: "reservations",
       ajax: { options: { method: "POST" }, data: { userid: 3, activityid: 1, tags: "spring" } },
     });
     expect(record.toJSON()).toMatchObject({ id: 7, areaTitle: "Centre", messages: ["Bring it"] });
-    expect(heard).toEqual([[record, answer]]);
+    expect(receivedEvents).toEqual([[record, answer]]);
   });
 
   it.each([
@@ -73,20 +73,20 @@ describe("booking", () => {
       { resid: 7, sincro_on: 1 },
     ],
     [{ return: 7, additional_return: { reservations: { 8: { resid: 8 } } } }, {}],
-  ])("learns from the answer %o", (answer, fields) => {
-    expect(savedFields({ result: "OK", ...answer })).toEqual(fields);
+  ])("returns the saved fields of response %o", (answer, fields) => {
+    expect(getSavedReservationFields({ result: "OK", ...answer })).toEqual(fields);
   });
 
-  it("tells a refusal and keeps the record as it was", async () => {
-    answers({ result: "ERROR", msg: "Taken", return: 9 });
-    const { record, heard } = reservation();
+  it("triggers an invalid event after a refusal and keeps the record unchanged", async () => {
+    mockResponse({ result: "ERROR", msg: "Taken", return: 9 });
+    const { record, heard: receivedEvents } = reservation();
     await record.save({ userid: 3 });
-    expect(heard).toEqual([[record, "Taken"]]);
+    expect(receivedEvents).toEqual([[record, "Taken"]]);
     expect(record.isNew()).toBe(true);
   });
 
-  it("changes an appointment that exists, whatever its form lacks", async () => {
-    answers({ result: "OK", return: "7@a/b" });
+  it("changes an existing appointment without checking the form", async () => {
+    mockResponse({ result: "OK", return: "7@a/b" });
     const { record } = reservation({ resid: "7@a/b" });
     await record.save({ id: "7@a/b", is_pending: 5 });
     expect(ajaxRest.mock.calls[0]?.[0]).toEqual({
@@ -103,22 +103,22 @@ describe("cancelling", () => {
     [{ payment_status: "5", payment_method: "paypal" }, true, { is_pending: 4, payment_status: 3 }],
     [{ payment_status: 1, payment_method: "adyen" }, false, { is_pending: 3, payment_status: 1 }],
     [{ payment_status: null }, false, { is_pending: 3, payment_status: null }],
-  ])("%o by the clinic %s gives %o", async (fields, byClinic, after) => {
-    isBackOffice = byClinic;
-    answers({ result: "OK" });
+  ])("cancelling %o as staff (%s) results in %o", async (fields, isByClinic, expectedFields) => {
+    isBackOffice = isByClinic;
+    mockResponse({ result: "OK" });
     const { record } = reservation({ resid: 7, ...fields });
     await record.cancel();
-    expect(record.toJSON()).toMatchObject(after);
+    expect(record.toJSON()).toMatchObject(expectedFields);
     expect(record.isCancelled()).toBe(true);
   });
 
-  it("leaves a refused appointment standing", async () => {
+  it("keeps the appointment if the platform refuses the cancellation", async () => {
     const refusal = { result: "ERROR", msg: "Too late" } as const;
-    answers(refusal);
-    const { record, heard } = reservation({ resid: 7, payment_status: 2 });
+    mockResponse(refusal);
+    const { record, heard: receivedEvents } = reservation({ resid: 7, payment_status: 2 });
     expect(await record.cancel("ill")).toBe(refusal);
     expect(record.toJSON()).toMatchObject({ is_pending: 0, payment_status: 2 });
-    expect(heard).toEqual([[record, "Too late"]]);
+    expect(receivedEvents).toEqual([[record, "Too late"]]);
   });
 
   it.each([
@@ -133,8 +133,8 @@ describe("cancelling", () => {
       "reserved/L%2F1",
       { resid: 7, reserved_legacyid: "L/1", reason: "ill" },
     ],
-  ])("names %o to the platform", async (fields, searchPath, query) => {
-    answers({ result: "OK" });
+  ])("sends the ids of %o", async (fields, searchPath, query) => {
+    mockResponse({ result: "OK" });
     await reservation(fields).record.cancel("ill");
     expect(ajaxRest.mock.calls[0]?.[0]).toMatchObject({ searchPath, ajax: { options: { method: "DELETE" } } });
     expect(ajaxRest.mock.calls[0]?.[0].querystring).toEqual(query);
@@ -153,7 +153,7 @@ describe("a list of appointments", () => {
   };
   const ids = (reservations: Iterable<{ id: unknown }>) => [...reservations].map(({ id }) => id);
 
-  it("is ordered by time and not by the text of the date", () => {
+  it("is ordered by time, not alphabetically", () => {
     expect(ids(list().orderBy("start_date"))).toEqual([3, 1, 2]);
     expect(ids(list().orderBy("startTime", "DESC"))).toEqual([2, 1, 3]);
   });
@@ -173,20 +173,20 @@ describe("a list of appointments", () => {
 describe("booking several slots at once", () => {
   const slots = [{ userid: 3, multiple_tmp_id: "a" }, { multiple_tmp_id: "b" }];
 
-  it("checks every slot under its own name and sends nothing while one lacks something", () => {
-    const several = KIV.request("multiple_reservations:entities:new").load(slots);
-    expect(several).toHaveLength(2);
-    expect(several.save(slots, {})).toBe(false);
-    expect(several.validationError).toEqual({ userid: "User is required." });
+  it("checks all slots and sends nothing while one is incomplete", () => {
+    const multipleReservations = KIV.request("multiple_reservations:entities:new").load(slots);
+    expect(multipleReservations).toHaveLength(2);
+    expect(multipleReservations.save(slots, {})).toBe(false);
+    expect(multipleReservations.validationError).toEqual({ userid: "User is required." });
     expect(validateCustomReservationFields.mock.calls.slice(-2).map(([, slot]) => slot)).toEqual(["a", "b"]);
     expect(ajaxRest).not.toHaveBeenCalled();
   });
 
   it("books them in one request and rejects with a refusal", async () => {
     const refusal = { result: "ERROR", msg: "Taken" } as const;
-    answers(refusal);
-    const several = KIV.request("multiple_reservations:entities:new");
-    await expect(several.save(slots.slice(0, 1), { lead: 1 })).rejects.toBe(refusal);
+    mockResponse(refusal);
+    const multipleReservations = KIV.request("multiple_reservations:entities:new");
+    await expect(multipleReservations.save(slots.slice(0, 1), { lead: 1 })).rejects.toBe(refusal);
     expect(ajaxRest.mock.calls[0]?.[0]).toMatchObject({
       querystring: { lead: 1 },
       ajax: { data: { availabilities: [{ userid: 3, multiple_tmp_id: "a" }] } },

@@ -1,15 +1,14 @@
 import { constants } from "../core/constants.ts";
-import type { Id, ResponseEnvelope } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
+import type { Id, ResponseEnvelope } from "../core/platform-data.ts";
 import { BaseCollection, BaseModel } from "../core/requests/base-records.ts";
-import { t } from "../phrases/translator.ts";
+import { t } from "../translations/translator.ts";
 import { empty, realEmpty } from "../utilities/emptiness.ts";
-import { wholeNumber } from "../utilities/numbers.ts";
-import { pathSegment } from "../utilities/path-segment.ts";
-import { accepted, announce } from "./accepted-answer.ts";
-import { listFetcher } from "./list-request.ts";
+import { toWholeNumber } from "../utilities/numbers.ts";
+import { encodePathSegment } from "../utilities/path-segment.ts";
+import { createListFetcher } from "./list-fetcher.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
-import { type ChangeOptions, reservationPath } from "./reservation-requests.ts";
+import { getReservationPath, type ReservationChangeOptions } from "./reservation-requests.ts";
 import {
   getReservationStartDate,
   isPaymentTaken,
@@ -21,41 +20,48 @@ import {
   isReservationStartPast,
   isReservationToApprove,
 } from "./reservation-status.ts";
-import { type ReservationStatusInfo, reservationStatusInfo } from "./reservation-status-info.ts";
+import { createReservationStatusInfo, type ReservationStatusInfo } from "./reservation-status-info.ts";
+import { requireOkResponse, triggerResultEvent } from "./response-result.ts";
 
 export type { ReservationFields } from "./reservation-fields.ts";
 
-/** What a booking form sends: fields of the appointment, and the clinic's own questions. */
+/** The data that a booking form sends: fields of the appointment, and the clinic's own questions. */
 export type ReservationData = ReservationFields & { multiple_tmp_id?: string; [field: string]: unknown };
 export type ReservationErrors = Record<string, string>;
 
-/** The page shell adds these together with the booking form; without a form there is nothing on the page to check. */
+/** Checks that only exist on pages with a booking form. Other pages have nothing to check. */
 interface BookingFormChecks {
   validatePrescriptionFields(data: ReservationData): ReservationErrors;
-  /** Titles of the missing compulsory fields. */
+  /** Returns the titles of compulsory fields that are empty. */
   validateCustomReservationFields(fieldKeys: string | null | undefined, slotId?: string): string;
 }
 
-const ENVELOPE = ["return", "result", "msg", "exception", "execution_time", "debug", "additional_return"];
+const ENVELOPE_FIELDS = ["return", "result", "msg", "exception", "execution_time", "debug", "additional_return"];
 
-const byResid = (records: unknown, resid: Id) => (records as Record<Id, unknown> | null | undefined)?.[resid];
+const findByResid = (records: unknown, resid: Id) => (records as Record<Id, unknown> | null | undefined)?.[resid];
 
-/** What the record learns from an accepted insert or change. */
-export function savedFields(answer: ResponseEnvelope): ReservationFields {
-  const resid = answer.return as Id;
-  const additional = answer.additional_return;
+/** Returns the fields that a response contains after an appointment was booked or changed. */
+export function getSavedReservationFields(response: ResponseEnvelope): ReservationFields {
+  const resid = response.return as Id;
+  const additional = response.additional_return;
   if (empty(additional)) {
-    const own = Object.entries(answer).filter(([name]) => !ENVELOPE.includes(name));
-    return { sincro_on: 0, ...Object.fromEntries(own), resid };
+    const ownFields = Object.entries(response).filter(([name]) => !ENVELOPE_FIELDS.includes(name));
+    return { sincro_on: 0, ...Object.fromEntries(ownFields), resid };
   }
-  const stored = byResid(additional?.reservations, resid);
-  if (empty(stored)) return {};
-  const [messages, reminders] = [additional?.messages, additional?.reminders].map((records) => byResid(records, resid));
-  return { ...(stored as ReservationFields), ...(messages ? { messages } : {}), ...(reminders ? { reminders } : {}) };
+  const savedReservation = findByResid(additional?.reservations, resid);
+  if (empty(savedReservation)) return {};
+  const [messages, reminders] = [additional?.messages, additional?.reminders].map((records) =>
+    findByResid(records, resid),
+  );
+  return {
+    ...(savedReservation as ReservationFields),
+    ...(messages ? { messages } : {}),
+    ...(reminders ? { reminders } : {}),
+  };
 }
 
-/** What happens to the money of a cancelled appointment; undefined when none was taken. */
-function paymentAfterCancelling(reservation: ReservationFields): number | undefined {
+/** Returns the payment status after a cancellation, or undefined if nothing was paid. */
+function getPaymentStatusAfterCancellation(reservation: ReservationFields): number | undefined {
   if (!isPaymentTaken(reservation)) return undefined;
   return reservation.payment_method === constants.PAYMENT_METHOD_ADYEN
     ? constants.RES_SUBMITTED_REFUND
@@ -109,13 +115,13 @@ export class Reservation extends BaseModel<ReservationFields> {
     return isReservationStartPast(this.app, this.attributes);
   }
   getReservationStatusInfo(): ReservationStatusInfo {
-    return reservationStatusInfo(this.app, this.attributes);
+    return createReservationStatusInfo(this.app, this.attributes);
   }
   setAsCheckedIn(): void {
     this.set({ checked_in: Date.now() });
   }
 
-  /** Names of the fields that identify a booking. */
+  /** The names of the fields that identify a booking. */
   getMainKey(): (keyof ReservationFields)[] {
     return [
       "activityid",
@@ -136,7 +142,9 @@ export class Reservation extends BaseModel<ReservationFields> {
     ];
   }
 
-  /** Also tells the person what the form lacks. An appointment that exists is saved all the same, and asks nothing. */
+  /**
+   * Returns the errors of the booking form, and marks the fields on the page. Existing appointments are not checked.
+   */
   validate(data: ReservationData, _options?: unknown, slotId?: string): ReservationErrors | undefined {
     if (!this.isNew()) return undefined;
     const form = this.app.TM as Kiv["TM"] & Partial<BookingFormChecks>;
@@ -147,7 +155,7 @@ export class Reservation extends BaseModel<ReservationFields> {
     return empty(errors) ? undefined : errors;
   }
 
-  /** Books, or changes an appointment that exists. False when `validationError` says what is missing. */
+  /** Books the appointment, or changes an existing one. Returns false if `validationError` contains errors. */
   save(data: ReservationData): Promise<ResponseEnvelope> | false {
     this.validationError = this.validate(data) ?? null;
     return this.validationError ? false : this.send(data);
@@ -157,25 +165,25 @@ export class Reservation extends BaseModel<ReservationFields> {
     const { reservation_tags } = this.app.querystring;
     const tags = empty(reservation_tags) ? {} : { tags: reservation_tags };
     const { id, ...changes } = data;
-    const answer = await this.app.ajaxRest(
+    const response = await this.app.ajaxRest(
       this.isNew()
         ? { searchPath: "reservations", ajax: { options: { method: "POST" }, data: { ...data, ...tags } } }
         : {
-            searchPath: `reservations/${pathSegment(id)}`,
+            searchPath: `reservations/${encodePathSegment(id)}`,
             ajax: { options: { method: "PUT" }, data: { ...changes, ...tags } },
             preventThrowException: true,
           },
     );
-    if (answer.result === "OK") this.set(savedFields(answer));
-    return announce(this, answer);
+    if (response.result === "OK") this.set(getSavedReservationFields(response));
+    return triggerResultEvent(this, response);
   }
 
-  /** The appointment counts as cancelled only once the platform says so. */
-  async cancel(reason?: string | number | null, options: ChangeOptions = {}): Promise<ResponseEnvelope> {
+  /** Cancels the appointment. It only counts as cancelled after the platform has confirmed it. */
+  async cancel(reason?: string | number | null, options: ReservationChangeOptions = {}): Promise<ResponseEnvelope> {
     const { resid, reserved, reserved_legacyid, bundle_setid } = this.attributes;
-    const answer = await this.app.ajaxRest({
+    const response = await this.app.ajaxRest({
       ...options,
-      searchPath: reservationPath(this.attributes),
+      searchPath: getReservationPath(this.attributes),
       querystring: {
         resid,
         ...(reserved !== null && reserved !== undefined && { reserved_legacyid }),
@@ -184,15 +192,15 @@ export class Reservation extends BaseModel<ReservationFields> {
       },
       ajax: { options: { method: "DELETE" } },
     });
-    if (answer.result === "OK") {
-      const payment_status = paymentAfterCancelling(this.attributes);
-      const byClinic = this.app.isAdminLoggedIn();
+    if (response.result === "OK") {
+      const payment_status = getPaymentStatusAfterCancellation(this.attributes);
+      const isByClinic = this.app.isAdminLoggedIn();
       this.set({
-        is_pending: byClinic ? constants.RES_ADMIN_CANCELLED : constants.RES_USER_CANCELLED,
+        is_pending: isByClinic ? constants.RES_ADMIN_CANCELLED : constants.RES_USER_CANCELLED,
         ...(payment_status !== undefined && { payment_status }),
       });
     }
-    return announce(this, answer);
+    return triggerResultEvent(this, response);
   }
 }
 
@@ -209,28 +217,28 @@ export class Reservations extends BaseCollection<Reservation> {
     return { start_date: start, startTime: start };
   }
 
-  private pick(test: (reservation: Reservation) => boolean): Reservations {
+  private createFilteredList(test: (reservation: Reservation) => boolean): Reservations {
     return new Reservations(this.filter(test), { KIV: this.app });
   }
 
   filterActiveReservations(): Reservations {
-    return this.pick(({ attributes }) => isReservationActive(attributes));
+    return this.createFilteredList(({ attributes }) => isReservationActive(attributes));
   }
   filterCancelledReservations(): Reservations {
-    return this.pick((reservation) => reservation.isCancelled());
+    return this.createFilteredList((reservation) => reservation.isCancelled());
   }
   filterByStatus(states: number[]): Reservations {
-    return this.pick(({ attributes }) => states.includes(wholeNumber(attributes.is_pending)));
+    return this.createFilteredList(({ attributes }) => states.includes(toWholeNumber(attributes.is_pending)));
   }
-  /** Those that start at the given time (ms) or later, or else those before it. */
-  filterByTimestamp(time: number, fromThenOn: boolean): Reservations {
-    return this.pick((reservation) =>
-      fromThenOn ? reservation.getTimestamp() >= time : reservation.getTimestamp() < time,
+  /** Returns the appointments that start at this time (in ms) or later, or else those that start earlier. */
+  filterByTimestamp(time: number, isFromTime: boolean): Reservations {
+    return this.createFilteredList((reservation) =>
+      isFromTime ? reservation.getTimestamp() >= time : reservation.getTimestamp() < time,
     );
   }
 }
 
-/** Several free slots that are booked in one request. */
+/** Several slots that are booked with one request. */
 export class MultipleReservations extends BaseCollection<Reservation> {
   validationError: ReservationErrors | null = null;
 
@@ -243,18 +251,18 @@ export class MultipleReservations extends BaseCollection<Reservation> {
     return this;
   }
 
-  /** False when `validationError` says what is missing; rejects with the platform's refusal. */
+  /** Returns false if `validationError` contains errors. Rejects if the platform refuses the booking. */
   save(slots: ReservationData[], querystring: Record<string, unknown>): Promise<ResponseEnvelope> | false {
     const tags = this.app.querystring.reservation_tags;
     const availabilities = empty(tags) ? slots : slots.map((slot) => ({ ...slot, tags }));
     this.validationError = null;
-    // Every slot is checked, so that each shows on the page what it lacks.
+    // Checks all slots, so that the page marks the missing fields of each one.
     for (const slot of availabilities) {
       const reservation = new Reservation(undefined, { KIV: this.app });
       this.validationError = reservation.validate(slot, undefined, slot.multiple_tmp_id) ?? this.validationError;
     }
     if (this.validationError) return false;
-    return accepted(
+    return requireOkResponse(
       this.app.ajaxRest({
         searchPath: "reservations",
         querystring,
@@ -281,11 +289,11 @@ export function registerReservationRecords(KIV: Kiv): void {
   const newReservation = () => new Reservation(undefined, { KIV });
   const newReservations = () => new Reservations(undefined, { KIV });
   KIV.reqres.setHandlers({
-    "reservation:entities": listFetcher(KIV, newReservations),
+    "reservation:entities": createListFetcher(KIV, newReservations),
     "reservation:entity": async (resid, userid, querystring) => {
       const reservation = newReservation();
       const query = { ...(!empty(userid) && { userid }), ...querystring };
-      await reservation.fetch(KIV, { searchPath: `reservations/${pathSegment(resid)}`, querystring: query });
+      await reservation.fetch(KIV, { searchPath: `reservations/${encodePathSegment(resid)}`, querystring: query });
       return reservation;
     },
     "reservation:entities:new": newReservations,

@@ -1,13 +1,13 @@
-import { type Id, itemsOf } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
+import { getResponseItems, type Id } from "../core/platform-data.ts";
 import { empty } from "../utilities/emptiness.ts";
 
-/** What a patient wrote about a doctor. */
+/** A patient's review of a doctor. */
 export interface Review {
   name: string;
   date: string;
   text?: string;
-  /** Percentage. */
+  /** In percent. */
   avg_rating?: number | string;
 }
 
@@ -22,26 +22,29 @@ interface ReviewItem {
   second_answer?: SurveyAnswer | null;
 }
 
-export const REVIEWS_A_PAGE = 10;
+export const REVIEWS_PER_PAGE = 10;
 
-function toReview({ review, first_answer, second_answer }: ReviewItem): Review {
+function createReview({ review, first_answer, second_answer }: ReviewItem): Review {
   const entry = {
     name: String(review.login_fname ?? "").toUpperCase(),
     date: review.reviews_response_submitted_date,
   };
-  const rated = [second_answer, first_answer].find((answer) => !empty(answer?.avg_choices));
-  return rated ? { ...entry, text: rated.text || "", avg_rating: rated.avg_choices } : entry;
+  const ratedAnswer = [second_answer, first_answer].find((answer) => !empty(answer?.avg_choices));
+  return ratedAnswer ? { ...entry, text: ratedAnswer.text || "", avg_rating: ratedAnswer.avg_choices } : entry;
 }
 
-/** One page of a doctor's reviews. They are a supplement, so nobody is told of a failure; the caller is rejected. */
-export async function resourceReviews(KIV: Kiv, resourceid: Id, page: number): Promise<Review[]> {
-  const answer = await KIV.ajax<ReviewItem[]>({
+/**
+ * Fetches one page of a doctor's reviews. Rejects after an error. No message is shown, because reviews are not
+ * essential.
+ */
+export async function fetchDoctorReviews(KIV: Kiv, resourceid: Id, page: number): Promise<Review[]> {
+  const response = await KIV.ajax<ReviewItem[]>({
     fetch_fn: "search_reviews_data",
     ajax: {
-      data: { resourceid, selectedTime: "all_time_without_today", status: 1, limit: REVIEWS_A_PAGE, page },
+      data: { resourceid, selectedTime: "all_time_without_today", status: 1, limit: REVIEWS_PER_PAGE, page },
       options: { method: "GET" },
     },
     background: true,
   });
-  return answer?.result === "OK" ? itemsOf(answer.return).map(toReview) : Promise.reject(answer);
+  return response?.result === "OK" ? getResponseItems(response.return).map(createReview) : Promise.reject(response);
 }

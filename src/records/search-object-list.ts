@@ -1,11 +1,11 @@
 import { constants } from "../core/constants.ts";
-import type { Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
+import type { Id } from "../core/platform-data.ts";
 import { BaseCollection, type SetOptions } from "../core/requests/base-records.ts";
 import { realEmpty } from "../utilities/emptiness.ts";
 import { SearchObject } from "./search-object.ts";
 
-/** What is asked of the platform for one of several services that are booked together. */
+/** Criteria for one of several services that are booked together. */
 export interface ActivityParams {
   activityid: Id;
   resourceids: Id[];
@@ -13,16 +13,17 @@ export interface ActivityParams {
   area_legacyids: Id[];
 }
 
-type Store = Pick<Kiv, "localStorage">;
+type AppWithStorage = Pick<Kiv, "localStorage">;
 
-/** Where the slot pages learn that several appointments are being booked together. */
-const STORED_AS = "searchObjects";
+/** The slot pages read the searches from here. */
+const SEARCHES_STORAGE_KEY = "searchObjects";
 
-const isApp = (value: object | undefined): value is Store => value !== undefined && "localStorage" in value;
+const hasLocalStorage = (value: object | undefined): value is AppWithStorage =>
+  value !== undefined && "localStorage" in value;
 
-/** The searches of several appointments that are booked together. */
+/** The searches for several appointments that are booked together. */
 export class SearchObjectList extends BaseCollection<SearchObject> {
-  /** What one search of the booking does not hand on to the next. */
+  /** Criteria that one search does not pass on to the next. */
   static readonly blackListKey: readonly string[] = constants.MULTIPLE_RESERVATIONS_TARGET_FILTERS;
   static readonly searchParams = ["resourceid", "resource_legacyid", "area_legacyid"] as const;
 
@@ -34,50 +35,50 @@ export class SearchObjectList extends BaseCollection<SearchObject> {
     super.add(items);
   }
 
-  /** With the application object, the list is stored for the slot pages. */
-  override add(items: object | object[], app?: Store | SetOptions): unknown {
-    const added = super.add(items, isApp(app) ? {} : app);
+  /** Also saves the list for the slot pages if `app` is given. */
+  override add(items: object | object[], app?: AppWithStorage | SetOptions): unknown {
+    const added = super.add(items, hasLocalStorage(app) ? {} : app);
     this.store(app);
     return added;
   }
 
-  override remove(items: string | object | object[], app?: Store | SetOptions): unknown {
-    const removed = super.remove(items as object, isApp(app) ? {} : app);
+  override remove(items: string | object | object[], app?: AppWithStorage | SetOptions): unknown {
+    const removed = super.remove(items as object, hasLocalStorage(app) ? {} : app);
     this.store(app);
     return removed;
   }
 
   getQuerystringParams(): Record<string, unknown> {
-    const leftOut = [...SearchObjectList.blackListKey, ...SearchObjectList.searchParams];
+    const excludedNames = [...SearchObjectList.blackListKey, ...SearchObjectList.searchParams];
     const entries = Object.entries(this.at(0)?.toJSON() ?? {});
-    return Object.fromEntries(entries.filter(([name]) => !leftOut.includes(name)));
+    return Object.fromEntries(entries.filter(([name]) => !excludedNames.includes(name)));
   }
 
   getPostParams(): { activities: ActivityParams[] } {
-    // A record lists whole numbers first, in rising order: the order in which the platform wants the services.
-    const byActivity: Record<string, ActivityParams> = {};
+    // Objects list numeric keys in ascending order, which is the order that the platform expects.
+    const paramsByActivity: Record<string, ActivityParams> = {};
     for (const search of this) {
       const activityid = search.get("activityid") ?? "";
-      byActivity[activityid] ??= { activityid, resourceids: [], resource_legacyids: [], area_legacyids: [] };
+      paramsByActivity[activityid] ??= { activityid, resourceids: [], resource_legacyids: [], area_legacyids: [] };
       for (const name of SearchObjectList.searchParams) {
         const value = search.get(name) as Id | undefined;
-        const values = byActivity[activityid][`${name}s`];
+        const values = paramsByActivity[activityid][`${name}s`];
         if (value !== undefined && !realEmpty(value) && !values.includes(value)) values.push(value);
       }
     }
-    return { activities: Object.values(byActivity) };
+    return { activities: Object.values(paramsByActivity) };
   }
 
   areMinTimeAndMaxTimeSet(): boolean {
     return this.some((search) => Number(search.get("minTime")) > 0 && Number(search.get("maxTime")) > 0);
   }
 
-  resetAllMinTimeAndMaxTime(app: Store): void {
+  resetAllMinTimeAndMaxTime(app: AppWithStorage): void {
     for (const search of this) search.set({ minTime: "", maxTime: "" });
     this.store(app);
   }
 
   private store(app?: object): void {
-    if (isApp(app)) app.localStorage.set(STORED_AS, this.toJSON());
+    if (hasLocalStorage(app)) app.localStorage.set(SEARCHES_STORAGE_KEY, this.toJSON());
   }
 }

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { windowStore } from "../core/testing.ts";
+import { createTestWindowStore } from "../core/testing.ts";
 import { SearchObject } from "./search-object.ts";
 import { SearchObjectList } from "./search-object-list.ts";
 
@@ -9,7 +9,7 @@ const search = (values: object, prefilters?: object) => {
   return object;
 };
 
-test("forced values win over chosen ones and reach the platform even when left out", () => {
+test("values of the page's URL override chosen ones, and are always sent", () => {
   const object = search({ activityid: 5, foo: "x", areaid: 9 }, { areaid: 3, insuranceid: "", all_activityids: [] });
   expect(object.get("areaid")).toBe(3);
   expect(object.has("foo")).toBe(false);
@@ -23,13 +23,13 @@ test("forced values win over chosen ones and reach the platform even when left o
   expect(object.getFiltersToSearch()).toMatchObject({ activityid: 6, areaid: [] });
 });
 
-test("a missing answer that an address spells out is none", () => {
+test("treats null and undefined in a URL as empty values", () => {
   const object = search({ insuranceid: "null", areaid: "undefined" }, { resourceid: "null" });
   expect(object.preFilters).toEqual({});
   expect(object.getFiltersToSearch()).toMatchObject({ insuranceid: "", areaid: "", resourceid: "" });
 });
 
-test("values go as lists when asked, and the app's own criteria never", () => {
+test("converts values to lists if requested, and never sends the app's own criteria", () => {
   const object = search({ activityid: 5, areaid: [1, 2], combinedEntity: "x", searchByAddress: "y" });
   object.set({ localization: "Verona" });
   const filters = object.getFiltersToSearch([], true);
@@ -46,13 +46,13 @@ test.each([
     { nre_activityids: ["1"], nre_typologyids: ["7"] },
     { activityid: "1", typologyid: "7" },
   ],
-])("a prescription's services %j", (prefilters, expected) => {
+])("sends a prescription's services: %j", (prefilters, expected) => {
   const object = search({ prescription_code: "P1" }, prefilters);
   expect(object.getFiltersToSearch([], false, true)).toMatchObject(expected);
   expect(search({}, prefilters).getFiltersToSearch([], false, true)).toMatchObject({ activityid: "", typologyid: "" });
 });
 
-test("the query texts", () => {
+test("builds query strings with and without empty values", () => {
   const object = search({ areaid: [1, 2], areaTitle: "Porta Nuova & Co+", insurance_title: "  " });
   const areas = "areaid%5B%5D=1&areaid%5B%5D=2";
   expect(object.toQuerystring()).toContain(`${areas}&areaTitle=Porta+Nuova+%26+Co%2B`);
@@ -60,8 +60,8 @@ test("the query texts", () => {
   expect(object.toQuerystringNotEmpty()).toBe(`${areas}&areaTitle=Porta%20Nuova%20%26%20Co%2B`);
 });
 
-test("a booking of several appointments is stored, and grouped by service", () => {
-  const app = { localStorage: windowStore() };
+test("saves the searches for several appointments, and groups them by service", () => {
+  const app = { localStorage: createTestWindowStore() };
   const list = new SearchObjectList();
   expect(list.getQuerystringParams()).toEqual({});
   list.load([search({ activityid: "7", resourceid: "1", areaid: "4", minTime: "480", maxTime: "600" })]);
@@ -70,10 +70,10 @@ test("a booking of several appointments is stored, and grouped by service", () =
   list.add(search({ activityid: "3", resourceid: "1" }), app);
   list.add(search({ activityid: "7", resourceid: "2" }), app);
 
-  const none = { resource_legacyids: [], area_legacyids: [] };
+  const noLegacyIds = { resource_legacyids: [], area_legacyids: [] };
   expect(list.getPostParams().activities).toEqual([
-    { activityid: "3", resourceids: ["1"], ...none },
-    { activityid: "7", resourceids: ["1", "2"], ...none },
+    { activityid: "3", resourceids: ["1"], ...noLegacyIds },
+    { activityid: "7", resourceids: ["1", "2"], ...noLegacyIds },
   ]);
   expect(list.getQuerystringParams()).toMatchObject({ areaid: "4" });
   expect(list.getQuerystringParams()).not.toHaveProperty("activityid");

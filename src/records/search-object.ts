@@ -1,90 +1,90 @@
-import type { Id } from "../core/envelope.ts";
+import type { Id } from "../core/platform-data.ts";
 import { BaseModel } from "../core/requests/base-records.ts";
 import { realEmpty } from "../utilities/emptiness.ts";
 import { encodeFormData } from "../utilities/query.ts";
 
-type Text = Id;
-type List = Id[];
+type TextCriterion = Id;
+type IdListCriterion = Id[];
 type Values = Record<string, unknown>;
 
-const emptyCriteria = () => ({
-  insurance_tags: "" as Text,
-  insurance_legacyid: "" as Text,
-  insuranceid: "" as Text,
-  insurance_title: "" as Text,
-  typologyid: "" as Text,
-  typologyTitle: "" as Text,
-  activity_legacyid: "" as Text,
-  activityid: "" as Text,
-  activityTitle: "" as Text,
-  areaid: [] as List | Text,
-  areaTitle: "" as Text,
-  resourceid: "" as Text,
-  resourceName: "" as Text,
-  resource_notes: "" as Text,
+const createEmptyCriteria = () => ({
+  insurance_tags: "" as TextCriterion,
+  insurance_legacyid: "" as TextCriterion,
+  insuranceid: "" as TextCriterion,
+  insurance_title: "" as TextCriterion,
+  typologyid: "" as TextCriterion,
+  typologyTitle: "" as TextCriterion,
+  activity_legacyid: "" as TextCriterion,
+  activityid: "" as TextCriterion,
+  activityTitle: "" as TextCriterion,
+  areaid: [] as IdListCriterion | TextCriterion,
+  areaTitle: "" as TextCriterion,
+  resourceid: "" as TextCriterion,
+  resourceName: "" as TextCriterion,
+  resource_notes: "" as TextCriterion,
   /** In the clinic's date format. */
-  start_date: "" as Text,
-  /** Minutes after midnight, as is `maxTime`. */
-  minTime: "" as Text,
-  maxTime: "" as Text,
-  region: "" as Text,
-  province: "" as Text,
-  searchByAddress: "" as Text,
-  latitude: "" as Text,
-  longitude: "" as Text,
-  member_name: "" as Text,
-  member_code: "" as Text,
-  members_name: "" as Text,
-  priority: "" as Text,
-  userid: "" as Text,
-  reservationid: "" as Text,
-  combinedEntity: "" as Text,
-  init_start_date: "" as Text,
-  activity_consumerid: "" as Text,
-  typology_consumerid: "" as Text,
-  area_consumerid: "" as Text,
-  resource_consumerid: "" as Text,
-  insurance_consumerid: "" as Text,
-  prescription_code: "" as Text,
-  user_idnumber: "" as Text,
-  /** Of a booking of several appointments, one for each; as is `all_activityids`. */
-  all_typologyids: [] as List,
-  all_activityids: [] as List,
-  /** Doctors chosen for single services, at the service's place in the list. */
-  all_resourceids: [] as List,
-  cache_group: "" as Text,
-  bundle_activityid: "" as Text,
-  bundle_nominal_search_for: "" as Text,
-  /** What a prescription allows, as does `nre_typologyids`. */
-  nre_activityids: [] as List,
-  nre_typologyids: [] as List,
+  start_date: "" as TextCriterion,
+  /** Minutes after midnight. The same applies to `maxTime`. */
+  minTime: "" as TextCriterion,
+  maxTime: "" as TextCriterion,
+  region: "" as TextCriterion,
+  province: "" as TextCriterion,
+  searchByAddress: "" as TextCriterion,
+  latitude: "" as TextCriterion,
+  longitude: "" as TextCriterion,
+  member_name: "" as TextCriterion,
+  member_code: "" as TextCriterion,
+  members_name: "" as TextCriterion,
+  priority: "" as TextCriterion,
+  userid: "" as TextCriterion,
+  reservationid: "" as TextCriterion,
+  combinedEntity: "" as TextCriterion,
+  init_start_date: "" as TextCriterion,
+  activity_consumerid: "" as TextCriterion,
+  typology_consumerid: "" as TextCriterion,
+  area_consumerid: "" as TextCriterion,
+  resource_consumerid: "" as TextCriterion,
+  insurance_consumerid: "" as TextCriterion,
+  prescription_code: "" as TextCriterion,
+  user_idnumber: "" as TextCriterion,
+  /** Only for a booking of several appointments: one id for each. The same applies to `all_activityids`. */
+  all_typologyids: [] as IdListCriterion,
+  all_activityids: [] as IdListCriterion,
+  /** Doctors who were chosen for single services, in the order of the services. */
+  all_resourceids: [] as IdListCriterion,
+  cache_group: "" as TextCriterion,
+  bundle_activityid: "" as TextCriterion,
+  bundle_nominal_search_for: "" as TextCriterion,
+  /** The services that a prescription allows. The same applies to `nre_typologyids`. */
+  nre_activityids: [] as IdListCriterion,
+  nre_typologyids: [] as IdListCriterion,
 });
 
-export type Criteria = ReturnType<typeof emptyCriteria>;
-export type Criterion = keyof Criteria;
+export type Criteria = ReturnType<typeof createEmptyCriteria>;
+export type CriterionName = keyof Criteria;
 
 export interface SearchFields extends Criteria {
-  /** Address of the place to search near by; the platform only wants its position. */
-  localization: Text;
+  /** The address for a search nearby. The platform only gets its position. */
+  localization: TextCriterion;
 }
 
-const criterionNames = new Set(Object.keys(emptyCriteria()));
+const CRITERION_NAMES = new Set(Object.keys(createEmptyCriteria()));
 
-/** These steer the app's own pages. */
-const neverSent = ["combinedEntity", "searchByAddress", "nre_activityids", "nre_typologyids"];
+/** Criteria that only the app uses. */
+const UNSENT_CRITERIA = ["combinedEntity", "searchByAddress", "nre_activityids", "nre_typologyids"];
 
 const isEmptyText = (value: unknown) => value === "" || value === undefined || value === null;
-const isGiven = (value: unknown) => !isEmptyText(value) && !(Array.isArray(value) && value.length === 0);
-const filter = (values: Values, test: (value: unknown, name: string) => boolean): Values =>
+const hasValue = (value: unknown) => !isEmptyText(value) && !(Array.isArray(value) && value.length === 0);
+const filterValues = (values: Values, test: (value: unknown, name: string) => boolean): Values =>
   Object.fromEntries(Object.entries(values).filter(([name, value]) => test(value, name)));
 
-/** What a patient searches for. Values forced by the page's address win over the patient's own. */
+/** A patient's search criteria. Values from the page's URL (`preFilters`) take precedence over the patient's own. */
 export class SearchObject extends BaseModel<SearchFields> {
   preFilters: Values = {};
   originalQuery: Values = {};
 
   override defaults(): Partial<SearchFields> {
-    return emptyCriteria();
+    return createEmptyCriteria();
   }
 
   clone(): SearchObject {
@@ -94,42 +94,49 @@ export class SearchObject extends BaseModel<SearchFields> {
     return copy;
   }
 
-  /** Only criteria. Addresses that were put together from missing answers spell them out, and would find nothing. */
+  /**
+   * Returns only known criteria. Empties the texts "null" and "undefined", which a wrongly built URL may contain,
+   * because the search would find nothing.
+   */
   clean(values: Values): Values {
-    const known = Object.entries(values).filter(([name]) => criterionNames.has(name));
+    const knownValues = Object.entries(values).filter(([name]) => CRITERION_NAMES.has(name));
     return Object.fromEntries(
-      known.map(([name, value]) => [name, /^(null|undefined)$/.test(String(value)) ? "" : value]),
+      knownValues.map(([name, value]) => [name, /^(null|undefined)$/.test(String(value)) ? "" : value]),
     );
   }
 
   load(values: Values = {}, prefilters: Values = {}): void {
-    this.preFilters = filter(this.clean(prefilters), (value) => isGiven(value) && value !== 0);
+    this.preFilters = filterValues(this.clean(prefilters), (value) => hasValue(value) && value !== 0);
     this.originalQuery = this.clean(values);
     this.set({ ...this.originalQuery, ...this.preFilters });
   }
 
   loadPrefilter(values: Values): void {
-    this.preFilters = filter(this.clean(values), (value) => !isEmptyText(value));
+    this.preFilters = filterValues(this.clean(values), (value) => !isEmptyText(value));
     this.set(this.preFilters);
   }
 
   resetAndLoad(values?: Values, prefilters?: Values): void {
-    this.set(emptyCriteria());
+    this.set(createEmptyCriteria());
     this.load(values, prefilters);
   }
 
-  /** The criteria as the platform's lists and slot searches take them; a forced value is sent even when left out. */
-  getFiltersToSearch(leftOut: readonly string[] = [], asLists = false, withPrescription = false): Values {
+  /**
+   * Returns the criteria for the platform's lists and slot searches. `preFilters` are always included, even if their
+   * names are excluded.
+   */
+  getFiltersToSearch(excludedNames: readonly string[] = [], asLists = false, withPrescription = false): Values {
     const { preFilters } = this;
-    const wanted = Object.entries(this.clean(this.toJSON()))
-      .filter(([name]) => Object.hasOwn(preFilters, name) || !leftOut.includes(name))
-      .map(([name, own]) => {
-        const value = Object.hasOwn(preFilters, name) ? preFilters[name] : own;
+    const filterEntries = Object.entries(this.clean(this.toJSON()))
+      .filter(([name]) => Object.hasOwn(preFilters, name) || !excludedNames.includes(name))
+      .map(([name, chosenValue]) => {
+        const value = Object.hasOwn(preFilters, name) ? preFilters[name] : chosenValue;
         return [name, asLists && !Array.isArray(value) ? [value] : value];
       });
-    const filters: Values = Object.fromEntries(wanted);
-    if (withPrescription && !realEmpty(this.get("prescription_code"))) Object.assign(filters, this.prescribed());
-    for (const name of neverSent) delete filters[name];
+    const filters: Values = Object.fromEntries(filterEntries);
+    if (withPrescription && !realEmpty(this.get("prescription_code")))
+      Object.assign(filters, this.getPrescribedFilters());
+    for (const name of UNSENT_CRITERIA) delete filters[name];
     return filters;
   }
 
@@ -138,18 +145,20 @@ export class SearchObject extends BaseModel<SearchFields> {
   }
 
   toQuerystringNotEmpty(): string {
-    const given = filter(this.attributes, (value) => isGiven(typeof value === "string" ? value.trim() : value));
-    return encodeFormData(given).replaceAll("+", "%20");
+    const nonEmptyValues = filterValues(this.attributes, (value) =>
+      hasValue(typeof value === "string" ? value.trim() : value),
+    );
+    return encodeFormData(nonEmptyValues).replaceAll("+", "%20");
   }
 
-  private prescribed(): Values {
+  private getPrescribedFilters(): Values {
     const { nre_activityids: activities, nre_typologyids: typologies } = this.preFilters;
-    const several = (list: unknown): list is List => Array.isArray(list) && list.length > 1;
-    const single = (list: unknown) => (Array.isArray(list) ? list[0] : list);
+    const hasSeveral = (list: unknown): list is IdListCriterion => Array.isArray(list) && list.length > 1;
+    const getSingle = (list: unknown) => (Array.isArray(list) ? list[0] : list);
     return {
-      ...(isGiven(activities) && { activityid: several(activities) ? activities : single(activities) }),
-      ...(isGiven(typologies) &&
-        (several(typologies) ? { typologyids: typologies } : { typologyid: single(typologies) })),
+      ...(hasValue(activities) && { activityid: hasSeveral(activities) ? activities : getSingle(activities) }),
+      ...(hasValue(typologies) &&
+        (hasSeveral(typologies) ? { typologyids: typologies } : { typologyid: getSingle(typologies) })),
     };
   }
 }

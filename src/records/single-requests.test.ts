@@ -15,7 +15,7 @@ beforeEach(() => {
   ajaxRest.mockReset().mockResolvedValue({ result: "OK", return: { userid: 3 } });
 });
 
-const calls: [string, (KIV: Kiv) => Promise<unknown>, object][] = [
+const cases: [string, (KIV: Kiv) => Promise<unknown>, object][] = [
   ["POST reserved", (KIV) => reservations.createReservation(KIV, { reserved: "1" }), { data: { reserved: "1" } }],
   ["POST reservations", (KIV) => reservations.createReservation(KIV, { reserved: 0 }), {}],
   [
@@ -24,7 +24,7 @@ const calls: [string, (KIV: Kiv) => Promise<unknown>, object][] = [
       reservations.updateReservation(KIV, { reserved: "1", reserved_legacyid: "L/1", resid: 7 }, { reserved: 0 }),
     { data: { reserved: 0 } },
   ],
-  // Moved to a time that is kept for the front desk.
+  // Moves the appointment to a slot that is reserved for the front desk.
   [
     "PUT reservations/7",
     (KIV) => reservations.updateReservation(KIV, { resid: 7 }, { reserved: 1 }),
@@ -64,19 +64,19 @@ const calls: [string, (KIV: Kiv) => Promise<unknown>, object][] = [
   ["GET token/29/a%2Fb", (KIV) => getToken29(KIV, "a/b"), {}],
 ];
 
-it.each(calls)("sends %s", async (line, call, expected) => {
-  await call(KIV);
+it.each(cases)("sends %s", async (expectedRequest, sendRequest, expected) => {
+  await sendRequest(KIV);
   const [{ ajax, ...request }] = ajaxRest.mock.calls[0] ?? [];
-  expect(`${ajax.options.method} ${request.searchPath}`).toBe(line);
+  expect(`${ajax.options.method} ${request.searchPath}`).toBe(expectedRequest);
   expect({ data: ajax.data, ...request }).toMatchObject(expected);
 });
 
-it("asks for the cancellation reasons without naming a session", async () => {
+it("requests the cancellation reasons without a session", async () => {
   await reservations.getCancellationReasons(KIV);
   expect(ajaxRest.mock.calls[0]?.[1]).toBe(false);
 });
 
-it("searches patients in the clinic's own system by the text alone", async () => {
+it("sends only the text when searching in the clinic's own system", async () => {
   searchesLegacy = 1;
   await users.searchPatients(KIV, { query: "ana", optFutureRes: true });
   expect(ajaxRest.mock.calls[0]?.[0]).toMatchObject({
@@ -85,7 +85,7 @@ it("searches patients in the clinic's own system by the text alone", async () =>
   });
 });
 
-it("rejects where a page cannot go on after a refusal", async () => {
+it("rejects after a refusal if the page needs the data", async () => {
   expect(await users.getUserById(KIV, 3)).toEqual({ userid: 3 });
   const refusal = { result: "ERROR", msg: "Wrong code" };
   ajaxRest.mockResolvedValue(refusal);

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { fakeKiv } from "../core/testing.ts";
-import { extendPhrases } from "../phrases/translator.ts";
+import { extendPhrases } from "../translations/translator.ts";
+import { getEarlierAppointmentTermsText } from "./earlier-appointment-terms.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
-import { swapTerms } from "./swap-terms.ts";
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date(2026, 5, 15, 12, 0) });
@@ -36,7 +36,7 @@ const paid: ReservationFields = {
     { cancellation_advance: 0, refund_percent: 0 },
   ],
 };
-const byLink = { is_refundable: false, payment_method: "conekta" };
+const payByLinkFields = { is_refundable: false, payment_method: "conekta" };
 
 const online = {
   start_date: "16/06/2026",
@@ -47,17 +47,17 @@ const online = {
   discount: 1,
 };
 
-const termsOf = (offered: ReservationFields, later?: ReservationFields) =>
-  swapTerms(KIV, offered, later).replace(/^X-ray, .*?\.\s?/, "");
+const getTerms = (offered: ReservationFields, later?: ReservationFields) =>
+  getEarlierAppointmentTermsText(KIV, offered, later).replace(/^X-ray, .*?\.\s?/, "");
 
 it.each<[string, ReservationFields, string]>([
   ["paid online", {}, "€\u00a030 back"],
   ["paid online, too late for a refund", { start_date: "16/06/2026", startTime: "08:00" }, "Wait Swap Refund None"],
   ["paid at the clinic", { payment_mode: 5 }, "Wait Swap Refund Desk"],
-  ["paid by a link", byLink, "Wait Swap Refund None"],
-  ["not paid yet", { ...byLink, payment_status: 0 }, ""],
-])("whoever gives up a visit that was %s is promised no other money than comes back", (_, fields, money) => {
-  expect(termsOf({}, { ...paid, ...fields })).toBe(money);
+  ["paid by a link", payByLinkFields, "Wait Swap Refund None"],
+  ["not paid yet", { ...payByLinkFields, payment_status: 0 }, ""],
+])("promises the right refund for a later appointment that was %s", (_, fields, money) => {
+  expect(getTerms({}, { ...paid, ...fields })).toBe(money);
 });
 
 it.each<[string, ReservationFields, string]>([
@@ -70,12 +70,14 @@ it.each<[string, ReservationFields, string]>([
   ["is paid already", { activityPrice: "60", payment_status: 2 }, "€\u00a030 back"],
   ["costs nothing", { activityPrice: "0" }, "€\u00a030 back"],
   ["has a price that the insurance hides", { activityPrice: "60", insurance_isHiddenPrice: 1 }, "€\u00a030 back"],
-])("it is said beforehand whether the earlier time %s", (_, offered, terms) => {
-  expect(termsOf(offered, paid)).toBe(terms);
+])("says whether the earlier appointment %s", (_, offered, terms) => {
+  expect(getTerms(offered, paid)).toBe(terms);
 });
 
 it.each<[string, ReservationFields]>([
   ["at Borgo, Padova", { areaTitle: "Borgo", city: "Padova" }],
   ["at Clinic Padova", { areaTitle: "Clinic Padova", city: "Padova" }],
   ["", { areaTitle: "Borgo", isHiddenArea: 2 }],
-])("the earlier time is %j", (place, offered) => expect(swapTerms(KIV, offered)).toBe(place));
+])("names the location: %j", (expectedText, offered) =>
+  expect(getEarlierAppointmentTermsText(KIV, offered)).toBe(expectedText),
+);

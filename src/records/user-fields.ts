@@ -1,5 +1,5 @@
-import type { Flag, Id, SessionRecord } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
+import type { Flag, Id, SessionRecord } from "../core/platform-data.ts";
 import type { StaffRight } from "../core/session/staff-rights.ts";
 import { empty } from "../utilities/emptiness.ts";
 
@@ -40,9 +40,9 @@ type TextField =
   | "subscription"
   | "insurance_plan";
 
-export interface StoredPayment {
+export interface StoredPaymentMethod {
   user_paymentid: Id;
-  /** "paypal", or a card. */
+  /** "paypal" or a card type. */
   type?: string;
   card_type?: string;
   last_four?: string;
@@ -52,24 +52,24 @@ export interface StoredPayment {
   account?: string;
 }
 
-/** A consent: given, refused, or 2 while the person has not answered. */
+/** Consent: given, refused, or 2 if the user has not answered. */
 type Consent = Flag | 2 | "2";
 type UnixSeconds = number | string | null;
 
-/** Each answer carries what it is about, so every field may be missing. */
+/** All fields are optional, because each response contains only some of them. */
 export interface UserFields extends Partial<Record<StaffRight, Flag>>, Partial<Record<TextField, string>> {
-  /** The person's id, under each name that the platform uses. */
+  /** The user's id. The platform uses different names for it. */
   id?: Id;
   userid?: Id;
   memberid?: Id | null;
-  /** Set on the signed-in user only. */
+  /** Only set for the signed-in user. */
   sessionid?: string;
   lname2?: string;
   lname_2?: string;
   bad_phone?: Flag;
   bad_hometel?: Flag;
   bad_email?: Flag;
-  /** Profile code; 1 to 4 are back-office users. */
+  /** Profile code. 1 to 4: staff. */
   is_admin?: number | string;
   /** "resource" for a doctor. */
   position?: string;
@@ -81,11 +81,11 @@ export interface UserFields extends Partial<Record<StaffRight, Flag>>, Partial<R
   is_orvessa_user?: Flag;
   certified?: Flag;
   trustability?: number | string;
-  /** Last contact validation; empty when a contact still has to be validated. */
+  /** When a contact was last verified. Empty if a contact still has to be verified. */
   validated?: UnixSeconds;
-  /** Set on a record into which another was merged. */
+  /** Set if another record was merged into this one. */
   mergeeid?: Id | null;
-  /** Unix seconds. */
+  /** Unix time in seconds. */
   created?: number | string;
   last_sent_vcode?: UnixSeconds;
   pwd_expired?: Flag;
@@ -94,20 +94,20 @@ export interface UserFields extends Partial<Record<StaffRight, Flag>>, Partial<R
   privacy_promotions?: Consent;
   privacy_review?: Consent;
   privacy_caregiver?: Consent;
-  /** How the clinic may reach the person; "sms" stands for text messages and calls. */
+  /** How the clinic may contact the user. "sms" includes text messages and calls. */
   communication?: "all" | "sms" | "email" | "none" | "";
-  /** The same by single channel, where the platform tells them apart. */
+  /** Whether the clinic may use these single channels, if the platform distinguishes them. */
   wants_sms?: Flag;
   wants_email?: Flag;
   wants_voice?: Flag;
-  /** The removal of data that is under way or done: one of the constants `HIDE_HISTORY_…`. */
+  /** State of a data removal: one of the constants `HIDE_HISTORY_…`. */
   hide_history?: number | string;
-  /** JSON text; see `getPrivacyHistoryPrivacyModified`. */
+  /** JSON text, see `getPrivacyHistoryPrivacyModified`. */
   privacy_history?: string;
-  /** Relatives: id to shown name. */
+  /** Family members. Key: id, value: displayed name. */
   parents?: Record<string, string>;
   parents_info?: Record<string, UserFields>;
-  user_payment?: StoredPayment | null;
+  user_payment?: StoredPaymentMethod | null;
   user_payment_info?: Record<string, unknown>;
   device_uuid?: string;
   checkin_disabled?: Flag;
@@ -126,26 +126,29 @@ export interface UserFields extends Partial<Record<StaffRight, Flag>>, Partial<R
   session?: SessionRecord;
 }
 
-/** The platform sends the second surname under two names. */
-export const secondSurname = (user: UserFields): string => (empty(user.lname2) ? user.lname_2 : user.lname2) || "";
+/** The platform sends the second surname in two different fields. */
+export const getSecondSurname = (user: UserFields): string => (empty(user.lname2) ? user.lname_2 : user.lname2) || "";
 
-/** The name that the person wants to be called by. */
-export function fullName(user: UserFields): string {
-  const first = empty(user.social_name) ? user.fname : user.social_name;
-  const second = secondSurname(user);
-  return `${first ?? ""} ${user.lname ?? ""}${second && ` ${second}`}`;
+/** Returns the full name. Uses the social name, if there is one. */
+export function getFullName(user: UserFields): string {
+  const firstName = empty(user.social_name) ? user.fname : user.social_name;
+  const secondLastName = getSecondSurname(user);
+  return `${firstName ?? ""} ${user.lname ?? ""}${secondLastName && ` ${secondLastName}`}`;
 }
 
-/** "Ugo Sartori (14/02/1983)": there may be two of that name. */
-export const withBirthday = (name: string, birthday: unknown): string =>
+/** Example: "Ugo Sartori (14/02/1983)". Distinguishes patients with the same name. */
+export const addBirthday = (name: string, birthday: unknown): string =>
   name && !empty(birthday) ? `${name} (${birthday})` : name;
 
-/** The name as the person who reads it needs it: families know who is who. */
-export const toldApart = (KIV: Kiv, name: string, birthday: unknown): string =>
-  KIV.isAdminLoggedIn() ? withBirthday(name, birthday) : name;
+/** Adds the birthday only for staff, because families know their members. */
+export const addBirthdayForStaff = (KIV: Kiv, name: string, birthday: unknown): string =>
+  KIV.isAdminLoggedIn() ? addBirthday(name, birthday) : name;
 
-/** The wire's "null" clears a field, and a ticked box is a "1": pages read neither the word nor true and false. */
-export const asStored = (data: Record<string, unknown>): UserFields =>
+/**
+ * Converts sent values to the form in which the platform returns them: "null", which clears a field, becomes an empty
+ * text, and booleans become "1" or "0".
+ */
+export const convertToStoredFields = (data: Record<string, unknown>): UserFields =>
   Object.fromEntries(
     Object.entries(data).map(([name, value]) => [
       name,
@@ -153,8 +156,8 @@ export const asStored = (data: Record<string, unknown>): UserFields =>
     ]),
   );
 
-/** The date as people of this clinic write it; the platform may send it in another form besides. */
-export function withClinicsBirthday(user: UserFields): UserFields {
+/** Uses the birthday in the clinic's date format, if the platform has sent both forms. */
+export function applyClinicBirthdayFormat(user: UserFields): UserFields {
   const { birthday, birthday_formatted } = user;
   return empty(birthday_formatted) || String(birthday ?? "").includes("/")
     ? user

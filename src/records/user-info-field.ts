@@ -1,9 +1,9 @@
 import { translateIDType } from "../core/formats/identity-documents.ts";
 import type { Kiv } from "../core/kiv.ts";
-import { t } from "../phrases/translator.ts";
-import { wholeNumber } from "../utilities/numbers.ts";
+import { t } from "../translations/translator.ts";
+import { toWholeNumber } from "../utilities/numbers.ts";
 
-/** An input that asks a person for one more datum, as proof of who is asking. */
+/** A field that asks the user for one more value, as proof of identity. */
 export interface UserInfoField {
   dataConfigValidator: string;
   name: string;
@@ -21,13 +21,13 @@ const field = (name: string, placeholder: string, error: string): UserInfoField 
   dataValidationError: error,
 });
 
-/** The clinic chooses which datum its password recovery asks for (`additionalDataToRequest`). */
+/** Returns the field that the clinic has chosen for its password recovery (`additionalDataToRequest`). */
 export function getUserInfoFieldDescriptor(KIV: Kiv, type: unknown): UserInfoField {
-  switch (wholeNumber(type)) {
+  switch (toWholeNumber(type)) {
     case 3:
       return { ...field("birthday", t("Birthday"), t("Birthday is required")), id: "birthday" };
     case 2: {
-      const idtype = wholeNumber(KIV.getLoggedUserDataField("idtype"));
+      const idtype = toWholeNumber(KIV.getLoggedUserDataField("idtype"));
       const label = translateIDType(KIV, Number.isNaN(idtype) ? undefined : idtype);
       return field("idnumber", label, t("Idnumber is required"));
     }

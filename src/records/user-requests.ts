@@ -1,28 +1,28 @@
-import type { Flag, Id, ListReturn, ResponseEnvelope } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
-import type { Outcome } from "../core/page/outcome.ts";
+import type { RequestContext } from "../core/page/request-context.ts";
+import type { Flag, Id, ListReturn, ResponseEnvelope } from "../core/platform-data.ts";
 import type { RequestData, RequestMethod, RequestOptions } from "../core/requests/request-types.ts";
-import { certain, NO_ANSWER } from "../core/requests/requests.ts";
-import { keepOwnCookie } from "../core/session/browser-session.ts";
+import { ALWAYS_SETTLE_OPTIONS, NO_RESPONSE } from "../core/requests/requests.ts";
+import { restoreSessionCookie } from "../core/session/browser-session.ts";
 import { empty } from "../utilities/emptiness.ts";
-import { pathSegment } from "../utilities/path-segment.ts";
-import { accepted } from "./accepted-answer.ts";
-import { asStored, type UserFields, withClinicsBirthday } from "./user-fields.ts";
+import { encodePathSegment } from "../utilities/path-segment.ts";
+import { requireOkResponse } from "./response-result.ts";
+import { applyClinicBirthdayFormat, convertToStoredFields, type UserFields } from "./user-fields.ts";
 
 declare module "../core/config/instance-settings.ts" {
   interface InstanceSettings {
-    /** Operators look for patients in the clinic's own system. */
+    /** Staff search for patients in the clinic's own system. */
     forceKivPatientSearchOnLegacy: Flag;
   }
 }
 
-type Answer = Promise<ResponseEnvelope>;
-type UserAnswer = Promise<ResponseEnvelope<UserFields>>;
+type EmptyResponse = Promise<ResponseEnvelope>;
+type UserResponse = Promise<ResponseEnvelope<UserFields>>;
 
-/** Rejection of a request for one person's data. */
+/** The rejection value of a request for a user. */
 export interface UserRequestFailure {
   payload: Id;
-  /** What the request was rejected with, or `NO_ANSWER`; null when the platform refused. */
+  /** The error, or `NO_RESPONSE`. Null if the platform has refused the request. */
   error: unknown;
 }
 
@@ -35,16 +35,16 @@ const users = <Value>(
 ): Promise<ResponseEnvelope<Value>> =>
   KIV.ajaxRest<Value>({ searchPath: `users${path}`, ajax: { options: { method }, data }, ...options });
 
-const person = (userid: Id, path = "") => `/${pathSegment(userid)}${path}`;
-const masked = { loading: { enabled: true } };
-/** The forms behind these wait for an end, also when the connection breaks on the way. */
-const unchecked = { bypassCheckResponse: true, handlesNoAnswer: true };
+const person = (userid: Id, path = "") => `/${encodePathSegment(userid)}${path}`;
+const LOADING_MASK_OPTIONS = { loading: { enabled: true } };
+/** For requests whose callers handle all errors, also a lost connection, because their forms wait for a result. */
+const UNCHECKED_RESPONSE_OPTIONS = { bypassCheckResponse: true, handlesNoResponse: true };
 
-export const confirmDossierPrivacyRequest = (KIV: Kiv, userid: Id, outcome?: Outcome): UserAnswer =>
+export const confirmDossierPrivacyRequest = (KIV: Kiv, userid: Id, requestContext?: RequestContext): UserResponse =>
   users(KIV, person(userid, "/_dossier_privacy"), "POST", undefined, {
-    ...masked,
-    ...certain,
-    outcome,
+    ...LOADING_MASK_OPTIONS,
+    ...ALWAYS_SETTLE_OPTIONS,
+    requestContext,
   });
 
 export const confirmDossierStrongAuthRequest = (
@@ -53,86 +53,117 @@ export const confirmDossierStrongAuthRequest = (
   user_identification_field: unknown,
   episode_legacyid: unknown,
   loading: boolean,
-): UserAnswer =>
+): UserResponse =>
   users(
     KIV,
     person(userid, "/_dossier_strong_auth"),
     "POST",
     { user_identification_field, episode_legacyid },
-    { ...unchecked, loading: { enabled: loading } },
+    { ...UNCHECKED_RESPONSE_OPTIONS, loading: { enabled: loading } },
   );
 
-export const verifyDossierOtpRequest = (KIV: Kiv, userid: Id, dossier_otp: string): Answer =>
-  users(KIV, person(userid, "/_dossier_otp_verification"), "POST", { dossier_otp }, { ...unchecked, ...masked });
+export const verifyDossierOtpRequest = (KIV: Kiv, userid: Id, dossier_otp: string): EmptyResponse =>
+  users(
+    KIV,
+    person(userid, "/_dossier_otp_verification"),
+    "POST",
+    { dossier_otp },
+    { ...UNCHECKED_RESPONSE_OPTIONS, ...LOADING_MASK_OPTIONS },
+  );
 
-export const sendDossierOtpRequest = (KIV: Kiv, userid: Id): Answer =>
-  users(KIV, person(userid, "/_dossier_otp"), "GET", undefined, unchecked);
+export const sendDossierOtpRequest = (KIV: Kiv, userid: Id): EmptyResponse =>
+  users(KIV, person(userid, "/_dossier_otp"), "GET", undefined, UNCHECKED_RESPONSE_OPTIONS);
 
-/** Sends the code that a patient's sign-in owes. Rejects with the platform's refusal. */
-export const sendLoginOtp = (KIV: Kiv, userid: Id): Answer =>
-  accepted(users(KIV, person(userid, "/_otp"), "POST", {}, unchecked));
+/**
+ * Sends the code that is still required after a patient's sign-in. Rejects with the platform's response if it refuses.
+ */
+export const sendLoginOtp = (KIV: Kiv, userid: Id): EmptyResponse =>
+  requireOkResponse(users(KIV, person(userid, "/_otp"), "POST", {}, UNCHECKED_RESPONSE_OPTIONS));
 
-/** Rejects with the platform's refusal, whose `msg` says why. */
-export const verifyLoginOtp = (KIV: Kiv, userid: Id, otp: string, outcome?: Outcome): Answer =>
-  accepted(users(KIV, person(userid, "/_otp_verification"), "POST", { otp }, { ...unchecked, outcome }));
+/** Rejects with the platform's response, whose `msg` contains the reason. */
+export const verifyLoginOtp = (KIV: Kiv, userid: Id, otp: string, requestContext?: RequestContext): EmptyResponse =>
+  requireOkResponse(
+    users(
+      KIV,
+      person(userid, "/_otp_verification"),
+      "POST",
+      { otp },
+      { ...UNCHECKED_RESPONSE_OPTIONS, requestContext },
+    ),
+  );
 
-/** Registers a person whom a public digital identity vouches for. Rejects without an answer after an exception. */
-export const registerSpidUser = (KIV: Kiv, tokenid: string, fields: RequestData, outcome?: Outcome): UserAnswer =>
-  accepted(
+/** Registers a user who has signed in with a public digital identity. Rejects without a response after an exception. */
+export const registerSpidUser = (
+  KIV: Kiv,
+  tokenid: string,
+  fields: RequestData,
+  requestContext?: RequestContext,
+): UserResponse =>
+  requireOkResponse(
     KIV.ajaxRest<UserFields>({
       searchPath: "spid/users",
       ajax: { options: { method: "POST" }, data: { tokenid, ...fields } },
       preventThrowException: true,
-      ...masked,
-      outcome,
-      onWithheld: () => keepOwnCookie(KIV),
+      ...LOADING_MASK_OPTIONS,
+      requestContext,
+      onResponseDiscarded: () => restoreSessionCookie(KIV),
     }),
   );
 
-async function userOrFailure(userid: Id, request: UserAnswer): Promise<UserFields | undefined> {
-  const answer = await request.catch((error): Promise<never> => Promise.reject({ payload: userid, error }));
-  if (answer.result === "OK") return answer.return && withClinicsBirthday(answer.return);
-  return Promise.reject({ payload: userid, error: answer.exception === NO_ANSWER ? NO_ANSWER : null });
-}
-
-/** What the platform holds now, to tell what became of a change without an answer; nothing when it cannot be asked. */
-export async function lookUpUser(KIV: Kiv, userid: Id): Promise<UserFields | undefined> {
-  const answer = await users<UserFields>(KIV, person(userid), "GET", undefined, { background: true });
-  return answer.result === "OK" && answer.return ? withClinicsBirthday(answer.return) : undefined;
-}
-
-/** The same of whoever is signed in; nothing when that is somebody else by the time of the answer. */
-export async function lookUpOwner(KIV: Kiv): Promise<UserFields | undefined> {
-  const userid = KIV.getLoggedUserId();
-  const own = await lookUpUser(KIV, userid ?? "");
-  return KIV.getLoggedUserId() === userid ? own : undefined;
+async function requireUser(userid: Id, request: UserResponse): Promise<UserFields | undefined> {
+  const response = await request.catch((error): Promise<never> => Promise.reject({ payload: userid, error }));
+  if (response.result === "OK") return response.return && applyClinicBirthdayFormat(response.return);
+  return Promise.reject({ payload: userid, error: response.exception === NO_RESPONSE ? NO_RESPONSE : null });
 }
 
 /**
- * Whether the record holds the data, whose confirmation was lost; nothing when it cannot tell. A flag that is off, and
- * what is empty, may be missing there.
+ * Fetches the user's current data, for example to check whether a change without a response was made. Returns undefined
+ * if the request fails.
  */
-export function holdsData(stored: UserFields, data: Record<string, unknown>): boolean | undefined {
-  const now: Record<string, unknown> = { ...stored };
-  const known = Object.entries(asStored(data)).filter(([name, value]) => name in now || empty(value));
-  if (known.length === 0) return undefined;
-  return known.every(([name, value]) => (empty(value) ? empty(now[name]) : String(now[name]) === String(value)));
+export async function fetchUserInBackground(KIV: Kiv, userid: Id): Promise<UserFields | undefined> {
+  const response = await users<UserFields>(KIV, person(userid), "GET", undefined, { background: true });
+  return response.result === "OK" && response.return ? applyClinicBirthdayFormat(response.return) : undefined;
+}
+
+/** Fetches the signed-in user's current data. Returns undefined if another user has signed in meanwhile. */
+export async function fetchSignedInUser(KIV: Kiv): Promise<UserFields | undefined> {
+  const userid = KIV.getLoggedUserId();
+  const user = await fetchUserInBackground(KIV, userid ?? "");
+  return KIV.getLoggedUserId() === userid ? user : undefined;
+}
+
+/**
+ * Whether the stored record contains the sent data. Use this if the response to a change was lost. Returns undefined if
+ * the record contains none of the fields. Empty values and disabled flags may be missing in the record.
+ */
+export function hasStoredData(storedFields: UserFields, data: Record<string, unknown>): boolean | undefined {
+  const storedValues: Record<string, unknown> = { ...storedFields };
+  const comparableValues = Object.entries(convertToStoredFields(data)).filter(
+    ([name, value]) => name in storedValues || empty(value),
+  );
+  if (comparableValues.length === 0) return undefined;
+  return comparableValues.every(([name, value]) =>
+    empty(value) ? empty(storedValues[name]) : String(storedValues[name]) === String(value),
+  );
 }
 
 /** Rejects with a `UserRequestFailure`. */
 export const getUserById = (KIV: Kiv, userid: Id, options?: Partial<RequestOptions>): Promise<UserFields | undefined> =>
-  userOrFailure(userid, users(KIV, person(userid), "GET", undefined, options));
+  requireUser(userid, users(KIV, person(userid), "GET", undefined, options));
 
-/** For a screen that has a way on without the person; why there is none has been told by then. */
-export const findUser = (KIV: Kiv, userid: Id): Promise<UserFields | undefined> =>
+/**
+ * Returns undefined after an error, of which the user has been notified. Use this on pages that also work without the
+ * user's data.
+ */
+export const fetchUserIfPossible = (KIV: Kiv, userid: Id): Promise<UserFields | undefined> =>
   getUserById(KIV, userid, { preventThrowException: true }).catch(() => undefined);
 
-/** Resolves with the updated user, and rejects with a `UserRequestFailure`. */
+/** Resolves with the updated user. Rejects with a `UserRequestFailure`. */
 export const updateUserById = (KIV: Kiv, userid: Id, data: RequestData): Promise<UserFields | undefined> =>
-  userOrFailure(userid, users(KIV, person(userid), "PUT", data));
+  requireUser(userid, users(KIV, person(userid), "PUT", data));
 
-/** Nobody waits for it, so nobody is told of a failure. */
-export const updateDossierLastAccessRequest = (KIV: Kiv, userid: Id): UserAnswer =>
+/** Errors show no message, because no page waits for this request. */
+export const updateDossierLastAccessRequest = (KIV: Kiv, userid: Id): UserResponse =>
   users(KIV, person(userid, "/_dossierlastaccess"), "PUT", undefined, { background: true });
 
 /** Finds patients in the clinic's own system and copies them to the platform. */

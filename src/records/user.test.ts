@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
-import type { ResponseEnvelope } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
+import type { ResponseEnvelope } from "../core/platform-data.ts";
 import type { RequestOptions } from "../core/requests/requests.ts";
 import { fakeKiv } from "../core/testing.ts";
 import { registerUserRecords, User, type UserData, type UserFields } from "./user.ts";
@@ -40,7 +40,7 @@ function person(fields: UserFields): User {
   return user;
 }
 
-const sent = () => {
+const getSentRequest = () => {
   const { searchPath, fetch_fn, ajax } = ajaxRest.mock.calls[0]?.[0] ?? {};
   return [ajax?.options?.method, searchPath ?? fetch_fn, ajax?.data];
 };
@@ -52,113 +52,116 @@ describe("roles", () => {
     advanced: user.isAdvancedResourceLoggedIn(),
     operator: user.isOperatorNotResourceLoggedIn(),
   });
-  const none = { resource: false, base: false, advanced: false, operator: false };
+  const noRoles = { resource: false, base: false, advanced: false, operator: false };
 
   it.each([
     [
       { position: "resource", is_admin: "3" },
-      { ...none, resource: true, base: true },
+      { ...noRoles, resource: true, base: true },
     ],
     [
       { position: "resource", is_admin: 4 },
-      { ...none, resource: true, advanced: true },
+      { ...noRoles, resource: true, advanced: true },
     ],
-    [{ is_admin: "4" }, { ...none, operator: true }],
-    [{ is_admin: 0 }, none],
-  ])("of %o, and of nobody without a session", (fields, expected) => {
+    [{ is_admin: "4" }, { ...noRoles, operator: true }],
+    [{ is_admin: 0 }, noRoles],
+  ])("returns the roles of %o, and none without a session", (fields, expected) => {
     expect(roles(person({ ...fields, sessionid: "s1" }))).toEqual(expected);
-    expect(roles(person(fields))).toEqual(none);
+    expect(roles(person(fields))).toEqual(noRoles);
   });
 });
 
 describe("saving", () => {
-  it("clears on the platform only what was filled in before", async () => {
+  it("sends null only for fields that had a value before", async () => {
     const user = person({ memberid: 5, phone: "123", city: "" });
     await user.save({ fname: "Ana", phone: "", city: "" });
-    expect(sent()).toEqual(["PUT", "users/5", { fname: "Ana", phone: "null", city: "", userid: 5 }]);
+    expect(getSentRequest()).toEqual(["PUT", "users/5", { fname: "Ana", phone: "null", city: "", userid: 5 }]);
     expect(user.get("phone")).toBe("");
   });
 
-  it("registers a new person, or a relative, once name and consent are there", async () => {
+  it("registers a new user or family member if name and consent are given", async () => {
     KIV.querystring.__utmz = "campaign";
     const user = person({});
     expect(user.save({ fname: "", privacy: 0 })).toBe(false);
     expect(user.validationError).toEqual({ fname: "First name is required.", privacy: "Privacy NO" });
     expect(ajaxRest).not.toHaveBeenCalled();
     await user.save({ fname: "Leo", privacy: 1, password: "secret" });
-    expect(sent()).toEqual([
+    expect(getSentRequest()).toEqual([
       "POST",
       "register_user",
       { fname: "Leo", privacy: 1, password: "secret", __utmz: "campaign" },
     ]);
     ajaxRest.mockClear();
     await person({}).save({ fname: "Leo", privacy: 1, parentid: 20 }, true);
-    expect(sent().slice(0, 2)).toEqual(["POST", "users/20/children"]);
+    expect(getSentRequest().slice(0, 2)).toEqual(["POST", "users/20/children"]);
   });
 
   it.each<[ResponseEnvelope, string, unknown[]]>([
     [{ result: "OK" }, "Eva", ["sync"]],
     [{ result: "ERROR", exception: "VELQUIN_DOSSIER_STRONG_AUTH_INVALIDATED" }, "Eva", ["sync"]],
     [{ result: "ERROR", msg: "No" }, "Ana", ["invalid", "No"]],
-  ])("follows the answer %o", async (given, fname, event) => {
-    answer = given;
+  ])("updates the record after response %o", async (expectedResponse, fname, event) => {
+    answer = expectedResponse;
     const user = person({ memberid: 5, fname: "Ana", validated: 99 });
-    expect(await user.save({ fname: "Eva" })).toBe(given);
+    expect(await user.save({ fname: "Eva" })).toBe(expectedResponse);
     expect(user.get("fname")).toBe(fname);
     expect(events.mock.calls).toEqual([event]);
-    expect(user.get("validated")).toBe(given.exception ? "" : 99);
+    expect(user.get("validated")).toBe(expectedResponse.exception ? "" : 99);
   });
 
-  it("keeps answers as pages read them, and needs no name to change something else", async () => {
+  it("saves sent values in the platform's format, and needs no name to change other fields", async () => {
     const user = person({ memberid: 5, fname: "Ana", custom_0: "Dr. Po" });
     await user.save({ custom_0: "null", privacy_review: true as never });
-    expect(sent()[2]).toEqual({ custom_0: "null", privacy_review: true, userid: 5 });
+    expect(getSentRequest()[2]).toEqual({ custom_0: "null", privacy_review: true, userid: 5 });
     expect([user.get("fname"), user.get("custom_0"), user.get("privacy_review")]).toEqual(["Ana", "", "1"]);
   });
 
   it("completes a relative's profile without touching the user's", async () => {
     await KIV.state.loggedUser.completeProfile({ fname: "Leo" }, 7);
-    expect(sent()).toEqual(["PUT", "users/7", { fname: "Leo", userid: 7, forceUserDataUpdate: 1 }]);
+    expect(getSentRequest()).toEqual(["PUT", "users/7", { fname: "Leo", userid: 7, forceUserDataUpdate: 1 }]);
     expect(KIV.state.loggedUser.get("fname")).toBe("Ana");
     expect(events).not.toHaveBeenCalled();
   });
 });
 
 describe("the signed-in record", () => {
-  const operations: [string, (user: User, data: UserData) => Promise<unknown>][] = [
+  const updateMethods: [string, (user: User, data: UserData) => Promise<unknown>][] = [
     ["updateUserData", (user, data) => user.updateUserData(data)],
     ["updatePassword", (user, data) => user.updatePassword(data)],
     ["updateUserAfterInvitation", (user, data) => user.updateUserAfterInvitation(data)],
   ];
   const data = { city: "Rome", password: "secret", value_to_check: "x" };
 
-  it.each(operations)("takes what %s changed for the same person only, and never a password", async (_, change) => {
-    const samePerson = person({ memberid: "20" });
-    const other = person({ memberid: 7 });
-    await change(other, data);
-    expect([other.get("city"), KIV.state.loggedUser.get("city")]).toEqual(["Rome", undefined]);
-    await change(samePerson, data);
-    expect(KIV.state.loggedUser.get("city")).toBe("Rome");
-    expect(JSON.stringify([samePerson, KIV.state.loggedUser])).not.toMatch(/secret|value_to_check/);
-  });
+  it.each(updateMethods)(
+    "is updated by %s only for the same person, and never stores a password",
+    async (_, updateUser) => {
+      const samePerson = person({ memberid: "20" });
+      const otherPerson = person({ memberid: 7 });
+      await updateUser(otherPerson, data);
+      expect([otherPerson.get("city"), KIV.state.loggedUser.get("city")]).toEqual(["Rome", undefined]);
+      await updateUser(samePerson, data);
+      expect(KIV.state.loggedUser.get("city")).toBe("Rome");
+      expect(JSON.stringify([samePerson, KIV.state.loggedUser])).not.toMatch(/secret|value_to_check/);
+    },
+  );
 
-  it.each(operations)("stays as it is when %s is refused", async (_, change) => {
+  it.each(updateMethods)("stays as it is when %s is refused", async (_, updateUser) => {
     answer = { result: "ERROR", msg: "No" };
-    expect(await change(KIV.state.loggedUser, data)).toBe(answer);
+    expect(await updateUser(KIV.state.loggedUser, data)).toBe(answer);
     expect(KIV.state.loggedUser.get("city")).toBeUndefined();
   });
 
-  it("signs in by itself with the new password from then on", async () => {
+  it("saves the new password for the automatic sign-in", async () => {
     await KIV.state.loggedUser.updatePassword(data);
     expect(setLoginData).toHaveBeenCalledExactlyOnceWith({ user: "ana", password: "secret" });
   });
 
-  it("gains and loses relatives", () => {
+  it("adds and removes family members", () => {
     const user = KIV.state.loggedUser;
-    const info = { fname: "Leonardo", social_name: "Leo", lname: "Ruiz", lname2: "Sol" };
-    expect(user.updateLoggedUserDataParents(7, info)).toBe(true);
+    const familyMemberData = { fname: "Leonardo", social_name: "Leo", lname: "Ruiz", lname2: "Sol" };
+    expect(user.updateLoggedUserDataParents(7, familyMemberData)).toBe(true);
     expect(user.get("parents")).toEqual({ 7: "Leo Ruiz Sol" });
-    expect(user.get("parents_info")).toEqual({ 7: info });
+    expect(user.get("parents_info")).toEqual({ 7: familyMemberData });
     user.updateLoggedUserDataParents(7);
     expect(user.getParentsNumber()).toBe(0);
     expect(person({}).updateLoggedUserDataParents(7)).toBe(false);
@@ -169,13 +172,13 @@ it.each<[ResponseEnvelope, string | undefined]>([
   [{ result: "ERROR", exception: "VELQUIN_VCODE_RESENT_AND_USER_INVALIDATED" }, "5"],
   [{ result: "ERROR", exception: "VELQUIN_DOSSIER_STRONG_AUTH_INVALIDATED" }, "5"],
   [{ result: "ERROR", exception: "VELQUIN_USER_DUPLICATE" }, undefined],
-])("a phone change answered by %o leaves the number %s", async (given, phone) => {
-  answer = given;
-  expect(await KIV.state.loggedUser.updatePhone({ phone: "5" })).toBe(given);
+])("after response %o to a phone change, the number is %s", async (expectedResponse, phone) => {
+  answer = expectedResponse;
+  expect(await KIV.state.loggedUser.updatePhone({ phone: "5" })).toBe(expectedResponse);
   expect(KIV.state.loggedUser.get("phone")).toBe(phone);
 });
 
-it("lists whom a booking can be made for", () => {
+it("lists the people for whom the user can book", () => {
   KIV.state.loggedUser.set({ parents: { 31: "Eva Ruiz", 7: "Leo Ruiz" } });
   const people = User.getReservationUsersByPatient(KIV);
   expect(Object.values(people).map(({ id, name }) => [id, name])).toEqual([
@@ -187,7 +190,7 @@ it("lists whom a booking can be made for", () => {
   expect(User.getSelectedReservationUserid(User.getReservationUsersByPatient(KIV, 31))).toBe("31");
 });
 
-it("reads and writes the moment of the last privacy change, over broken text too", () => {
+it("saves the time of the last privacy change, even if the history is invalid JSON", () => {
   const user = person({ privacy_history: "{broken" });
   expect(user.getPrivacyHistoryPrivacyModified()).toBeNull();
   user.setPrivacyHistoryPrivacyModified(99);
@@ -195,7 +198,7 @@ it("reads and writes the moment of the last privacy change, over broken text too
   expect(user.getPrivacyHistoryPrivacyModified()).toBe(99);
 });
 
-it("keeps the consents of an invitation as the platform stores them", async () => {
+it("saves consents of an invitation in the platform's format", async () => {
   const { loggedUser } = KIV.state;
   await loggedUser.updateUserAfterInvitation({ password: "x", privacy_promotions: true } as unknown as UserData);
   expect(loggedUser.get("privacy_promotions")).toBe("1");

@@ -1,6 +1,6 @@
-export { createEvents, type Events, Handlers } from "./bus.ts";
+export { createEvents, type Events, HandlerRegistry } from "./events.ts";
 export { animate, fadeIn, fadeOut, Region } from "./region.ts";
-export { addRoutes, encodeAddress, history, type RouteTable } from "./router.ts";
+export { addRoutes, encodeUrl, history, type RouteTable } from "./router.ts";
 export type { SubApp } from "./sub-app.ts";
 export { loadRightTemplate, type Template, templateEngine, templates } from "./templates.ts";
 export {

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { injectHtml } from "./inject-html.ts";
 
-test("the clinic's scripts run, and what is put in front keeps coming first", () => {
+test("runs the clinic's scripts, and inserts the markup at the beginning", () => {
   document.body.innerHTML = `<p></p>`;
   injectHtml(`<style></style><script data-clinic="demo">window.ran = 1</script>`, "body", true);
   expect([...document.body.children].map(({ tagName }) => tagName)).toEqual(["SCRIPT", "STYLE", "P"]);

@@ -1,29 +1,32 @@
 /**
- * Puts the clinic's own markup into the page. A browser never runs a script that arrives as markup, so each script is
- * made anew. Answers what stands in the page now.
+ * Inserts the clinic's markup into the page and returns the new nodes. Scripts are created again, because browsers do
+ * not run scripts that are inserted as markup.
  */
-export function injectHtml(markup: string, selector: string, prepend = false): Node[] {
+export function injectHtml(markup: string, selector: string, shouldPrepend = false): Node[] {
   const target = document.querySelector(selector);
   if (!target) throw new Error(`The page has no element ${selector}`);
   const parsed = document.createElement("template");
   parsed.innerHTML = markup;
   return Array.from(parsed.content.childNodes, (node) => {
-    const copy = node instanceof HTMLScriptElement ? runnableCopy(node) : document.importNode(node, true);
-    if (prepend) target.prepend(copy);
+    const copy = node instanceof HTMLScriptElement ? createRunnableScript(node) : document.importNode(node, true);
+    if (shouldPrepend) target.prepend(copy);
     else target.append(copy);
     return copy;
   });
 }
 
-function runnableCopy(source: HTMLScriptElement): HTMLScriptElement {
+function createRunnableScript(source: HTMLScriptElement): HTMLScriptElement {
   const script = document.createElement("script");
   for (const { name, value } of source.attributes) script.setAttribute(name, value);
   script.text = source.text;
   return script;
 }
 
-/** Whether it is read in its place on the page, unlike a chat button that stands in the window, or is still to come. */
-export const isReadInPlace = (node: Node): boolean =>
+/**
+ * Whether the node takes up space in the page's content, unlike a fixed chat button or an element that is not visible
+ * yet.
+ */
+export const isInPageFlow = (node: Node): boolean =>
   node instanceof HTMLElement
     ? node.offsetHeight > 0 && !/fixed|absolute/.test(getComputedStyle(node).position)
     : node instanceof Text && node.data.trim() !== "";

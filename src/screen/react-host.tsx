@@ -5,18 +5,21 @@ import { Provider } from "react-redux";
 import { View } from "./view.ts";
 
 export interface ReactHostOptions {
-  /** The page's component tree. */
+  /** The page's React elements. */
   tree: ReactNode;
-  /** The store that the tree's components select from. */
+  /** The store that the page's components use. */
   store?: Store;
-  /** Custom properties that the kit's style sheet reads, such as `--ui-color-primary`. */
+  /** CSS custom properties for the component library, such as `--ui-color-primary`. */
   theme?: Record<`--${string}`, string>;
   className?: string;
   onShow?: () => void;
   onDestroy?: () => void;
 }
 
-/** A view whose content is a React tree: mounted when a region shows it, unmounted when it goes. */
+/**
+ * A view that contains React elements. They are mounted when a region shows the view, and unmounted when it is
+ * destroyed.
+ */
 export class ReactHost extends View {
   private root: Root | undefined;
 

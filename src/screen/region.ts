@@ -1,12 +1,12 @@
 import type { View } from "./view.ts";
 
-/** A place of the page that shows one view at a time and destroys the one that it replaces. */
+/** An element of the page that shows one view at a time. Destroys the previous view. */
 export class Region {
   currentView: View | undefined;
 
   constructor(readonly selector: string) {}
 
-  /** The region's element; the page's skeleton must hold it. */
+  /** The region's element, which must exist in the page. */
   get el(): HTMLElement {
     const element = document.querySelector<HTMLElement>(this.selector);
     if (!element) throw new Error(`The page has no element ${this.selector}`);
@@ -37,7 +37,7 @@ export class Region {
   protected onShow(_view: View): void {}
 }
 
-/** Runs an animation where the browser has one and the person has not asked for less motion. */
+/** Starts an animation. Returns undefined if the browser does not support it or the user prefers reduced motion. */
 export function animate(element: HTMLElement, frames: Keyframe[], duration: number): Animation | undefined {
   if (!element.animate || window.matchMedia?.("(prefers-reduced-motion: reduce)").matches) return undefined;
   return element.animate(frames, { duration, easing: "ease" });

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { addRoutes, encodeAddress, history } from "./router.ts";
+import { addRoutes, encodeUrl, history } from "./router.ts";
 
 const root = "/kiv/index.php";
 
@@ -8,24 +8,24 @@ beforeEach(() => {
 });
 afterEach(() => history.stop());
 
-test("the first matching pattern of a table wins and its parameters arrive decoded", () => {
-  const list = vi.fn();
-  const detail = vi.fn();
-  addRoutes({ "visits(/user/:userid)/print/:id": detail, "visits(/*rest)": list });
+test("uses the first matching pattern of a table, and decodes its parameters", () => {
+  const showList = vi.fn();
+  const showDetail = vi.fn();
+  addRoutes({ "visits(/user/:userid)/print/:id": showDetail, "visits(/*rest)": showList });
   expect(history.start(root)).toBe(false);
 
   history.navigate("visits/print/caff%C3%A8", { trigger: true });
   history.navigate("visits/print/100%", { trigger: true });
   history.navigate("visits/print/%ff", { trigger: true });
-  expect(detail.mock.calls).toEqual([
+  expect(showDetail.mock.calls).toEqual([
     [null, "caffè"],
     [null, "100%"],
     [null, "%ff"],
   ]);
-  expect(list).not.toHaveBeenCalled();
+  expect(showList).not.toHaveBeenCalled();
 });
 
-test("a route with blanks runs once, although the browser writes it differently into the address", async () => {
+test("runs a route with spaces once, although the browser encodes them in the URL", async () => {
   const show = vi.fn();
   addRoutes({ "doctors/:name": show });
   history.start(root);
@@ -38,17 +38,17 @@ test("a route with blanks runs once, although the browser writes it differently 
   expect(show).toHaveBeenCalledOnce();
 });
 
-test("unknown routes are told, except the one at the start", () => {
-  const unknown = vi.fn();
+test("reports unknown routes, except at the start", () => {
+  const onUnknownRoute = vi.fn();
   window.location.hash = "nowhere";
-  history.onUnknownRoute(unknown);
+  history.onUnknownRoute(onUnknownRoute);
   expect(history.start(root)).toBe(false);
-  expect(unknown).not.toHaveBeenCalled();
+  expect(onUnknownRoute).not.toHaveBeenCalled();
   history.navigate("elsewhere/5", { trigger: true });
-  expect(unknown.mock.calls).toEqual([["elsewhere/5"]]);
+  expect(onUnknownRoute.mock.calls).toEqual([["elsewhere/5"]]);
 });
 
-test("an address is encoded once, whatever of it was encoded before", () => {
-  expect(encodeAddress("https://a.example/?q=%C3%A8&r=a b&s=50%")).toBe("https://a.example/?q=%C3%A8&r=a%20b&s=50%25");
-  expect(encodeAddress("https://a.example/?q=%2541")).toBe("https://a.example/?q=%2541");
+test("does not encode the encoded parts of a URL again", () => {
+  expect(encodeUrl("https://a.example/?q=%C3%A8&r=a b&s=50%")).toBe("https://a.example/?q=%C3%A8&r=a%20b&s=50%25");
+  expect(encodeUrl("https://a.example/?q=%2541")).toBe("https://a.example/?q=%2541");
 });

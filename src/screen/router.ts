@@ -1,11 +1,11 @@
 import Backbone from "backbone";
 
-/** Route pattern → action. Optional parts stand in parentheses, parameters begin with a colon. */
+/** Actions by route pattern. Optional parts are in parentheses, and parameters begin with a colon. */
 export type RouteTable = Record<string, (...params: (string | null)[]) => void>;
 
 interface HistoryState {
   fragment?: string;
-  getFragment(address?: string): string;
+  getFragment(url?: string): string;
   handlers: unknown[];
 }
 
@@ -13,13 +13,16 @@ const state = Backbone.history as unknown as HistoryState;
 const isStarted = (): boolean => (Backbone.History as unknown as { started: boolean }).started;
 
 /**
- * Writes a text as the browser itself would show it in an address. Escapes that are there already stay: encoding them
- * again would change what they stand for.
+ * Encodes a URL like browsers do. Existing percent codes are kept, because encoding them again would change their
+ * meaning.
  */
-export const encodeAddress = (text: string): string => encodeURI(text).replace(/%25(?=[0-9a-f]{2})/gi, "%");
+export const encodeUrl = (text: string): string => encodeURI(text).replace(/%25(?=[0-9a-f]{2})/gi, "%");
 
-/** Addresses get cut short and mangled on their way to a patient; what cannot be decoded is taken as written. */
-function decoded(value: string): string {
+/**
+ * Returns the text unchanged if it cannot be decoded, because URLs are often cut off or damaged on their way to a
+ * patient.
+ */
+function decodeIfPossible(value: string): string {
   try {
     return decodeURIComponent(value);
   } catch {
@@ -27,78 +30,84 @@ function decoded(value: string): string {
   }
 }
 
-/** The history itself stops at an address that it cannot decode. */
-function decodable(address: string): string {
+/** Escapes the percent signs of a URL that cannot be decoded. Backbone's history would throw otherwise. */
+function escapeInvalidUrl(url: string): string {
   try {
-    decodeURI(address);
-    return address;
+    decodeURI(url);
+    return url;
   } catch {
-    return address.replaceAll("%", "%25");
+    return url.replaceAll("%", "%25");
   }
 }
 
 class PageRouter extends Backbone.Router {
   override _extractParameters(route: RegExp, fragment: string): string[] {
     const values = route.exec(fragment)?.slice(1) ?? [];
-    return values.map((value) => (value ? decoded(value) : null)) as string[];
+    return values.map((value) => (value ? decodeIfPossible(value) : null)) as string[];
   }
 }
 
-let leading = 0;
+let redirectDepth = 0;
 
 /**
- * Adds a page's routes to the hash history. Patterns are tried in the order of the table, the first match wins; an
- * optional parameter that is missing from the address arrives as null.
+ * Adds a page's routes to the router. The first matching pattern of the table is used; a missing optional parameter is
+ * null.
  */
 export function addRoutes(routes: RouteTable): void {
   const router = new PageRouter();
-  // The history tries the routes added last first.
+  // Adds the patterns in reverse order, because Backbone tries the last one first.
   for (const [pattern, action] of Object.entries(routes).reverse()) {
-    // The router adds the query behind the route as a last argument, which no page reads.
-    router.route(pattern, pattern, (...params) => history.leadOn(() => action(...params.slice(0, -1))));
+    // Leaves out the last argument, which is the query after the route.
+    router.route(pattern, pattern, (...params) => history.runWithRedirects(() => action(...params.slice(0, -1))));
   }
 }
 
-let isStarting = false;
+let isRouterStarting = false;
 
 export const history = {
-  /** Starts hash routing; answers whether a route matched the address. */
+  /** Starts the router. Returns whether a route has matched the URL. */
   start(root: string): boolean {
-    isStarting = true;
+    isRouterStarting = true;
     try {
       return Backbone.history.start({ root }) === true;
     } finally {
-      isStarting = false;
+      isRouterStarting = false;
     }
   },
   isStarted,
-  fragment: (): string | undefined => state.fragment,
-  /** Whether a link was followed this moment: the browser's event, with which the history hears of it, is still to come. */
-  isBehind: (): boolean => isStarted() && state.fragment !== undefined && state.getFragment() !== state.fragment,
-  /** Runs what an address asks for, or what follows a page that is done: another address takes the place of this one. */
-  leadOn<Result>(action: () => Result): Result {
-    leading += 1;
+  getCurrentFragment: (): string | undefined => state.fragment,
+  /**
+   * Whether the URL has just changed and the browser's event, by which the router learns of the change, has not been
+   * fired yet.
+   */
+  hasUnhandledUrl: (): boolean => isStarted() && state.fragment !== undefined && state.getFragment() !== state.fragment,
+  /**
+   * Runs an action that may navigate to another route. That navigation counts as a redirect and replaces the current
+   * history entry.
+   */
+  runWithRedirects<Result>(action: () => Result): Result {
+    redirectDepth += 1;
     try {
       return action();
     } finally {
-      leading -= 1;
+      redirectDepth -= 1;
     }
   },
-  isLeadingOn: (): boolean => leading > 0,
-  /** Makes the history forget where it is, so that going to the same route runs its action again. */
-  forget: (): void => {
+  isRedirecting: (): boolean => redirectDepth > 0,
+  /** Resets the current route, so that navigating to the same route runs its action again. */
+  resetCurrentFragment: (): void => {
     state.fragment = undefined;
   },
   navigate: (route: string, options: { trigger?: boolean; replace?: boolean } = {}): void => {
-    const address = decodable(encodeAddress(route));
-    Backbone.history.navigate(address, options);
-    // Remembered as the address shows it: otherwise the browser's own event runs the route a second time.
-    if (isStarted() && !options.trigger) state.fragment = state.getFragment(address);
+    const url = escapeInvalidUrl(encodeUrl(route));
+    Backbone.history.navigate(url, options);
+    // Saves the fragment as the URL shows it. Otherwise the browser's event would run the route a second time.
+    if (isStarted() && !options.trigger) state.fragment = state.getFragment(url);
   },
-  /** Tells of each address that no route matches, save the one at the start, which `start` answers for. */
+  /** Calls the handler for each route that matches no pattern, except during `start`, which returns false instead. */
   onUnknownRoute(handler: (fragment: string) => void): void {
     (Backbone.history as unknown as Backbone.Events).on("notfound", () => {
-      if (!isStarting) handler(state.fragment ?? "");
+      if (!isRouterStarting) handler(state.fragment ?? "");
     });
   },
   stop: (): void => {

@@ -1,10 +1,10 @@
-/** A page with its state: at most one runs, and it drops what it holds when it stops. */
+/** A page with its state. Only one runs at a time, and it must release its state when it stops. */
 export interface SubApp {
-  /** Module name, such as `LoginApp`. */
+  /** The module name, such as `LoginApp`. */
   name: string;
-  /** Page name, which is also the first segment of the page's routes. */
+  /** The page's name, which is also the first segment of its routes. */
   page: string;
-  /** Translation key of the page's title in the header. */
+  /** The translation key of the title in the header. */
   title?: string;
   onStart?(options?: unknown): void;
   onStop?(): void;

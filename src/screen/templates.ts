@@ -1,43 +1,43 @@
 import Handlebars from "handlebars/runtime";
 
-/** Draws its data as markup; texts are escaped unless the template asks for markup. */
+/** Renders its data as markup. Texts are escaped unless the template contains markup on purpose. */
 export type Template = (data?: unknown) => string;
 
-/** The template engine with its helpers; page templates are compiled when the app is built. */
+/** The template engine with its helpers. The build compiles the page templates. */
 export const templateEngine = Handlebars;
 
-const registry = new Map<string, Template>();
+const templatesByName = new Map<string, Template>();
 
 export function registerTemplate(name: string, template: Template): Template {
-  registry.set(name, template);
+  templatesByName.set(name, template);
   return template;
 }
 
-/** Registers a compiled template under its name, also as a partial: `{{> name}}` draws it inside another one. */
+/** Registers a compiled template under its name. Other templates can include it with `{{> name}}`. */
 export function defineTemplate(name: string, specification: TemplateSpecification): Template {
-  const draw = Handlebars.template(specification);
-  Handlebars.registerPartial(name, draw);
-  return registerTemplate(name, (data) => draw(data ?? {}, { allowProtoPropertiesByDefault: false }));
+  const renderTemplate = Handlebars.template(specification);
+  Handlebars.registerPartial(name, renderTemplate);
+  return registerTemplate(name, (data) => renderTemplate(data ?? {}, { allowProtoPropertiesByDefault: false }));
 }
 
-/** The template registry by name; a template is there once the code that imports it is loaded. */
+/** The registered templates. A template is registered when the code that imports it is loaded. */
 export const templates = {
-  has: (name: string) => registry.has(name),
-  get: (name: string) => registry.get(name),
+  has: (name: string) => templatesByName.has(name),
+  get: (name: string) => templatesByName.get(name),
 };
 
-let wantsMobileVariant: () => boolean = () => false;
+let isMobileLayout: () => boolean = () => false;
 
-/** Tells the registry how to learn whether the phone layout is in use. */
-export function chooseVariantsBy(isMobile: () => boolean): void {
-  wantsMobileVariant = isMobile;
+/** Sets the function that tells whether the phone layout is in use. */
+export function setMobileLayoutCheck(isMobile: () => boolean): void {
+  isMobileLayout = isMobile;
 }
 
 function getRightTemplate(name: string): string {
-  return wantsMobileVariant() ? `${name}-mobile` : name;
+  return isMobileLayout() ? `${name}-mobile` : name;
 }
 
-/** The phone layout's variant of a template where there is one, else the template itself. */
+/** Returns the template for the phone layout if there is one, otherwise the normal template. */
 export function loadRightTemplate(name: string): Template | undefined {
-  return registry.get(getRightTemplate(name)) ?? registry.get(name);
+  return templatesByName.get(getRightTemplate(name)) ?? templatesByName.get(name);
 }

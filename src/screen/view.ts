@@ -1,14 +1,14 @@
 import Backbone from "backbone";
-import type { Events, Handler } from "./bus.ts";
+import type { EventHandler, Events } from "./events.ts";
 import { loadRightTemplate, type Template } from "./templates.ts";
 
-/** What a delegated event hands over: the event and the element that the selector matched. */
+/** Called with the event and the element that the selector has matched. */
 export type ViewEventHandler = (event: Event, target: HTMLElement) => unknown;
 
-/** "click .save" → handler; an event name alone listens on the view's own element. */
+/** Handlers by event and selector: "click .save". An event without a selector is handled on the view's own element. */
 export type ViewEvents = Record<string, ViewEventHandler>;
 
-/** Markup-driven behaviour that several views share. It acts only inside the view that lists it. */
+/** Event handlers that several views share. A behavior only works inside the views that list it. */
 export interface Behavior {
   events?: ViewEvents;
   onCreate?(): void;
@@ -19,44 +19,39 @@ export interface Behavior {
 
 export type BehaviorFactory = (view: View) => Behavior;
 
-/** Behaviours by name, filled once when the app is put together. */
+/** All behaviors by name. They are registered when the app is created. */
 export const behaviors: Record<string, BehaviorFactory> = {};
 
-// Focus and load events do not bubble, so their delegated listeners have to catch them on the way down.
-const notBubbling = new Set(["focus", "blur", "load", "error", "scroll", "toggle", "mouseenter", "mouseleave"]);
+// These events do not bubble, so their listeners must use the capture phase.
+const NON_BUBBLING_EVENTS = new Set(["focus", "blur", "load", "error", "scroll", "toggle", "mouseenter", "mouseleave"]);
 
 /**
- * A piece of the screen drawn from a template. Subclasses name the template, give its data and list their events:
+ * A part of the page that is rendered from a template. Subclasses set `template`, return its data from `data()`, and
+ * their event handlers from `events()`, such as `{ "click .close": () => this.destroy() }`.
  *
- *     class Greeting extends View {
- *       override template = "greeting";
- *       override data() { return { name: "Ana" }; }
- *       override events() { return { "click .close": () => this.destroy() }; }
- *     }
- *
- * A region shows it, and destroys it when another view takes its place.
+ * A region shows the view, and destroys it when it shows another one.
  */
 export class View {
   readonly el: HTMLElement;
   isDestroyed = false;
   isShown = false;
 
-  /** Name in the template registry, where the phone layout may have a variant, or a template itself. */
+  /** A registered template's name, which may have a variant for the phone layout, or the template itself. */
   template: string | Template | undefined;
-  /** Set by a view that only holds a page's place. */
-  standsFor?: "a page to come" | "a page that failed";
-  /** Names in `behaviors`. */
+  /** Set by views that replace a page while it is loading or after it has failed. */
+  placeholderKind?: "a page to come" | "a page that failed";
+  /** Names of behaviors. */
   behaviors: string[] = [];
 
   private active: Behavior[] | undefined;
-  private readonly bus = Object.assign({}, Backbone.Events);
+  private readonly eventBus = Object.assign({}, Backbone.Events);
 
   constructor(options: { el?: HTMLElement; tagName?: string; className?: string } = {}) {
     this.el = options.el ?? document.createElement(options.tagName ?? "div");
     if (options.className) this.el.className = options.className;
   }
 
-  /** What the template draws. */
+  /** Returns the template's data. */
   data(): unknown {
     return {};
   }
@@ -79,7 +74,7 @@ export class View {
     return this;
   }
 
-  /** Called by the region once the view stands in the page. */
+  /** The region calls this when the view is in the page. */
   show(): void {
     this.isShown = true;
     for (const behavior of this.active ?? []) behavior.onShow?.();
@@ -92,12 +87,12 @@ export class View {
     for (const behavior of this.active ?? []) behavior.onDestroy?.();
     this.onDestroy();
     this.trigger("destroy");
-    this.bus.stopListening();
-    this.bus.off();
+    this.eventBus.stopListening();
+    this.eventBus.off();
     this.el.remove();
   }
 
-  /** The first element inside the view that matches. */
+  /** Finds the first matching element inside the view. */
   find<Found extends HTMLElement = HTMLElement>(selector: string): Found | null {
     return this.el.querySelector<Found>(selector);
   }
@@ -106,19 +101,19 @@ export class View {
     return [...this.el.querySelectorAll<Found>(selector)];
   }
 
-  /** Events of this view for whoever made it. */
+  /** Listens to an event of this view. */
   on(name: string, handler: (...args: never[]) => void): this {
-    this.bus.on(name, handler as (...args: unknown[]) => void);
+    this.eventBus.on(name, handler as (...args: unknown[]) => void);
     return this;
   }
 
   off(name?: string): this {
-    this.bus.off(name);
+    this.eventBus.off(name);
     return this;
   }
 
   trigger(name: string, ...args: unknown[]): this {
-    this.bus.trigger(name, ...args);
+    this.eventBus.trigger(name, ...args);
     return this;
   }
 
@@ -126,11 +121,11 @@ export class View {
   listenTo<Names extends object, Name extends keyof Names>(
     source: Events<Names>,
     name: Name,
-    handler: Handler<Names, Name>,
+    handler: EventHandler<Names, Name>,
   ): this;
   listenTo(source: { stopListening(): unknown }, name: string, handler: (...args: never[]) => void): this;
   listenTo(source: unknown, name: string, handler: (...args: never[]) => void): this {
-    this.bus.listenTo(source, name, handler as (...args: unknown[]) => void);
+    this.eventBus.listenTo(source, name, handler as (...args: unknown[]) => void);
     return this;
   }
 
@@ -154,13 +149,13 @@ export class View {
           const target = selector ? this.matching(event.target, selector) : this.el;
           if (target) handler(event, target);
         },
-        notBubbling.has(name),
+        NON_BUBBLING_EVENTS.has(name),
       );
     }
   }
 
   private matching(start: EventTarget | null, selector: string): HTMLElement | undefined {
-    const found = start instanceof Element ? start.closest<HTMLElement>(selector) : null;
-    return found && this.el.contains(found) ? found : undefined;
+    const matchingElement = start instanceof Element ? start.closest<HTMLElement>(selector) : null;
+    return matchingElement && this.el.contains(matchingElement) ? matchingElement : undefined;
   }
 }

@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import type { Kiv } from "../core/kiv.ts";
 import { StorageModel } from "../core/memory/storage.ts";
-import { fakeKiv, windowStore } from "../core/testing.ts";
+import { createTestWindowStore, fakeKiv } from "../core/testing.ts";
 import { handleSchemaUrl } from "./deep-links.ts";
 
-const clinicApp = (members: Record<string, unknown> = {}) => {
+const createClinicApp = (members: Record<string, unknown> = {}) => {
   const calls = {
     changePage: vi.fn(),
     goToPrintReservation: vi.fn(),
@@ -19,7 +19,7 @@ const clinicApp = (members: Record<string, unknown> = {}) => {
     config: {},
     isLoggedIn: () => false,
     currentApp: {},
-    localStorage: windowStore(),
+    localStorage: createTestWindowStore(),
     permanentLocalStorage: new StorageModel({ id: "links", type: "localStorage" }),
     LM: { doLogin: calls.doLogin },
     TM: { blockLoading: vi.fn(), unblockLoading: calls.unblockLoading },
@@ -29,9 +29,9 @@ const clinicApp = (members: Record<string, unknown> = {}) => {
   return { KIV, calls };
 };
 
-/** What a link that returns to the app does comes with its own code. */
-async function follow(KIV: Kiv, address: string): Promise<void> {
-  handleSchemaUrl(KIV, address);
+/** Opens a link. The code for links that return to the app is loaded on demand, so this waits for it. */
+async function followLink(KIV: Kiv, url: string): Promise<void> {
+  handleSchemaUrl(KIV, url);
   await vi.dynamicImportSettled();
   await vi.runAllTimersAsync();
 }
@@ -47,33 +47,36 @@ afterEach(() => {
 
 describe("links into the app", () => {
   it("ignores other schemes", () => {
-    const { KIV, calls } = clinicApp();
+    const { KIV, calls } = createClinicApp();
     handleSchemaUrl(KIV, "other://?sessionid=1&forcePage=home");
     expect(KIV.queryStringSchemaUrl).toEqual({});
     expect(calls.doLogin).not.toHaveBeenCalled();
   });
 
-  it("signs in quietly and opens the page even when the login is refused", async () => {
-    const { KIV, calls } = clinicApp();
-    await follow(KIV, "clinic://?sessionid=1&ots_token=T&forcePage=dossier&forceRoute=dossier/x");
+  it("signs in and opens the page even if the sign-in fails", async () => {
+    const { KIV, calls } = createClinicApp();
+    await followLink(KIV, "clinic://?sessionid=1&ots_token=T&forcePage=dossier&forceRoute=dossier/x");
     expect(calls.doLogin).toHaveBeenCalledWith({ ots_token: "T" }, null, null, true, true);
     expect(calls.changePage).toHaveBeenCalledWith("dossier", "dossier/x");
   });
 
-  it.each([{ config: undefined }, { takesLinks: true }])("leaves login and page to the start (%o)", async (state) => {
-    const { KIV, calls } = clinicApp(state);
-    handleSchemaUrl(KIV, "clinic://?sessionid=1&forcePage=home");
-    await vi.runAllTimersAsync();
-    expect(KIV.queryStringSchemaUrl).toMatchObject({
-      sessionid: "1",
-      doLoginForSchemaUrl: true,
-      doChangePageForSchemaUrl: true,
-      automatic_login: true,
-      hidden_login: true,
-    });
-    expect(calls.doLogin).not.toHaveBeenCalled();
-    expect(calls.changePage).not.toHaveBeenCalled();
-  });
+  it.each([{ config: undefined }, { isStartHandlingLinks: true }])(
+    "leaves the sign-in and the page to the start code (%o)",
+    async (state) => {
+      const { KIV, calls } = createClinicApp(state);
+      handleSchemaUrl(KIV, "clinic://?sessionid=1&forcePage=home");
+      await vi.runAllTimersAsync();
+      expect(KIV.queryStringSchemaUrl).toMatchObject({
+        sessionid: "1",
+        doLoginForSchemaUrl: true,
+        doChangePageForSchemaUrl: true,
+        automatic_login: true,
+        hidden_login: true,
+      });
+      expect(calls.doLogin).not.toHaveBeenCalled();
+      expect(calls.changePage).not.toHaveBeenCalled();
+    },
+  );
 });
 
 describe("return from a payment", () => {
@@ -81,12 +84,12 @@ describe("return from a payment", () => {
   const alert = { type: "success", msg: "Paid &lt;img&gt;" };
 
   it("shows the paid appointment, and the cancelled ones after a failure", async () => {
-    const { KIV, calls } = clinicApp();
-    await follow(KIV, link("type=reservation&response=success&alertType=success&resid=5"));
+    const { KIV, calls } = createClinicApp();
+    await followLink(KIV, link("type=reservation&response=success&alertType=success&resid=5"));
     expect(calls.hide).toHaveBeenCalled();
     expect(calls.goToPrintReservation).toHaveBeenCalledWith("5", "7", alert, true);
 
-    await follow(KIV, link("type=reservation&response=error&alertType=danger fixed&resid=5"));
+    await followLink(KIV, link("type=reservation&response=error&alertType=danger fixed&resid=5"));
     expect(calls.goToMyReservations).toHaveBeenCalledWith("7", { ...alert, type: "info" }, true, true);
   });
 
@@ -96,8 +99,8 @@ describe("return from a payment", () => {
     ["type=request&response=success&requestid=4", "payment", "payment/request/4/userid/7/success"],
     ["type=request&response=no&requestid=4", "payment", "payment/request/4/userid/7/failed"],
   ])("%s", async (query, page, route) => {
-    const { KIV, calls } = clinicApp();
-    await follow(KIV, link(query));
+    const { KIV, calls } = createClinicApp();
+    await followLink(KIV, link(query));
     expect(calls.changePage.mock.calls[0]?.slice(0, 2)).toEqual([page, route]);
     expect(calls.changePage.mock.calls[0]?.[2]).toMatchObject({ force: true });
   });
@@ -105,8 +108,8 @@ describe("return from a payment", () => {
   it.each([
     ["resid=5&userid=7&type=reservation", "Card & bank = 10% off&type=request"],
     ["episodeid=2&downloadid=3&userid=7&type=document", "&resid=5&userid=1"],
-  ])("keeps a message as the payment page wrote it, before %s", (rest, message) => {
-    const { KIV } = clinicApp();
+  ])("keeps the payment page's message unchanged before %s", (rest, message) => {
+    const { KIV } = createClinicApp();
     const start = "auth_mode=from_payment&response=success&alertType=success";
     handleSchemaUrl(KIV, `clinic://?${start}&alertMsg=${message}&${rest}`);
     expect(KIV.queryStringSchemaUrl).toEqual({
@@ -115,9 +118,9 @@ describe("return from a payment", () => {
     });
   });
 
-  it("finds its page, with the message, after the phone has ended the app meanwhile", async () => {
-    const { KIV, calls } = clinicApp({ config: undefined });
-    await follow(KIV, link("type=reservation&response=success&alertType=success&resid=5"));
+  it("opens the page with the message after the phone has restarted the app", async () => {
+    const { KIV, calls } = createClinicApp({ config: undefined });
+    await followLink(KIV, link("type=reservation&response=success&alertType=success&resid=5"));
     expect(calls.goToPrintReservation).not.toHaveBeenCalled();
     KIV.trigger("start");
     await vi.runAllTimersAsync();
@@ -128,13 +131,13 @@ describe("return from a payment", () => {
 it.each([
   ["an appointment that was not paid", "error", "type=reservation&resid=5", { 5: undefined }],
   ["an appointment that was paid", "success", "type=reservation&resid=5", { 5: "paid" }],
-  // The link does not tell which one: it was the latest.
+  // The link does not contain the document's id, so it is the latest document.
   ["a document that was not paid", "error", "episodeid=2&downloadid=null&type=document", { 7: undefined }],
   ["a document that was paid", "success", "episodeid=null&downloadid=6&type=document", { 6: "paid" }],
   ["what was not begun here", "success", "type=reservation&resid=9", {}],
-])("the way back from %s settles only that payment", async (_, response, about, changes) => {
-  const { KIV } = clinicApp();
-  const begun = { 5: "reservation/5", 6: "document/6", 7: "document/7", 8: "document/8" };
+])("returning from %s settles only that payment", async (_, response, subjectName, changes) => {
+  const { KIV } = createClinicApp();
+  const documentKeys = { 5: "reservation/5", 6: "document/6", 7: "document/7", 8: "document/8" };
   const at = Date.now();
   KIV.permanentLocalStorage.set("payments_under_way", {
     "reservation/5": [{ by: "app", ownerid: 7, at }],
@@ -142,41 +145,47 @@ it.each([
     "document/6": [{ by: "app", ownerid: 7, at: at - 2000 }],
     "document/8": [{ by: "paid", ownerid: 7, at: at - 1000 }],
   });
-  await follow(KIV, `clinic://?auth_mode=from_payment&response=${response}&alertMsg=Told&${about}&userid=7`);
-  const left = KIV.permanentLocalStorage.get("payments_under_way") ?? {};
-  const found = Object.fromEntries(Object.entries(begun).map(([id, key]) => [id, left[key]?.at(-1)?.by]));
-  expect(found).toEqual({ 5: "app", 6: "app", 7: "app", 8: "paid", ...changes });
-  expect(Object.keys(left)).not.toContain("reservation/9");
+  await followLink(KIV, `clinic://?auth_mode=from_payment&response=${response}&alertMsg=Told&${subjectName}&userid=7`);
+  const remainingPayments = KIV.permanentLocalStorage.get("payments_under_way") ?? {};
+  const attemptKinds = Object.fromEntries(
+    Object.entries(documentKeys).map(([id, key]) => [id, remainingPayments[key]?.at(-1)?.by]),
+  );
+  expect(attemptKinds).toEqual({ 5: "app", 6: "app", 7: "app", 8: "paid", ...changes });
+  expect(Object.keys(remainingPayments)).not.toContain("reservation/9");
 });
 
-it("the next sign-in tells of a payment that came back unmade too", async () => {
-  const { KIV } = clinicApp();
-  await follow(KIV, "clinic://?auth_mode=from_payment&response=error&alertMsg=Not paid&type=reservation&resid=5");
+it("a failed payment is shown after the next sign-in", async () => {
+  const { KIV } = createClinicApp();
+  await followLink(KIV, "clinic://?auth_mode=from_payment&response=error&alertMsg=Not paid&type=reservation&resid=5");
   KIV.vent.trigger("session:set");
   expect(KIV.localStorage.get("alert")).toEqual({ type: "info", msg: "Not paid" });
 });
 
 describe("return from the digital identity", () => {
   it("exchanges the token for a session", async () => {
-    const { KIV, calls } = clinicApp();
-    await follow(KIV, "clinic://?auth_mode=from_spid&tokenid=a/b");
+    const { KIV, calls } = createClinicApp();
+    await followLink(KIV, "clinic://?auth_mode=from_spid&tokenid=a/b");
     expect(calls.ajaxRest).toHaveBeenCalledWith(expect.objectContaining({ searchPath: "token/29/a%2Fb" }));
     expect(calls.doLogin).toHaveBeenCalledWith({ sessionid: "S" }, null, null);
   });
 
-  it("takes the mask away and says so when there is no session", async () => {
+  it("removes the loading mask and shows an error if there is no session", async () => {
     const danger = vi.fn();
-    const { KIV, calls } = clinicApp({ ajaxRest: async () => ({ result: "ERROR" }) });
+    const { KIV, calls } = createClinicApp({ ajaxRest: async () => ({ result: "ERROR" }) });
     KIV.commands.setHandler("KIV:alert", danger);
-    await follow(KIV, "clinic://?auth_mode=from_spid&tokenid=1");
+    await followLink(KIV, "clinic://?auth_mode=from_spid&tokenid=1");
     expect(calls.unblockLoading).toHaveBeenCalled();
     expect(danger).toHaveBeenCalledOnce();
     expect(calls.doLogin).not.toHaveBeenCalled();
   });
 
-  it("keeps the message for the first page while the app starts", async () => {
-    const { KIV } = clinicApp({ ajaxRest: async () => ({ result: "ERROR" }), currentApp: undefined, takesLinks: true });
-    await follow(KIV, "clinic://?auth_mode=from_spid&tokenid=1");
+  it("saves the message for the first page while the app is starting", async () => {
+    const { KIV } = createClinicApp({
+      ajaxRest: async () => ({ result: "ERROR" }),
+      currentApp: undefined,
+      isStartHandlingLinks: true,
+    });
+    await followLink(KIV, "clinic://?auth_mode=from_spid&tokenid=1");
     KIV.trigger("start");
     await vi.runAllTimersAsync();
     expect(KIV.localStorage.get("alert")).toMatchObject({ type: "danger" });

@@ -1,14 +1,14 @@
 import type { CalendarEvent } from "../bridge/bridge.ts";
-import { requireApp } from "../core/app-argument.ts";
 import type { Kiv } from "../core/kiv.ts";
+import { requireApp } from "../core/require-app.ts";
 
-const inOneYear = (from: Date): Date => {
+const addOneYear = (from: Date): Date => {
   const date = new Date(from);
   date.setFullYear(date.getFullYear() + 1);
   return date;
 };
 
-/** The events of all calendars of the device; a calendar that cannot be read adds nothing. */
+/** Returns the events of all calendars on the device. Ignores calendars that cannot be read. */
 export async function getDeviceEventsFromCalendar(
   KIV: Kiv,
   from?: Date | null,
@@ -16,7 +16,7 @@ export async function getDeviceEventsFromCalendar(
 ): Promise<CalendarEvent[]> {
   requireApp(KIV);
   const now = new Date();
-  const [start, end] = from || to ? [from || undefined, to || undefined] : [now, inOneYear(now)];
+  const [start, end] = from || to ? [from || undefined, to || undefined] : [now, addOneYear(now)];
   const events: CalendarEvent[] = [];
   const calendars = await KIV.bridge.calendar.list();
   await Promise.all(

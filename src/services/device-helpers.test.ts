@@ -2,17 +2,17 @@ import { afterEach, describe, expect, it, vi } from "vitest";
 import { loadGoogleAPI, loadGooglePlacesAPI } from "../core/config/maps-script.ts";
 import { disconnectAlertInformation } from "../core/device/offline-dialog.ts";
 import { getDeviceLanguage } from "../core/start/device-language.ts";
-import { fakeKiv, windowStore } from "../core/testing.ts";
+import { createTestWindowStore, fakeKiv } from "../core/testing.ts";
 import { isAppleDevice, isIE, isMobileApp } from "../utilities/browser.ts";
 import { loadjscssfile } from "../utilities/page-elements.ts";
 import { getDeviceEventsFromCalendar } from "./device-calendar.ts";
 import { openRightMap } from "./navigation-apps.ts";
 
-const browser = (members: Partial<Record<"userAgent" | "appName" | "language", string>>) => {
+const mockNavigator = (members: Partial<Record<"userAgent" | "appName" | "language", string>>) => {
   for (const [name, value] of Object.entries(members))
     vi.spyOn(navigator, name as "userAgent", "get").mockReturnValue(value);
 };
-const scripts = () => [...document.querySelectorAll<HTMLScriptElement>("script")];
+const getScripts = () => [...document.querySelectorAll<HTMLScriptElement>("script")];
 
 afterEach(() => {
   window.KIV_globals = undefined;
@@ -21,17 +21,17 @@ afterEach(() => {
 });
 
 describe("where the app runs", () => {
-  it("tells the real phone app from one that a browser plays", () => {
+  it("distinguishes the real phone app from a simulated one", () => {
     window.KIV_globals = { fromMobileApp: true, isFakeMobileApp: true };
     expect([isMobileApp(), isMobileApp(true)]).toEqual([true, false]);
   });
 
   it("recognises browsers and devices", () => {
-    browser({ userAgent: "Mozilla/5.0 (Windows NT 10.0; Trident/7.0; rv:11.0) like Gecko", appName: "Netscape" });
+    mockNavigator({ userAgent: "Mozilla/5.0 (Windows NT 10.0; Trident/7.0; rv:11.0) like Gecko", appName: "Netscape" });
     expect(isIE()).toBe(11);
-    browser({ userAgent: "Mozilla/5.0 (Macintosh; Intel Mac OS X 10_15_7)" });
+    mockNavigator({ userAgent: "Mozilla/5.0 (Macintosh; Intel Mac OS X 10_15_7)" });
     expect([isIE(), isAppleDevice()]).toEqual([false, false]);
-    // A tablet says the same of itself, and only the shell knows better.
+    // Apple tablets send the same user agent as Apple computers, so only the phone app knows the platform.
     window.KIV_globals = { fromMobileApp: true };
     window.KIV_shell = { device: { platform: "iOS" } };
     expect(isAppleDevice()).toBe(true);
@@ -44,7 +44,7 @@ describe("where the app runs", () => {
     ["es-419", "es"],
     ["", null],
   ])("reads the device's language %s", (language, deviceLang) => {
-    browser({ language });
+    mockNavigator({ language });
     expect(getDeviceLanguage()).toEqual({ deviceLang, defaultLang: "en" });
   });
 });
@@ -53,24 +53,24 @@ describe("the maps service", () => {
   const clinic = (key: string) =>
     fakeKiv({
       config: { getGoogleMapsScriptAPIKey: () => key, getGooglePlacesAPIKey: () => key, isLocalHost: () => false },
-      localStorage: windowStore({ GoogleMapAPISessionToken: "token" }),
+      localStorage: createTestWindowStore({ GoogleMapAPISessionToken: "token" }),
     });
 
-  it("rejects without a key and asks nobody", async () => {
+  it("rejects without a key, and loads nothing", async () => {
     await expect(loadGoogleAPI(clinic(""), "es")).rejects.toThrow();
-    expect(scripts()).toHaveLength(0);
+    expect(getScripts()).toHaveLength(0);
   });
 
-  it("is loaded once for all who ask, and again after a failure", async () => {
+  it("is loaded once, and again after an error", async () => {
     const failed = [loadGoogleAPI(clinic("K"), "es"), loadGooglePlacesAPI(clinic("K"), "es")];
-    expect(scripts()).toHaveLength(1);
-    scripts()[0]?.dispatchEvent(new Event("error"));
+    expect(getScripts()).toHaveLength(1);
+    getScripts()[0]?.dispatchEvent(new Event("error"));
     expect((await Promise.allSettled(failed)).map(({ status }) => status)).toEqual(["rejected", "rejected"]);
 
     const loaded = Promise.all([loadGoogleAPI(clinic("K"), "es"), loadGooglePlacesAPI(clinic("K"), "es")]);
-    expect(scripts()).toHaveLength(2);
-    const address = new URL(scripts()[1]?.src ?? "");
-    expect(Object.fromEntries(address.searchParams)).toEqual({
+    expect(getScripts()).toHaveLength(2);
+    const url = new URL(getScripts()[1]?.src ?? "");
+    expect(Object.fromEntries(url.searchParams)).toEqual({
       key: "K",
       sessiontoken: "token",
       libraries: "places",
@@ -81,7 +81,7 @@ describe("the maps service", () => {
     Reflect.get(window, "KIV_GoogleAPICallback")();
     await loaded;
     await loadGoogleAPI(clinic("other"), "es");
-    expect(scripts()).toHaveLength(2);
+    expect(getScripts()).toHaveLength(2);
   });
 });
 
@@ -91,18 +91,18 @@ describe("the phone's own services", () => {
     ["iPhone", [], ["App Maps Dialog Maps"], 1, "maps://?q=45,9"],
     ["Android", ["com.google.android.apps.maps"], ["Google Maps"], 1, "geo:45,9?q=St%20Mary"],
     ["Android", [], [], 1, undefined],
-  ])("%s with %j offers %j", async (userAgent, installed: string[], labels: string[], pressed, address) => {
+  ])("%s with %j offers %j", async (userAgent, installed: string[], labels: string[], pressedButton, url) => {
     window.KIV_globals = { fromMobileApp: true };
-    browser({ userAgent });
-    const confirm = vi.fn(async () => pressed);
+    mockNavigator({ userAgent });
+    const confirm = vi.fn(async () => pressedButton);
     const openInSystem = vi.fn();
     const apps = { isInstalled: async (schema: string) => installed.includes(schema) };
     await openRightMap(fakeKiv({ bridge: { apps, dialogs: { confirm }, openInSystem } }), 45, 9, "St Mary");
     expect(confirm).toHaveBeenCalledWith(expect.objectContaining({ buttons: [...labels, "App Maps Dialog Cancel"] }));
-    expect(openInSystem.mock.calls).toEqual(address ? [[address]] : []);
+    expect(openInSystem.mock.calls).toEqual(url ? [[url]] : []);
   });
 
-  it("joins the calendars that can be read", async () => {
+  it("returns the events of all readable calendars", async () => {
     const findEvents = vi.fn(async ({ id }: { id: number }) => {
       if (id === 2) throw new Error("locked");
       return [{ title: `Event ${id}` }];
@@ -114,7 +114,7 @@ describe("the phone's own services", () => {
     expect(findEvents).toHaveBeenCalledWith({ id: 1 }, from, undefined);
   });
 
-  it("offers a retry only when there is one", async () => {
+  it("offers a retry only if there is a retry function", async () => {
     const confirm = vi.fn(async (_dialog: { buttons: string[] }) => 2);
     const retry = vi.fn();
     const KIV = fakeKiv({ bridge: { dialogs: { confirm } } });
@@ -125,10 +125,10 @@ describe("the phone's own services", () => {
   });
 });
 
-it("loads scripts and style sheets and tells whether they came", async () => {
+it("loads scripts and style sheets, and returns whether it has succeeded", async () => {
   const onLoad = vi.fn();
   const outcomes = [loadjscssfile("/a.js", onLoad), loadjscssfile("/theme.css")];
-  scripts()[0]?.dispatchEvent(new Event("load"));
+  getScripts()[0]?.dispatchEvent(new Event("load"));
   document.querySelector("link[href='/theme.css']")?.dispatchEvent(new Event("error"));
   expect(await Promise.all(outcomes)).toEqual([true, false]);
   expect(onLoad).toHaveBeenCalledOnce();

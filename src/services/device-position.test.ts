@@ -7,26 +7,30 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-const here = { latitude: 45.4408, longitude: 10.9945 };
-type Asked = Parameters<Geolocation["getCurrentPosition"]>;
+const coordinates = { latitude: 45.4408, longitude: 10.9945 };
+type PositionArguments = Parameters<Geolocation["getCurrentPosition"]>;
 
-test("a position that is allowed late is still told", async () => {
+test("passes on a position that arrives after the timeout", async () => {
   vi.useFakeTimers();
-  const getCurrentPosition = vi.fn<(...asked: Asked) => void>();
+  const getCurrentPosition = vi.fn<(...asked: PositionArguments) => void>();
   vi.stubGlobal("navigator", { geolocation: { getCurrentPosition } });
   const onFound = vi.fn();
   const position = locateDevice(fakeKiv({ config: { isMobileApp: () => false } }), { timeout: 10_000 }, onFound);
   await vi.advanceTimersByTimeAsync(10_000);
   await expect(position).resolves.toBeUndefined();
-  getCurrentPosition.mock.calls[0]?.[0]({ coords: here } as GeolocationPosition);
-  expect(onFound).toHaveBeenCalledExactlyOnceWith(here);
+  getCurrentPosition.mock.calls[0]?.[0]({ coords: coordinates } as GeolocationPosition);
+  expect(onFound).toHaveBeenCalledExactlyOnceWith(coordinates);
 });
 
 test.each([
-  ["tells it", (...[take]: Asked) => take({ coords: here } as GeolocationPosition), here],
-  ["may not tell it", (...[, refuse]: Asked) => refuse?.({} as GeolocationPositionError), undefined],
+  [
+    "tells it",
+    (...[onSuccess]: PositionArguments) => onSuccess({ coords: coordinates } as GeolocationPosition),
+    coordinates,
+  ],
+  ["may not tell it", (...[, onError]: PositionArguments) => onError?.({} as GeolocationPositionError), undefined],
   ["is still waiting for its person's answer", () => {}, undefined],
-])("a device that %s is waited for no longer than needed", async (_, getCurrentPosition, expected) => {
+])("resolves as soon as possible if a device %s", async (_, getCurrentPosition, expected) => {
   vi.useFakeTimers();
   vi.stubGlobal("navigator", { geolocation: { getCurrentPosition } });
   const position = locateDevice(fakeKiv({ config: { isMobileApp: () => false } }), { timeout: 10_000 });

@@ -1,7 +1,10 @@
 import type { Kiv } from "../core/kiv.ts";
 import type { Position } from "../utilities/distance.ts";
 
-/** Where the device is; nothing when it does not tell in time. `onFound` hears of it then, too, once it is allowed. */
+/**
+ * Returns the device's position, or undefined after the timeout. `onFound` also receives a position that arrives later,
+ * for example because the user was slow to allow it.
+ */
 export async function locateDevice(
   KIV: Kiv,
   options: PositionOptions & { timeout: number },
@@ -9,20 +12,20 @@ export async function locateDevice(
 ): Promise<Position | undefined> {
   if (KIV.config.isMobileApp()) await KIV.bridge.whenReady();
   return new Promise((resolve) => {
-    // The browser counts only from the moment at which the person has allowed it, which may never come.
+    // Needs its own timer, because the browser's timeout only starts when the user has allowed access to the position.
     const timer = setTimeout(() => resolve(undefined), options.timeout);
-    const settle = (position?: Position) => {
+    const finish = (position?: Position) => {
       clearTimeout(timer);
       if (position) onFound?.(position);
       resolve(position);
     };
     if (!navigator.geolocation) {
-      settle();
+      finish();
       return;
     }
     navigator.geolocation.getCurrentPosition(
-      ({ coords: { latitude, longitude } }) => settle({ latitude, longitude }),
-      () => settle(),
+      ({ coords: { latitude, longitude } }) => finish({ latitude, longitude }),
+      () => finish(),
       options,
     );
   });

@@ -1,15 +1,15 @@
 import type { Kiv } from "../core/kiv.ts";
 import { encodeFormData } from "../utilities/query.ts";
 
-export interface AddressParts {
+export interface UrlParts {
   KIV: Kiv;
   pathname: string;
   querystring?: Record<string, unknown>;
-  /** With its scheme; the clinic's own host when it is missing. */
+  /** With the scheme, for example "https://example.com". If missing, the clinic's own host is used. */
   hostname?: string;
 }
 
-export function formatURL(options: AddressParts): string {
+export function formatURL(options: UrlParts): string {
   if (!options) throw new ReferenceError("You can not use this function without parameters.");
   const { KIV, pathname, querystring = {}, hostname } = options;
   if (!KIV) throw new ReferenceError('The "KIV" parameter is missing.');

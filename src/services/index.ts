@@ -6,7 +6,7 @@ import * as humanDates from "../core/formats/human-dates.ts";
 import { translateIDType } from "../core/formats/identity-documents.ts";
 import { formatPageRoute } from "../core/navigation/page-route.ts";
 import { getPublicURL } from "../core/navigation/public-url.ts";
-import { ApiV2Module, ApiV3Module } from "../core/requests/api-address.ts";
+import { ApiV2Module, ApiV3Module } from "../core/requests/api-urls.ts";
 import { sendAppEvents } from "../core/requests/app-events.ts";
 import * as crashReporter from "../core/start/crash-reporter.ts";
 import * as deviceLanguage from "../core/start/device-language.ts";
@@ -24,9 +24,9 @@ import * as text from "../utilities/text.ts";
 import * as url from "../utilities/url.ts";
 import { validator } from "../utilities/validator.ts";
 import { createSchemaUrl, handleSchemaUrl } from "./deep-links.ts";
-import * as deferred from "./deferred.ts";
+import * as deferred from "./deferred-requests.ts";
 import { getDeviceEventsFromCalendar } from "./device-calendar.ts";
-import * as downloads from "./downloads.ts";
+import * as downloads from "./download-urls.ts";
 import * as forgotPassword from "./forgot-password.ts";
 import * as formPosting from "./form-posting.ts";
 import { formatURL } from "./format-url.ts";
@@ -35,7 +35,7 @@ import { GoogleMapsModule } from "./maps.ts";
 import { openRightMap } from "./navigation-apps.ts";
 import { share } from "./sharing.ts";
 
-/** The shared helpers in one record, as `KIV.Utilities` offers them. Code imports the one that it needs by name. */
+/** All shared helpers in one object, for `KIV.Utilities`. Import single helpers by name in new code. */
 export const utilities = {
   ...browser,
   ...calendarDays,

@@ -1,11 +1,11 @@
 import { areMapsLoaded } from "../core/config/maps-script.ts";
 import type { Kiv } from "../core/kiv.ts";
-import { t } from "../phrases/translator.ts";
+import { t } from "../translations/translator.ts";
 import { empty } from "../utilities/emptiness.ts";
 
-/** Where a map without a position of its own is centred. */
+/** The centre of a map if no position is given. */
 const DEFAULT_CENTRE = { latitude: 44.495508, longitude: 11.339789 };
-const MILLISECONDS_TO_UNFOLD = 200;
+const MAP_VISIBLE_DELAY_MS = 200;
 
 interface LatLng {
   lat: number;
@@ -14,16 +14,16 @@ interface LatLng {
 interface Bounds {
   extend(point: LatLng): void;
 }
-interface ServiceMap {
+interface GoogleMapObject {
   setCenter(point: unknown): void;
   fitBounds(bounds: Bounds): void;
 }
-interface MapsService {
+interface GoogleMapsApi {
   Geocoder: new () => Geocoder;
   LatLngBounds: new () => Bounds;
-  Map: new (element: HTMLElement | null, options: Record<string, unknown>) => ServiceMap;
+  Map: new (element: HTMLElement | null, options: Record<string, unknown>) => GoogleMapObject;
   Marker: new (options: Record<string, unknown>) => unknown;
-  event: { trigger(map: ServiceMap, name: string): void };
+  event: { trigger(map: GoogleMapObject, name: string): void };
 }
 interface Geocoder {
   geocode(
@@ -32,8 +32,8 @@ interface Geocoder {
   ): void;
 }
 
-export interface DrawnMap {
-  map: ServiceMap;
+export interface GoogleMap {
+  map: GoogleMapObject;
   bounds: Bounds;
 }
 export interface MarkedPosition {
@@ -42,18 +42,18 @@ export interface MarkedPosition {
   title?: string;
 }
 
-const service = () => (window as unknown as { google: { maps: MapsService } }).google.maps;
-const pageMaps = window as unknown as { geocoder: Geocoder; bounds_map: Bounds; google_map: ServiceMap };
+const service = () => (window as unknown as { google: { maps: GoogleMapsApi } }).google.maps;
+const mapGlobals = window as unknown as { geocoder: Geocoder; bounds_map: Bounds; google_map: GoogleMapObject };
 
 function initializeGoogleMap(
   elementId: string,
   zoom?: number,
   latitude?: number | string | null,
   longitude?: number | string | null,
-): DrawnMap {
+): GoogleMap {
   const maps = service();
-  pageMaps.geocoder = new maps.Geocoder();
-  pageMaps.bounds_map = new maps.LatLngBounds();
+  mapGlobals.geocoder = new maps.Geocoder();
+  mapGlobals.bounds_map = new maps.LatLngBounds();
   const map = new maps.Map(document.getElementById(elementId), {
     zoom,
     center: {
@@ -64,32 +64,32 @@ function initializeGoogleMap(
     scrollwheel: false,
     draggable: false,
   });
-  pageMaps.google_map = map;
+  mapGlobals.google_map = map;
   return { map, bounds: new maps.LatLngBounds() };
 }
 
-function addGoogleMapMarker(drawn: DrawnMap, position: MarkedPosition): DrawnMap | undefined {
+function addGoogleMapMarker(googleMap: GoogleMap, position: MarkedPosition): GoogleMap | undefined {
   if (!position.latitude || !position.longitude) return undefined;
   const point = { lat: Number(position.latitude), lng: Number(position.longitude) };
-  drawn.map.setCenter(point);
-  drawn.bounds.extend(point);
-  new (service().Marker)({ map: drawn.map, position: point, title: position.title });
-  return drawn;
+  googleMap.map.setCenter(point);
+  googleMap.bounds.extend(point);
+  new (service().Marker)({ map: googleMap.map, position: point, title: position.title });
+  return googleMap;
 }
 
-function resizeGoogleMap(drawn: DrawnMap, fit = false): DrawnMap {
-  service().event.trigger(drawn.map, "resize");
-  if (fit) drawn.map.fitBounds(drawn.bounds);
-  return drawn;
+function resizeGoogleMap(googleMap: GoogleMap, fit = false): GoogleMap {
+  service().event.trigger(googleMap.map, "resize");
+  if (fit) googleMap.map.fitBounds(googleMap.bounds);
+  return googleMap;
 }
 
-function loadGoogleMapByPositions(elementId: string, positions: MarkedPosition[]): DrawnMap {
-  const drawn = initializeGoogleMap(elementId);
-  for (const position of positions) addGoogleMapMarker(drawn, position);
-  return resizeGoogleMap(drawn, true);
+function loadGoogleMapByPositions(elementId: string, positions: MarkedPosition[]): GoogleMap {
+  const googleMap = initializeGoogleMap(elementId);
+  for (const position of positions) addGoogleMapMarker(googleMap, position);
+  return resizeGoogleMap(googleMap, true);
 }
 
-/** Shows the two elements with a map of the place, or hides them when the place cannot be found. */
+/** Shows a map of the address and its elements. Hides the elements if the address cannot be found. */
 function loadGoogleMapByAddress(
   KIV: Kiv,
   address: string,
@@ -102,25 +102,25 @@ function loadGoogleMapByAddress(
   if (!areMapsLoaded()) {
     const element = document.getElementById(elementId);
     if (element) element.textContent = t("Maps Not Available");
-    for (const folded of elements) KIV.TM.show(folded);
+    for (const element of elements) KIV.TM.show(element);
     return;
   }
-  const drawn = initializeGoogleMap(elementId, zoom);
-  const showAt = (position: MarkedPosition) => {
+  const googleMap = initializeGoogleMap(elementId, zoom);
+  const showMapAt = (position: MarkedPosition) => {
     for (const element of elements) KIV.TM.show(element);
-    addGoogleMapMarker(drawn, { ...position, title: address });
-    // The map measures its element, which unfolds only now.
+    addGoogleMapMarker(googleMap, { ...position, title: address });
+    // Waits until the element is visible, because the map measures its size.
     setTimeout(() => {
-      resizeGoogleMap(drawn).map.setCenter({ lat: Number(position.latitude), lng: Number(position.longitude) });
-    }, MILLISECONDS_TO_UNFOLD);
+      resizeGoogleMap(googleMap).map.setCenter({ lat: Number(position.latitude), lng: Number(position.longitude) });
+    }, MAP_VISIBLE_DELAY_MS);
   };
   if (!empty(latitude) && !empty(longitude)) {
-    showAt({ latitude, longitude });
+    showMapAt({ latitude, longitude });
     return;
   }
-  pageMaps.geocoder.geocode({ address }, (results, status) => {
+  mapGlobals.geocoder.geocode({ address }, (results, status) => {
     const location = results?.[0]?.geometry.location;
-    if (status === "OK" && location) showAt({ latitude: location.lat(), longitude: location.lng() });
+    if (status === "OK" && location) showMapAt({ latitude: location.lat(), longitude: location.lng() });
     else for (const element of elements) KIV.TM.hide(element);
   });
 }

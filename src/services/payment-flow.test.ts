@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { constants } from "../core/constants.ts";
 import { fakeKiv } from "../core/testing.ts";
-// Comes with the first payment; on a busy machine later than a test waits.
+// Loads the code that comes with the first payment, because a busy machine may need longer than the test waits.
 import "../core/requests/token-service.ts";
 import { startPaymentFlow } from "./payment-flow.ts";
 
-/** What the app remembers of payments without an outcome. */
-let underWay: object | undefined;
+/** The app's stored pending payments. */
+let pendingPayments: object | undefined;
 
 function phone({
   token = { result: "OK", return: { token: "a+b&c=" } },
@@ -17,7 +17,7 @@ function phone({
 } = {}) {
   const opened: { address: string; barColor?: string; onClosed?: () => void }[] = [];
   const message = vi.fn(async () => {});
-  underWay = undefined;
+  pendingPayments = undefined;
   const KIV = fakeKiv({
     constants,
     queryStringSchemaUrl: {},
@@ -28,12 +28,12 @@ function phone({
     localStorage: { unset: vi.fn() },
     getLoggedUserId: () => "7",
     permanentLocalStorage: {
-      get: () => underWay,
+      get: () => pendingPayments,
       set: (_key: string, value: object) => {
-        underWay = value;
+        pendingPayments = value;
       },
       unset: () => {
-        underWay = undefined;
+        pendingPayments = undefined;
       },
     },
     ajaxRest: vi.fn(async () => token),
@@ -43,8 +43,8 @@ function phone({
       dialogs: { alert: message },
       browserView: {
         isAvailable: async () => isAvailable,
-        open: async (address: string, options: { barColor?: string; onClosed?: () => void }) =>
-          void opened.push({ address, ...options }),
+        open: async (url: string, options: { barColor?: string; onClosed?: () => void }) =>
+          void opened.push({ address: url, ...options }),
       },
     },
   });
@@ -78,22 +78,22 @@ test("the phone app opens the clinic's page with a token, and the appointment wh
   expect(opened[0]?.address).toBe(
     "https://clinic.example/kiv/index.php?token=a%2Bb%26c%3D&dbName=tre_tigli&token_dbName=tre_tigli&auth_mode=from_payment&forcePage=payment&forceRoute=pay/12@verona/userid/7&schemaUrl=tretigli",
   );
-  // This clinic has set no colour, and a shell may refuse what is none.
+  // This clinic has no colour setting, and the phone app may reject an invalid colour.
   expect(opened[0]?.barColor).toBeUndefined();
-  expect(Object.keys(underWay ?? {})).toEqual(["reservation/12@verona"]);
+  expect(Object.keys(pendingPayments ?? {})).toEqual(["reservation/12@verona"]);
   opened[0]?.onClosed?.();
   expect(KIV.goToPrintReservation).toHaveBeenCalledWith("12@verona", "7", null, true);
 });
 
-test("a payment page that does not open leaves no payment that might be under way", async () => {
+test("deletes the pending payment if the payment page does not open", async () => {
   const { KIV } = phone();
   KIV.bridge.browserView.open = () => Promise.reject(new Error("No browser"));
   startPaymentFlow(KIV, "12", "7", "reservation", "pay/12/userid/7");
   await vi.waitFor(() => expect(KIV.goToPrintReservation).toHaveBeenCalled());
-  expect(underWay ?? {}).toEqual({});
+  expect(pendingPayments ?? {}).toEqual({});
 });
 
-test("the outcome that the page has sent back stays when its window closes", async () => {
+test("keeps the result that the page has sent when its window closes", async () => {
   const { KIV, opened } = phone();
   startPaymentFlow(KIV, "12", "7", "reservation", "pay/12/userid/7");
   await vi.waitFor(() => expect(opened).toHaveLength(1));

@@ -1,36 +1,39 @@
 import type { constants } from "../core/constants.ts";
-import type { Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import type { AlertOptions } from "../core/page/commands.ts";
-import { awaitOutcome } from "../core/page/outcome.ts";
+import { createRequestContext } from "../core/page/request-context.ts";
+import type { Id } from "../core/platform-data.ts";
 import { TokenService } from "../core/requests/token-service.ts";
-import { t } from "../phrases/translator.ts";
-import { accentColor } from "../utilities/accent-color.ts";
-import { isAppScheme } from "../utilities/app-scheme.ts";
+import { t } from "../translations/translator.ts";
+import { parseAccentColor } from "../utilities/accent-color.ts";
 import { isMobileApp } from "../utilities/browser.ts";
 import { empty } from "../utilities/emptiness.ts";
-import { pathSegment } from "../utilities/path-segment.ts";
-import { forgetUnderWay, paymentKey, rememberUnderWay } from "./payments-under-way.ts";
+import { encodePathSegment } from "../utilities/path-segment.ts";
+import { isAppScheme } from "../utilities/url-checks.ts";
+import { deletePendingPayment, paymentKey, savePendingPayment } from "./pending-payments.ts";
 
 declare module "../core/config/instance-settings.ts" {
   interface InstanceSettings {
-    /** Colour without "#". */
+    /** A colour without "#". */
     kiv_buttonBckgnd: string;
   }
 }
 
-/** What can be paid from another page; a payment request has a route of its own. */
-type Kind = typeof constants.PAYMENT_RESERVATION | typeof constants.PAYMENT_DOCUMENT;
+/** Records that can be paid from other pages. Payment requests have their own route. */
+type PayableKind = typeof constants.PAYMENT_RESERVATION | typeof constants.PAYMENT_DOCUMENT;
 
 interface Document {
   id_episode?: Id | null;
 }
 
-/** A query value in which the signs of a route stay readable. */
-const routeValue = (route: string) => encodeURIComponent(route).replaceAll("%2F", "/").replaceAll("%40", "@");
+/** Encodes a route for a URL, but keeps "/" and "@" readable. */
+const encodeRoute = (route: string) => encodeURIComponent(route).replaceAll("%2F", "/").replaceAll("%40", "@");
 
-/** The clinic's web page for a payment, which signs in by the token and returns to the app by its scheme. */
-function webPaymentAddress(KIV: Kiv, token: string, route: string, kind: Kind): string {
+/**
+ * Returns the URL of the clinic's payment page. The page signs in with the token, and returns to the app with its URL
+ * scheme.
+ */
+function getWebPaymentUrl(KIV: Kiv, token: string, route: string, kind: PayableKind): string {
   const dbName = encodeURIComponent(KIV.getDbName());
   const schemaUrl = window.KIV_globals?.customerConfig?.schemaUrl;
   const query = [
@@ -39,7 +42,7 @@ function webPaymentAddress(KIV: Kiv, token: string, route: string, kind: Kind): 
     `token_dbName=${dbName}`,
     `auth_mode=${KIV.constants.AUTH_MODE_FROM_PAYMENT}`,
     "forcePage=payment",
-    `forceRoute=${routeValue(route)}`,
+    `forceRoute=${encodeRoute(route)}`,
     `schemaUrl=${isAppScheme(schemaUrl) ? encodeURIComponent(schemaUrl) : ""}`,
     ...(kind === KIV.constants.PAYMENT_DOCUMENT ? ["pay_document=1"] : []),
   ];
@@ -47,7 +50,7 @@ function webPaymentAddress(KIV: Kiv, token: string, route: string, kind: Kind): 
   return `${scheme}://${KIV.config.get("hostname")}/kiv/index.php?${query.join("&")}`;
 }
 
-async function requestToken(KIV: Kiv, kind: Kind, id: Id): Promise<string> {
+async function fetchPaymentToken(KIV: Kiv, kind: PayableKind, id: Id): Promise<string> {
   const { constants } = KIV;
   const [entity, reason] =
     kind === constants.PAYMENT_DOCUMENT
@@ -56,65 +59,66 @@ async function requestToken(KIV: Kiv, kind: Kind, id: Id): Promise<string> {
   return (await TokenService(KIV, entity, id, reason, true)).token;
 }
 
-/** In the phone app the clinic's web page takes the payment, in a browser over the app. */
+/** In the phone app, the payment opens on the clinic's web page, in a browser above the app. */
 async function payInBrowserView(
   KIV: Kiv,
-  kind: Kind,
+  kind: PayableKind,
   id: Id,
   route: string,
-  leaveWith: (alert: AlertOptions | null) => void,
+  showResult: (alert: AlertOptions | null) => void,
 ): Promise<void> {
   const { browserView, dialogs } = KIV.bridge;
-  const linkBefore = KIV.queryStringSchemaUrl;
-  const outcome = awaitOutcome(KIV, { about: "" });
-  let takeBack = () => {};
+  const previousLink = KIV.queryStringSchemaUrl;
+  const requestContext = createRequestContext(KIV, { subjectName: "" });
+  let deleteAttempt = () => {};
   KIV.TM.blockLoading();
   try {
-    const token = await requestToken(KIV, kind, id);
+    const token = await fetchPaymentToken(KIV, kind, id);
     const isAvailable = await browserView.isAvailable();
-    // Whoever has gone on in the meantime does something else now.
-    if (!outcome.isHere()) return KIV.TM.unblockLoading();
+    // Stops if the user has opened another page meanwhile.
+    if (!requestContext.isStillOnPage()) return KIV.TM.unblockLoading();
     if (!isAvailable) {
       KIV.TM.unblockLoading();
       await dialogs.alert({ message: t("KIV App Device not supported for payment"), button: t("Ok") });
-      leaveWith(null);
+      showResult(null);
       return;
     }
-    // The patient may be back before the clinic has heard of the payment.
+    // Saves the attempt, because the patient may return before the clinic knows about the payment.
     const key = paymentKey(kind, id);
-    const begun = rememberUnderWay(KIV, key, "app");
-    takeBack = () => forgetUnderWay(KIV, key, ({ at }) => at === begun);
-    await browserView.open(webPaymentAddress(KIV, token, route, kind), {
-      barColor: accentColor(KIV.config.getInstanceConfig("kiv_buttonBckgnd")),
+    const attemptStart = savePendingPayment(KIV, key, "app");
+    deleteAttempt = () => deletePendingPayment(KIV, key, ({ at }) => at === attemptStart);
+    await browserView.open(getWebPaymentUrl(KIV, token, route, kind), {
+      barColor: parseAccentColor(KIV.config.getInstanceConfig("kiv_buttonBckgnd")),
       onClosed() {
         KIV.localStorage.unset("paymentAnchor");
-        // The page's own link back to the app has shown the outcome already, and closed the browser.
+        // Does nothing if the payment page has returned with its own link, because that link has already shown the
+        // result.
         const link = KIV.queryStringSchemaUrl;
-        const hasReturned = link !== linkBefore && link.auth_mode === KIV.constants.AUTH_MODE_FROM_PAYMENT;
-        if (!hasReturned) leaveWith(null);
+        const hasReturned = link !== previousLink && link.auth_mode === KIV.constants.AUTH_MODE_FROM_PAYMENT;
+        if (!hasReturned) showResult(null);
       },
     });
     KIV.TM.unblockLoading();
   } catch (failure) {
     KIV.log(failure);
-    // Nobody can have paid on a page that did not open.
-    takeBack();
+    // The payment page did not open, so nothing can have been paid.
+    deleteAttempt();
     const alert = { type: "danger", msg: t("Something Went Wrong") } as const;
     KIV.TM.unblockLoading();
-    if (outcome.isHere()) leaveWith(alert);
-    else outcome.tell(alert);
+    if (requestContext.isStillOnPage()) showResult(alert);
+    else requestContext.notify(alert);
   }
 }
 
 /**
- * The way into the payment of an appointment or a document from any page. `route` is the payment page's own, such as
- * "pay/12/userid/7". Afterwards the appointment, or the document's episode, shows how things stand.
+ * Starts the payment of an appointment or a document from any page. `route` is a route of the payment page, such as
+ * "pay/12/userid/7". Afterwards the appointment, or the document's episode, opens and shows the result.
  */
 export function startPaymentFlow(
   KIV: Kiv,
   id: Id,
   userid: Id | null | undefined,
-  kind: Kind,
+  kind: PayableKind,
   route: string,
   alert: AlertOptions | null = null,
   external = false,
@@ -124,12 +128,12 @@ export function startPaymentFlow(
     KIV.changePage("payment", route, { alert, external });
     return;
   }
-  payInBrowserView(KIV, kind, id, route, (outcome) => {
+  payInBrowserView(KIV, kind, id, route, (resultAlert) => {
     if (kind === KIV.constants.PAYMENT_RESERVATION) {
-      KIV.goToPrintReservation(id, empty(userid) ? undefined : (userid ?? undefined), outcome, true);
+      KIV.goToPrintReservation(id, empty(userid) ? undefined : (userid ?? undefined), resultAlert, true);
       return;
     }
-    const episode = `dossier/user/${pathSegment(userid)}/episodes/${pathSegment(id_episode)}`;
-    KIV.changePage("dossier", episode, { alert: outcome, force: true });
+    const episode = `dossier/user/${encodePathSegment(userid)}/episodes/${encodePathSegment(id_episode)}`;
+    KIV.changePage("dossier", episode, { alert: resultAlert, force: true });
   });
 }

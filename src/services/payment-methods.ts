@@ -1,21 +1,21 @@
 import { constants } from "../core/constants.ts";
 
 interface PaymentMethod {
-  /** Takes the patient to the provider's own page; CartaSi does so in a browser only. */
-  leaves?: "app" | "page";
-  /** Money paid by a link of such a provider may not come back. */
+  /** "app": the payment opens on the provider's own page. "page": this happens only in a browser (CartaSi). */
+  redirectsFrom?: "app" | "page";
+  /** Payments by link of this provider may not be refundable. */
   isPaidByLink?: true;
 }
 
-/** Every method that the app can take money by, with what the rest of the app must know of it. */
+/** All payment methods that the app supports, with the properties that other code needs. */
 const methods: Record<string, PaymentMethod> = {
-  [constants.PAYMENT_METHOD_PAYPAL]: { leaves: "app" },
-  [constants.PAYMENT_METHOD_CARTASI]: { leaves: "page" },
-  [constants.PAYMENT_METHOD_REDSYS]: { leaves: "app" },
-  [constants.PAYMENT_METHOD_INGENICO]: { leaves: "app" },
-  [constants.PAYMENT_METHOD_TRANSBANK]: { leaves: "app" },
-  [constants.PAYMENT_METHOD_CONEKTA]: { leaves: "app", isPaidByLink: true },
-  [constants.PAYMENT_METHOD_CONEKTA_HOSTED]: { leaves: "app", isPaidByLink: true },
+  [constants.PAYMENT_METHOD_PAYPAL]: { redirectsFrom: "app" },
+  [constants.PAYMENT_METHOD_CARTASI]: { redirectsFrom: "page" },
+  [constants.PAYMENT_METHOD_REDSYS]: { redirectsFrom: "app" },
+  [constants.PAYMENT_METHOD_INGENICO]: { redirectsFrom: "app" },
+  [constants.PAYMENT_METHOD_TRANSBANK]: { redirectsFrom: "app" },
+  [constants.PAYMENT_METHOD_CONEKTA]: { redirectsFrom: "app", isPaidByLink: true },
+  [constants.PAYMENT_METHOD_CONEKTA_HOSTED]: { redirectsFrom: "app", isPaidByLink: true },
   [constants.PAYMENT_METHOD_CONEKTA_EMBEDDED]: { isPaidByLink: true },
   [constants.PAYMENT_METHOD_PAYMILL]: {},
   [constants.PAYMENT_METHOD_BRAINTREE]: {},
@@ -25,7 +25,7 @@ const methods: Record<string, PaymentMethod> = {
   [constants.PAYMENT_METHOD_PPPLUS]: {},
 };
 
-/** Nothing for a method that the app cannot take money by. */
+/** Returns undefined if the app does not support the payment method. */
 export const paymentMethod = (name: string | null | undefined): PaymentMethod | undefined =>
   Object.hasOwn(methods, name ?? "") ? methods[name ?? ""] : undefined;
 

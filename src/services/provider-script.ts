@@ -1,36 +1,36 @@
 import type { Kiv } from "../core/kiv.ts";
-import { isWebAddress } from "../utilities/app-scheme.ts";
+import { isWebUrl } from "../utilities/url-checks.ts";
 
-/** Where an outside service's script is, with the digest of a version that never changes. */
-export interface ProviderScript {
+/** The URL of an external service's script, with its digest if the version is fixed. */
+export interface ExternalScript {
   src?: string;
   integrity?: string;
 }
 
-/** What patients tell outside services goes over https only. A developer's platform on this computer has none. */
-export function isProviderAddress(KIV: Kiv, address: unknown): address is string {
-  return isWebAddress(address) && (new URL(address).protocol === "https:" || KIV.config.isLocalHost());
+/** Whether the URL uses https, because patients' data is sent there. On a developer's computer, http is allowed too. */
+export function isSafeExternalUrl(KIV: Kiv, url: unknown): url is string {
+  return isWebUrl(url) && (new URL(url).protocol === "https:" || KIV.config.isLocalHost());
 }
 
-/** A person should not wait longer for a form in which nothing happens. */
-const PATIENCE = 30_000;
+/** After this time the user sees an error instead of an empty form. */
+const LOAD_TIMEOUT_MS = 30_000;
 
-/** Loads an outside service's script; rejects when its address is missing or not safe, or when it does not arrive. */
-export function loadProviderScript(
+/** Loads the script of an external service. Rejects if the URL is missing or unsafe, or if loading fails. */
+export function loadExternalScript(
   KIV: Kiv,
-  address: unknown,
+  url: unknown,
   attributes: Record<string, string> = {},
 ): Promise<HTMLScriptElement> {
-  if (!isProviderAddress(KIV, address)) return Promise.reject(new Error("The script has no safe address"));
+  if (!isSafeExternalUrl(KIV, url)) return Promise.reject(new Error("The script has no safe address"));
   const script = document.createElement("script");
-  for (const [name, value] of Object.entries({ ...attributes, src: address })) script.setAttribute(name, value);
+  for (const [name, value] of Object.entries({ ...attributes, src: url })) script.setAttribute(name, value);
   return new Promise((resolve, reject) => {
     const fail = () => {
       clearTimeout(timer);
       script.remove();
       reject(new Error("The script did not arrive"));
     };
-    const timer = setTimeout(fail, PATIENCE);
+    const timer = setTimeout(fail, LOAD_TIMEOUT_MS);
     script.addEventListener("load", () => {
       clearTimeout(timer);
       resolve(script);
@@ -40,10 +40,10 @@ export function loadProviderScript(
   });
 }
 
-/** The script at its configured address; it runs only when its digest, where one is configured, matches. */
+/** Loads the configured script. If a digest is configured, the script only runs if it matches. */
 export const loadConfiguredScript = (
   KIV: Kiv,
-  { src, integrity }: ProviderScript = {},
+  { src, integrity }: ExternalScript = {},
   attributes: Record<string, string> = {},
 ): Promise<HTMLScriptElement> =>
-  loadProviderScript(KIV, src, { ...attributes, ...(integrity && { integrity, crossorigin: "anonymous" }) });
+  loadExternalScript(KIV, src, { ...attributes, ...(integrity && { integrity, crossorigin: "anonymous" }) });

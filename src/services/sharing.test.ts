@@ -7,7 +7,7 @@ afterEach(() => {
   Reflect.deleteProperty(window, "Dropbox");
 });
 
-it("saves files with the saver of the page, when there is one", () => {
+it("saves files to Dropbox if its script is loaded", () => {
   const files = [{ url: "https://c.example/1", filename: "report.pdf" }];
   const KIV = fakeKiv();
   const alert = vi.fn();
@@ -23,7 +23,7 @@ it("saves files with the saver of the page, when there is one", () => {
   expect(alert).toHaveBeenCalledWith(expect.objectContaining({ type: "success" }));
 });
 
-it("posts app events without troubling anybody", async () => {
+it("sends app events without showing errors", async () => {
   const ajaxRest = vi.fn().mockRejectedValue("offline");
   const KIV = fakeKiv({ ajaxRest });
   sendAppEvents(KIV, { eventType: 6, memberid: "" });
@@ -37,7 +37,7 @@ it("posts app events without troubling anybody", async () => {
   expect(ajaxRest.mock.calls[1]?.[0].ajax.data).toEqual({ eventType: 10, extra_info: "null" });
 });
 
-it("keeps the link to a result out of the request's address", () => {
+it("sends the link to a result in the request's body, not in its URL", () => {
   const ajax = vi.fn();
   const data = { address: "a@b.example", downloadFileUrl: "https://c.example/token.php?token=T" };
   share.sendEmail(fakeKiv({ ajax }), data);

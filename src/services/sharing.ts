@@ -1,19 +1,19 @@
-import { requireApp } from "../core/app-argument.ts";
-import type { ResponseEnvelope } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
-import type { Outcome } from "../core/page/outcome.ts";
-import { t } from "../phrases/translator.ts";
+import type { RequestContext } from "../core/page/request-context.ts";
+import type { ResponseEnvelope } from "../core/platform-data.ts";
+import { requireApp } from "../core/require-app.ts";
+import { t } from "../translations/translator.ts";
 import { isMobileApp } from "../utilities/browser.ts";
-import { pathSegment } from "../utilities/path-segment.ts";
+import { encodePathSegment } from "../utilities/path-segment.ts";
 
-export interface SavedFile {
+export interface DropboxFile {
   url: string;
   filename: string;
 }
 
 interface DropboxSaver {
   isBrowserSupported(): boolean;
-  save(options: { files: SavedFile[]; success: () => void }): void;
+  save(options: { files: DropboxFile[]; success: () => void }): void;
 }
 
 export interface SharedDocument {
@@ -23,22 +23,25 @@ export interface SharedDocument {
   passcode?: string;
   onetime?: unknown;
   expiration?: unknown;
-  /** 1 asks for a link in place of a mail. */
+  /** 1: returns a link instead of sending an email. */
   return_link?: 1;
 }
 
-const dropBoxSaver = () => {
+const getDropboxSaver = () => {
   const saver = (window as { Dropbox?: DropboxSaver }).Dropbox;
   return saver?.isBrowserSupported() ? saver : undefined;
 };
 
 export const share = {
-  canSaveToDropBox: (): boolean => dropBoxSaver() !== undefined,
+  canSaveToDropBox: (): boolean => getDropboxSaver() !== undefined,
 
-  /** Null when nothing can be saved: no saver in the page, an old browser, or no file. */
-  buildDropBoxSaveFunction(KIV: Kiv, files?: SavedFile[] | null): null | undefined {
+  /**
+   * Saves the files to Dropbox. Returns null if this is not possible: without the Dropbox script, in an old browser, or
+   * without files.
+   */
+  buildDropBoxSaveFunction(KIV: Kiv, files?: DropboxFile[] | null): null | undefined {
     requireApp(KIV);
-    const saver = dropBoxSaver();
+    const saver = getDropboxSaver();
     if (!saver || !files?.length) return null;
     const success = () =>
       KIV.execute("KIV:alert", { type: "success", msg: t("Your request was processed successfully.") });
@@ -46,35 +49,35 @@ export const share = {
     return undefined;
   },
 
-  downloadFile(KIV: Kiv, address: string): void {
+  downloadFile(KIV: Kiv, url: string): void {
     requireApp(KIV);
-    if (isMobileApp()) KIV.bridge.openInSystem(address);
-    else window.open(address, "_blank");
+    if (isMobileApp()) KIV.bridge.openInSystem(url);
+    else window.open(url, "_blank");
   },
 
   sendEmail(KIV: Kiv, data: Record<string, unknown>): Promise<ResponseEnvelope | undefined> {
     requireApp(KIV);
-    // Posted: the link opens the document for anybody, and addresses are written to logs.
+    // Uses POST, because URLs are written to logs, and the link opens the document for everybody.
     return KIV.ajax({ fetch_fn: "share_downloads", ajax: { options: { method: "POST" }, data } });
   },
 
-  /** The caller examines `result` and shows `msg`. */
+  /** The caller has to check `result` and show `msg`. */
   shareWithEmail(
     KIV: Kiv,
     document: SharedDocument,
     userid: string | number,
     loading = true,
-    outcome?: Outcome,
+    requestContext?: RequestContext,
   ): Promise<ResponseEnvelope | undefined> {
     requireApp(KIV);
     return KIV.ajaxRest({
-      searchPath: `downloads/${pathSegment(document.id)}/shares`,
+      searchPath: `downloads/${encodePathSegment(document.id)}/shares`,
       querystring: { userid },
       ajax: { options: { method: "POST" }, data: { ...document } },
       bypassCheckResponse: true,
-      handlesNoAnswer: true,
+      handlesNoResponse: true,
       loading: { enabled: loading },
-      outcome,
+      requestContext,
     });
   },
 };

@@ -2,9 +2,9 @@ import { describe, expect, it } from "vitest";
 import { translateIDType } from "../core/formats/identity-documents.ts";
 import { showPrice } from "../core/formats/money.ts";
 import { formatPageRoute } from "../core/navigation/page-route.ts";
-import { ApiV3Module } from "../core/requests/api-address.ts";
+import { ApiV3Module } from "../core/requests/api-urls.ts";
 import { fakeKiv } from "../core/testing.ts";
-import { showChange } from "../records/price-change.ts";
+import { formatPriceChange } from "../records/price-change.ts";
 import { hexToRGB, hexToRgb } from "../utilities/colours.ts";
 import { formatDistanceToPrint, getDistanceFromLatLonInKm, myPositionIn } from "../utilities/distance.ts";
 import { empty, realEmpty } from "../utilities/emptiness.ts";
@@ -15,17 +15,20 @@ import { validator } from "../utilities/validator.ts";
 import { utilities } from "./index.ts";
 
 describe("emptiness", () => {
-  it.each([["", null, undefined, "null", "undefined", [], {}, new Date()]])("is shared by both tests", (...values) => {
-    expect(values.filter((value) => !empty(value) || !realEmpty(value))).toEqual([]);
-  });
+  it.each([["", null, undefined, "null", "undefined", [], {}, new Date()]])(
+    "is the same for `empty` and `realEmpty`",
+    (...values) => {
+      expect(values.filter((value) => !empty(value) || !realEmpty(value))).toEqual([]);
+    },
+  );
 
   it("differs for zero and false", () => {
-    const offs = [0, "0", false];
-    expect(offs.map((value) => empty(value))).toEqual([true, true, true]);
-    expect(offs.map((value) => realEmpty(value))).toEqual([false, false, false]);
+    const falsyValues = [0, "0", false];
+    expect(falsyValues.map((value) => empty(value))).toEqual([true, true, true]);
+    expect(falsyValues.map((value) => realEmpty(value))).toEqual([false, false, false]);
   });
 
-  it("takes everything else as a value", () => {
+  it("is false for all other values", () => {
     const values = [Number.NaN, " ", "0.0", "false", true, [0], { a: undefined }, () => 0, new File(["x"], "scan.pdf")];
     expect(values.filter((value) => empty(value))).toEqual([]);
   });
@@ -50,11 +53,11 @@ describe("contact data", () => {
     ["ana@clinic.c", false],
     ["aná@clinic.com", false],
     ["ana@clinic.com ", false],
-  ])("%s: %s", (address, accepted) => {
-    expect(validator.isEmail(address)).toBe(accepted);
+  ])("%s: %s", (url, accepted) => {
+    expect(validator.isEmail(url)).toBe(accepted);
   });
 
-  it("answers at once for a long text that almost fits", () => {
+  it("checks a long, almost valid text quickly", () => {
     const start = performance.now();
     validator.isEmail(`${"a.".repeat(20_000)}@`);
     validator.isEmail(`a@${"a.".repeat(2000)}!`);
@@ -79,7 +82,7 @@ describe("numbers", () => {
     expect(round(value, precision, mode)).toBe(result);
   });
 
-  it("measures and writes distances", () => {
+  it("calculates and formats distances", () => {
     expect(getDistanceFromLatLonInKm(41.9028, 12.4964, 45.4642, 9.19)).toBeCloseTo(477, 0);
     const here = { latitude: 45, longitude: 9 };
     expect(myPositionIn(here, here, 0)).toBe(false);
@@ -92,14 +95,14 @@ describe("numbers", () => {
     ]);
   });
 
-  it("writes sums, shares and distances as the page's language does, and whole ones the same everywhere", () => {
+  it("formats prices, percentages and distances in the page's language", () => {
     const KIV = fakeKiv({ config: { getCurrencySymbol: () => "€" } });
     const texts = () => [
       showPrice(KIV, "9.50"),
       showPrice(KIV, 120),
       showPrice(KIV, "from 9.50"),
-      showChange(KIV, "-", "0", "12.5"),
-      showChange(KIV, "+", 1, 2.9),
+      formatPriceChange(KIV, "-", "0", "12.5"),
+      formatPriceChange(KIV, "+", 1, 2.9),
       formatDistanceToPrint(1.52),
     ];
     expect(texts()).toEqual(["€\u00a09.50", "€\u00a0120", "€\u00a0from 9.50", "-12.5%", "+€\u00a02.90", "1.5 km "]);
@@ -154,7 +157,7 @@ describe("addresses of pages and of the platform", () => {
     expect(formatPageRoute(KIV, page, route)).toEqual({ page: targetPage, route: targetRoute });
   });
 
-  it("puts the default parameters over the caller's", () => {
+  it("lets default parameters override the caller's", () => {
     const values: Record<string, unknown> = {
       hostname: "book.example",
       restapi: { subpath: "api/v3" },

@@ -2,7 +2,7 @@ import type { Kiv } from "../core/kiv.ts";
 import { empty } from "../utilities/index.ts";
 import "./common/loading_advertising.hbs";
 
-/** `text` is markup. */
+/** `text` is HTML. */
 export interface Advertiser {
   image?: string;
   title?: string;
@@ -18,10 +18,10 @@ export interface AdvertisingFunctions {
   stopAdvLoading(): void;
 }
 
-const PERIOD = 10_000;
+const ADVERTISER_DURATION_MS = 10_000;
 
-/** The advertisers that take turns on the loading mask. */
-export function advertising(KIV: Kiv): AdvertisingFunctions {
+/** Creates the functions that show advertisers in turn on the loading mask. */
+export function createAdvertisingFunctions(KIV: Kiv): AdvertisingFunctions {
   let advertisers: Advertiser[] = [];
 
   const functions: AdvertisingFunctions = {
@@ -42,7 +42,7 @@ export function advertising(KIV: Kiv): AdvertisingFunctions {
         KIV.TM.hide(blocks[index]);
         KIV.TM.show(blocks[next]);
         functions.startAdvLoading(next);
-      }, PERIOD);
+      }, ADVERTISER_DURATION_MS);
     },
     stopAdvLoading() {
       clearTimeout(functions.timeoutID);

@@ -1,11 +1,11 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { View } from "../screen/index.ts";
-import { shellKiv } from "./testing.ts";
+import { createShellKiv } from "./testing.ts";
 
 const headerCalls: string[] = [];
 
 function page(behavior: string, markup: string, members = {}) {
-  const { KIV } = shellKiv({ members });
+  const { KIV } = createShellKiv({ members });
   headerCalls.length = 0;
   KIV.on("showBack", () => headerCalls.push("push")).on("popCallback", () => headerCalls.push("pop"));
   const view = new View();
@@ -20,19 +20,19 @@ beforeEach(() => {
   window.scrollTo = vi.fn();
 });
 
-test("a click on an icon raises the event of its button", () => {
+test("a click on an icon triggers the event of the button around it", () => {
   const { KIV, click } = page(
     "CommonBehavior",
     `<button data-trigger="footer:show" data-trigger-option="reload"><i></i></button><b data-trigger="footer:show"></b>`,
   );
-  const raised = vi.fn();
-  KIV.on("footer:show", raised);
+  const onFooterShow = vi.fn();
+  KIV.on("footer:show", onFooterShow);
   click("i");
   click("b");
-  expect(raised.mock.calls).toEqual([[{ reload: 1 }], [null]]);
+  expect(onFooterShow.mock.calls).toEqual([[{ reload: 1 }], [null]]);
 });
 
-test("a password can be shown and hidden, and long texts shrink", () => {
+test("a password can be shown and hidden, and long texts get a smaller font", () => {
   const { view, click } = page(
     "CommonBehavior",
     `<div><input type="password" class="js-toggle-password-visibility-input qv-dynamic-text textbox">
@@ -53,29 +53,29 @@ test("a password can be shown and hidden, and long texts shrink", () => {
   }
 });
 
-const NESTED = `
+const NESTED_PAGES = `
   <div data-nested-page="first"><a class="nestedPageLink" data-next-nested-page="list">Choose</a><p id="chosen"></p></div>
   <div data-nested-page="list" style="display: none">
     <button value="<Dr House>" class="writeNestedPageSelection nestedPageLinkBack" writeNested-ToId="chosen" addBackColon="1"></button>
     <a class="nestedPageLinkBack"></a>
   </div>`;
 
-test("a choice on a nested page is written back as text, and the header's way back goes with it", () => {
-  const { view, click } = page("NestedPageBehavior", NESTED);
-  const visible = () =>
+test("a selection on a nested page is written as text to the first page, and the header's back button is updated", () => {
+  const { view, click } = page("NestedPageBehavior", NESTED_PAGES);
+  const getVisiblePages = () =>
     view
       .findAll("[data-nested-page]")
       .filter(({ style }) => style.display !== "none")
       .map(({ dataset }) => dataset.nestedPage);
   click(".nestedPageLink");
-  expect(visible()).toEqual(["list"]);
+  expect(getVisiblePages()).toEqual(["list"]);
   click("button");
-  expect(visible()).toEqual(["first"]);
+  expect(getVisiblePages()).toEqual(["first"]);
   expect(view.find("#chosen")?.textContent).toBe(": <Dr House>");
   click(".nestedPageLink");
   click("a.nestedPageLinkBack");
   expect(headerCalls).toEqual(["push", "pop", "push", "pop"]);
   click("a.nestedPageLinkBack");
-  expect(visible()).toEqual(["first"]);
+  expect(getVisiblePages()).toEqual(["first"]);
   expect(headerCalls).toHaveLength(4);
 });

@@ -1,12 +1,12 @@
 import type { Kiv } from "../core/kiv.ts";
-import { hotDogBehavior } from "../core/page/hot-dog-behavior.ts";
+import { suggestionBehavior } from "../core/page/suggestion-behavior.ts";
 import { type BehaviorFactory, behaviors, type View } from "../screen/index.ts";
-import { commonBehavior } from "./common-behavior.ts";
-import { nestedPageBehavior } from "./nested-pages.ts";
+import { createCommonBehavior } from "./common-behavior.ts";
+import { createNestedPageBehavior } from "./nested-pages.ts";
 
 /**
- * Lets a view name its template by `templateName`. The template is drawn anew each time: markup kept from an earlier
- * page would show that page's content and language.
+ * Renders a view with the template that its `templateName` names. Always uses a fresh template, because old markup
+ * would show another page's content or language.
  */
 const viewTemplateBehavior: BehaviorFactory = (view: View & { templateName?: string }) => ({
   onCreate() {
@@ -14,12 +14,12 @@ const viewTemplateBehavior: BehaviorFactory = (view: View & { templateName?: str
   },
 });
 
-/** Puts the shared behaviours where views look them up. */
+/** Registers the behaviours that views can use by name. */
 export function registerBehaviors(KIV: Kiv): void {
   Object.assign(behaviors, {
-    CommonBehavior: commonBehavior(KIV),
-    HotDogBehavior: hotDogBehavior,
-    NestedPageBehavior: nestedPageBehavior(KIV),
+    CommonBehavior: createCommonBehavior(KIV),
+    HotDogBehavior: suggestionBehavior,
+    NestedPageBehavior: createNestedPageBehavior(KIV),
     ViewTemplateBehavior: viewTemplateBehavior,
   });
 }

@@ -1,28 +1,31 @@
 import type { Kiv } from "../core/kiv.ts";
-import { t } from "../phrases/translator.ts";
 import type { BehaviorFactory, Events } from "../screen/index.ts";
+import { t } from "../translations/translator.ts";
 
-const LONG_TEXT = 35;
+const LONG_TEXT_LENGTH = 35;
 
-const siblingOf = (element: HTMLElement, className: string) =>
+const findSibling = (element: HTMLElement, className: string) =>
   [...(element.parentElement?.children ?? [])].find(
     (other) => other !== element && other.classList.contains(className),
   );
 
 function togglePassword(event: Event, button: HTMLElement): void {
   event.preventDefault();
-  const input = siblingOf(button, "js-toggle-password-visibility-input");
+  const input = findSibling(button, "js-toggle-password-visibility-input");
   if (!(input instanceof HTMLInputElement)) return;
   const isHidden = input.type === "password";
   input.type = isHidden ? "text" : "password";
   button.textContent = t(isHidden ? "Hide" : "Show");
 }
 
-/** What any view's markup can ask for: raise an app event, follow a page link, log out, show a password. */
-export function commonBehavior(KIV: Kiv): BehaviorFactory {
-  // Markup names events that pages add, so their names are known to the page only.
+/**
+ * Creates the event handlers that every view has: trigger app events, open page links, sign out, show and hide a
+ * password.
+ */
+export function createCommonBehavior(KIV: Kiv): BehaviorFactory {
+  // Typed without event names, because templates may use events that only their page defines.
   const events = KIV as unknown as Events<Record<string, [unknown]>>;
-  // Open menus close on a click anywhere in the page.
+  // Closes open menus by a click on the page.
   const closeMenus = () => document.body.click();
 
   return () => ({
@@ -46,7 +49,7 @@ export function commonBehavior(KIV: Kiv): BehaviorFactory {
         KIV.MAM.startContactus();
       },
       "keyup .qv-dynamic-text": (_event, input) => {
-        const isLong = (input as HTMLInputElement).value.length > LONG_TEXT;
+        const isLong = (input as HTMLInputElement).value.length > LONG_TEXT_LENGTH;
         input.classList.toggle("textbox-smaller", isLong);
         input.classList.toggle("textbox", !isLong);
       },

@@ -1,8 +1,8 @@
 import "./dialogs/index.ts";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { loadRightTemplate } from "../screen/index.ts";
-import { type AlertViewOptions, commonViews } from "./common-views.ts";
-import { type ShellState, shellKiv } from "./testing.ts";
+import { type AlertViewOptions, createCommonViews } from "./common-views.ts";
+import { createShellKiv, type ShellOptions } from "./testing.ts";
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -10,10 +10,10 @@ beforeEach(() => {
 });
 afterEach(() => void vi.useRealTimers());
 
-function shown(options: AlertViewOptions, state?: ShellState) {
-  const { KIV } = shellKiv(state);
+function renderAlert(options: AlertViewOptions, state?: ShellOptions) {
+  const { KIV } = createShellKiv(state);
   KIV.commands.setHandler("KIV:clearAlert", () => {});
-  const view = new (commonViews(KIV).Alert)(options).render();
+  const view = new (createCommonViews(KIV).Alert)(options).render();
   return { KIV, view };
 }
 
@@ -24,9 +24,9 @@ test.each([
   ["info", { hideCloseAlertButton: true }, { close: false, role: "status" }],
 ] as const)("an alert of type %s", async (type, options, { close, role }) => {
   const msg = '<b>Hello</b><img src="x" onerror="alert(1)">';
-  const { view } = shown({ model: { type, msg, ...options }, ...options });
-  const closed = vi.fn();
-  view.on("alert:close", closed);
+  const { view } = renderAlert({ model: { type, msg, ...options }, ...options });
+  const onClose = vi.fn();
+  view.on("alert:close", onClose);
   expect(view.find(".qv-message")?.innerHTML).toBe("Hello");
   await vi.dynamicImportSettled();
   expect(view.find("[onerror]")).toBeNull();
@@ -35,40 +35,40 @@ test.each([
   expect(view.find(".js-alert-close") !== null).toBe(close);
   expect(view.find("#change_search, #reload_page, #vcodeLink")).toBeNull();
   view.find(".js-alert-close")?.click();
-  expect(closed).toHaveBeenCalledTimes(close ? 1 : 0);
+  expect(onClose).toHaveBeenCalledTimes(close ? 1 : 0);
 });
 
-test("searching again from an alert, on a search page and elsewhere", () => {
+test('"search again" in an alert resets a search page, and opens the search from other pages', () => {
   document.body.innerHTML = `<div id="main-region" class="qv-hide"></div>`;
   const changePage = vi.fn();
-  const again = (page: string, settings = {}) => {
+  const searchAgain = (page: string, settings = {}) => {
     const members = { changePage, getCurrentPage: () => page, isSearchPage: (name: string) => name.includes("search") };
-    const { KIV, view } = shown({ model: { type: "danger", showChangeSearch: false } }, { members, settings });
+    const { KIV, view } = renderAlert({ model: { type: "danger", showChangeSearch: false } }, { members, settings });
     const events: string[] = [];
     KIV.on("search:change", () => events.push("change")).on("search:reset", () => events.push("reset"));
     view.find("#change_search")?.click();
     vi.advanceTimersByTime(500);
     return events;
   };
-  expect(again("search_area")).toEqual(["change"]);
-  expect(again("search", { enableBetaKivPage: "" })).toEqual(["change"]);
-  expect(again("search", { enableBetaKivPage: { search: 1 } })).toEqual(["reset"]);
+  expect(searchAgain("search_area")).toEqual(["change"]);
+  expect(searchAgain("search", { enableBetaKivPage: "" })).toEqual(["change"]);
+  expect(searchAgain("search", { enableBetaKivPage: { search: 1 } })).toEqual(["reset"]);
   expect(document.querySelector("#main-region")?.className).toBe("");
   expect(changePage).not.toHaveBeenCalled();
-  expect(again("payment")).toEqual([]);
+  expect(searchAgain("payment")).toEqual([]);
   expect(changePage).toHaveBeenCalledWith("search");
 });
 
-test("advertisers take turns on the loading mask", () => {
-  const views = (settings = {}) => commonViews(shellKiv({ settings }).KIV);
+test("the loading mask shows the advertisers in turn", () => {
+  const createViews = (settings = {}) => createCommonViews(createShellKiv({ settings }).KIV);
   expect(
-    views({ kivLoadingAdvertising1: { title: "" } })
+    createViews({ kivLoadingAdvertising1: { title: "" } })
       .view_functions.loadingFactory()
       .render()
       .find(".js-adv-elem"),
   ).toBeNull();
 
-  const { view_functions } = views({
+  const { view_functions } = createViews({
     kivLoadingAdvertising1: { title: "One" },
     kivLoadingAdvertising3: { text: "Three" },
   });
@@ -109,5 +109,5 @@ test.each([
   const dialog = page.querySelector("dialog[role=dialog]") as Element;
   for (const control of controls)
     expect(dialog.querySelector(control) ?? dialog.matches(control), control).toBeTruthy();
-  expect(page.querySelector("i")).toBeNull(); // plain texts stay texts
+  expect(page.querySelector("i")).toBeNull(); // plain texts must not become HTML
 });

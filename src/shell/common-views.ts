@@ -1,13 +1,13 @@
-import { usesNewerPage } from "../core/config/front-ends.ts";
+import { usesNewerPage } from "../core/config/newer-pages.ts";
 import type { Kiv } from "../core/kiv.ts";
-import { askedPlace } from "../core/navigation/page-route.ts";
-import { isOnTheWay } from "../core/navigation/way-back.ts";
+import { getRequestedRoute } from "../core/navigation/page-route.ts";
+import { hasReturnRoute } from "../core/navigation/return-route.ts";
 import type { AlertOptions, DialogOptions } from "../core/page/commands.ts";
-import { tapPhone } from "../phrases/clinic-phone.ts";
-import { t } from "../phrases/translator.ts";
 import { View } from "../screen/index.ts";
+import { linkClinicPhone } from "../translations/clinic-phone.ts";
+import { t } from "../translations/translator.ts";
 import { escapeMarkup } from "../utilities/text.ts";
-import { type AdvertisingFunctions, advertising } from "./advertising.ts";
+import { type AdvertisingFunctions, createAdvertisingFunctions } from "./advertising.ts";
 import "./common/alert.hbs";
 import "./common/banner.hbs";
 import "./common/banner-mobile.hbs";
@@ -23,13 +23,13 @@ export interface AlertViewOptions {
   hideCloseAlertButton?: boolean;
 }
 
-/** The alert's view; its region reads the record to know whether the alert closes by itself. */
+/** View of an alert. Its region reads `model` to decide whether the alert closes automatically. */
 export interface AlertView extends View {
   readonly model: AlertOptions;
 }
 
 export interface DialogViewOptions {
-  /** `header`, `body` and `footer` are markup; `type` 1 gives the warning look. */
+  /** `header`, `body` and `footer` contain HTML. `type` 1 shows the dialog as a warning. */
   model: { header?: string; body?: string; footer?: string; type?: number };
   template?: DialogOptions["template"];
   events?: DialogOptions["events"];
@@ -54,20 +54,20 @@ export interface CommonViews {
   };
 }
 
-/** The alert has to fade out before the search below it moves. */
-const SEARCH_AGAIN_DELAY = 500;
+/** Waits for the alert to fade out before the search page below it moves. */
+const ALERT_FADE_MS = 500;
 
-/** What can be shown at once, as text. Without a tag in it, a message is none but text. */
-function withoutMarkup(msg: string): string {
+/** Returns a message's text without tags, so that it can be shown at once. */
+function removeMarkup(msg: string): string {
   if (!msg.includes("<")) return msg;
   return escapeMarkup(new DOMParser().parseFromString(msg, "text/html").body.textContent);
 }
 
-export function commonViews(KIV: Kiv): CommonViews {
+export function createCommonViews(KIV: Kiv): CommonViews {
   const searchAgain = () => {
-    const elsewhere = KIV.config.getInstanceConfig("overridechangeSearchBannerUrl");
-    if (elsewhere) {
-      window.location.assign(String(elsewhere));
+    const clinicSearchUrl = KIV.config.getInstanceConfig("overridechangeSearchBannerUrl");
+    if (clinicSearchUrl) {
+      window.location.assign(String(clinicSearchUrl));
       return;
     }
     KIV.execute("KIV:clearAlert");
@@ -76,7 +76,7 @@ export function commonViews(KIV: Kiv): CommonViews {
       if (!KIV.isSearchPage(KIV.getCurrentPage())) KIV.changePage("search");
       else if (usesNewerPage(KIV, "search")) KIV.trigger("search:reset");
       else KIV.trigger("search:change", undefined, undefined, KIV.config.isAllowMultipleReservationsEnabled());
-    }, SEARCH_AGAIN_DELAY);
+    }, ALERT_FADE_MS);
   };
 
   class Alert extends View {
@@ -90,18 +90,17 @@ export function commonViews(KIV: Kiv): CommonViews {
 
     override data() {
       const { model, options } = this;
-      const goesByItself = model.type === "success" && !model.ignoreTimeout;
+      const closesAutomatically = model.type === "success" && !model.ignoreTimeout;
       return {
         ...model,
-        msg: model.msg && tapPhone(withoutMarkup(model.msg)),
+        msg: model.msg && linkClinicPhone(removeMarkup(model.msg)),
         changeSearch: (options.showChangeSearch || model.showChangeSearch !== undefined) && t("Search Again"),
         reloadPage:
-          (options.showReloadPage || model.showReloadPage !== undefined || model.tryAgain !== undefined) &&
-          t("Try now"),
+          (options.showReloadPage || model.showReloadPage !== undefined || model.retry !== undefined) && t("Try now"),
         vcodeLink: model.showVcodeLink && t("Vcode Alert Link"),
-        look: `${goesByItself ? "" : "qv-with-close"}${model.type === "info" ? " qv-customer-alert" : ""}`,
+        look: `${closesAutomatically ? "" : "qv-with-close"}${model.type === "info" ? " qv-customer-alert" : ""}`,
         role: model.type === "danger" || model.type === "warning" ? "alert" : "status",
-        showClose: !goesByItself && !options.hideCloseAlertButton && !model.hideCloseAlertButton,
+        showClose: !closesAutomatically && !options.hideCloseAlertButton && !model.hideCloseAlertButton,
       };
     }
 
@@ -110,14 +109,14 @@ export function commonViews(KIV: Kiv): CommonViews {
         "click .js-alert-close": () => this.trigger("alert:close"),
         "click #reload_page": () => {
           KIV.execute("KIV:clearAlert");
-          if (this.model.tryAgain) this.model.tryAgain();
+          if (this.model.retry) this.model.retry();
           else KIV.refreshKIV();
         },
         "click .js-alert-action": () => this.model.action?.run(),
         "click #change_search": searchAgain,
         "click #vcodeLink": () => {
-          const { page = "", route } = askedPlace(KIV);
-          KIV.changePage("login", "vcode", isOnTheWay(KIV) ? {} : { anchor: { page, route } });
+          const { page = "", route } = getRequestedRoute(KIV);
+          KIV.changePage("login", "vcode", hasReturnRoute(KIV) ? {} : { anchor: { page, route } });
         },
         "click .pageLink": (event: Event, target: HTMLElement) => {
           event.preventDefault();
@@ -132,16 +131,19 @@ export function commonViews(KIV: Kiv): CommonViews {
     }
 
     override onShow() {
-      if (!this.model.isOfLeftPage && !this.model.reminder) KIV.TM.scrollTop();
+      if (!this.model.isFromPreviousPage && !this.model.reminderName) KIV.TM.scrollTop();
     }
 
-    /** Messages come from the platform, which may repeat what anybody has typed. What cleans them is rarely needed. */
+    /**
+     * Adds the message's formatting without scripts, because it may contain text typed by users. Few messages need the
+     * sanitizer, so it is loaded on demand.
+     */
     private async showMarkup(): Promise<void> {
       const { msg } = this.model;
       if (!msg?.includes("<")) return;
-      const { safeMarkup } = await import("../kit/markup.ts");
+      const { sanitizeMarkup } = await import("../kit/sanitize-markup.ts");
       const place = this.find(".qv-message");
-      if (place) place.innerHTML = safeMarkup(tapPhone(msg)).__html;
+      if (place) place.innerHTML = sanitizeMarkup(linkClinicPhone(msg)).__html;
     }
   }
 
@@ -182,27 +184,27 @@ export function commonViews(KIV: Kiv): CommonViews {
   }
 
   class Loading extends View {
-    override standsFor = "a page to come" as const;
+    override placeholderKind = "a page to come" as const;
     override template = "loading";
   }
 
-  const rotation = advertising(KIV);
+  const advertising = createAdvertisingFunctions(KIV);
 
   class LoadingAdv extends View {
-    override standsFor = "a page to come" as const;
+    override placeholderKind = "a page to come" as const;
     override template = "loading_advertising";
 
     override data() {
-      return { advertisers: rotation.getAdvertisers() };
+      return { advertisers: advertising.getAdvertisers() };
     }
 
     override onShow() {
       KIV.TM.scrollTop();
-      rotation.startAdvLoading();
+      advertising.startAdvLoading();
     }
 
     override onDestroy() {
-      rotation.stopAdvLoading();
+      advertising.stopAdvLoading();
     }
   }
 
@@ -212,8 +214,8 @@ export function commonViews(KIV: Kiv): CommonViews {
     NativeDialog,
     Loading,
     LoadingAdv,
-    view_functions: Object.assign(rotation, {
-      loadingFactory: () => (rotation.getAdvertisers().length > 0 ? new LoadingAdv() : new Loading()),
+    view_functions: Object.assign(advertising, {
+      loadingFactory: () => (advertising.getAdvertisers().length > 0 ? new LoadingAdv() : new Loading()),
       loadingAppDialog: (record: NativeDialogRecord) => new NativeDialog(record),
     }),
   };

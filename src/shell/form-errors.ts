@@ -1,16 +1,19 @@
-import { t } from "../phrases/translator.ts";
+import { t } from "../translations/translator.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { validator } from "../utilities/validator.ts";
-import { elementsOf, type Target } from "./elements.ts";
+import { type ElementOrSelector, getElements } from "./element-helpers.ts";
 
-/** Field name → message for the patient. */
+/** Error messages by field name. */
 export type FieldErrors = Record<string, string>;
 
 export interface FormErrorHelpers {
-  clearFormErrors(container?: Target): void;
-  markError(fieldName: string, message: string, container?: Target): void;
-  markErrors(errors: FieldErrors, container?: Target): void;
-  /** `level`: none marks the element itself, 0 its parent, 1 its grandparent; `kind`: 0 an error, 1 a hint. */
+  clearFormErrors(container?: ElementOrSelector): void;
+  markError(fieldName: string, message: string, container?: ElementOrSelector): void;
+  markErrors(errors: FieldErrors, container?: ElementOrSelector): void;
+  /**
+   * `level` is the element to mark: undefined for itself, 0 for its parent, 1 for its grandparent. `kind` is 0 for
+   * errors and 1 for hints.
+   */
   markField(element: Element, message: string, level: 0 | 1 | undefined, valid: boolean, kind: 0 | 1): void;
   checkFormRequiredFields(form: HTMLElement): Promise<FieldErrors>;
   validationErrorToString(errors: FieldErrors): string;
@@ -23,30 +26,32 @@ type Field = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
 
 let errorCount = 0;
 
-/** Lets a screen reader tell the message with the field, until `clearFormErrors`. */
-export function tieError(field: Element, messageId: string): void {
+/** Lets screen readers read the message with the field, until `clearFormErrors` is called. */
+export function linkErrorToField(field: Element, messageId: string): void {
   field.setAttribute("aria-invalid", "true");
   field.setAttribute("aria-errormessage", messageId);
   field.setAttribute("aria-describedby", messageId);
 }
 
-const within = (container: Target) => (container === undefined ? [document.body] : elementsOf(container));
+const getContainers = (container: ElementOrSelector) =>
+  container === undefined ? [document.body] : getElements(container);
 
-function clearFormErrors(container?: Target): void {
-  const forms = within(container).flatMap((element) =>
+function clearFormErrors(container?: ElementOrSelector): void {
+  const forms = getContainers(container).flatMap((element) =>
     element.matches("form") ? [element] : [...element.querySelectorAll("form")],
   );
   for (const form of forms) {
     for (const message of form.querySelectorAll(".help-inline.error")) message.remove();
-    for (const marked of form.querySelectorAll(".error, .has-error")) marked.classList.remove("error", "has-error");
+    for (const markedElement of form.querySelectorAll(".error, .has-error"))
+      markedElement.classList.remove("error", "has-error");
     for (const field of form.querySelectorAll("[aria-invalid][aria-errormessage]")) {
       for (const name of ["aria-invalid", "aria-errormessage", "aria-describedby"]) field.removeAttribute(name);
     }
   }
 }
 
-function markError(fieldName: string, message: string, container?: Target): void {
-  for (const root of within(container)) {
+function markError(fieldName: string, message: string, container?: ElementOrSelector): void {
+  for (const root of getContainers(container)) {
     for (const field of root.querySelectorAll("[name]")) {
       const block = field.parentElement;
       if (field.getAttribute("name") !== fieldName || block?.tagName !== "DIV") continue;
@@ -56,15 +61,15 @@ function markError(fieldName: string, message: string, container?: Target): void
       text.textContent = message;
       block.append(text);
       block.classList.add("error");
-      tieError(field, text.id);
+      linkErrorToField(field, text.id);
     }
   }
 }
 
-const emailError = (name: string, text: string): FieldErrors =>
+const getEmailErrors = (name: string, text: string): FieldErrors =>
   validator.isEmail(text) ? {} : { [name]: t("A Valid Email is Required") };
 
-export const formErrorHelpers = (): FormErrorHelpers => ({
+export const createFormErrorHelpers = (): FormErrorHelpers => ({
   clearFormErrors,
   markError,
   markErrors(errors, container) {
@@ -91,14 +96,14 @@ export const formErrorHelpers = (): FormErrorHelpers => ({
     Object.values(errors)
       .map((message) => `${message}<br/>`)
       .join(""),
-  validateEmail: (input) => emailError(input.name, input.value),
-  _validateEmail: (text) => emailError("email", text),
+  validateEmail: (input) => getEmailErrors(input.name, input.value),
+  _validateEmail: (text) => getEmailErrors("email", text),
   checkEmailValidationAndConfirm(input, confirmation) {
     const fields = [input, confirmation];
     if (fields.every((field) => field.value === "")) return {};
     if (input.value !== confirmation.value) {
       return Object.fromEntries(fields.map((field) => [field.name, t("Dossier Emails Match")]));
     }
-    return Object.assign({}, ...fields.map((field) => emailError(field.name, field.value)));
+    return Object.assign({}, ...fields.map((field) => getEmailErrors(field.name, field.value)));
   },
 });

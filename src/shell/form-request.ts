@@ -1,56 +1,60 @@
-import { isOffline, offlineAlert } from "../core/device/offline-dialog.ts";
-import type { ResponseEnvelope } from "../core/envelope.ts";
+import { createOfflineAlert, notifyIfOffline } from "../core/device/offline-dialog.ts";
 import type { Kiv } from "../core/kiv.ts";
-import type { Outcome } from "../core/page/outcome.ts";
-import { checked } from "../core/requests/certain-answer.ts";
-import { tellSender } from "../core/requests/request-sender.ts";
+import type { RequestContext } from "../core/page/request-context.ts";
+import type { ResponseEnvelope } from "../core/platform-data.ts";
+import { checkResponse } from "../core/requests/checked-response.ts";
+import { notifySender } from "../core/requests/request-sender.ts";
 import type { RequestData } from "../core/requests/request-types.ts";
-import { t } from "../phrases/translator.ts";
+import { t } from "../translations/translator.ts";
 
 /**
- * Posts what a person has typed, so that it stands in no address and no log. Always settles; without a value when the
- * person has been told why there is no answer to act on.
+ * Sends form values as a POST request, so that they appear in no URL or log. Never rejects. Resolves with undefined
+ * after an error of which the user has been told.
  */
 export async function postForm<Value>(
   KIV: Kiv,
   fetch_fn: string,
   data: RequestData,
-  outcome?: Outcome,
+  requestContext?: RequestContext,
 ): Promise<ResponseEnvelope<Value> | undefined> {
   const ajax = { options: { method: "POST" as const }, data };
-  return heard(KIV, KIV.ajax<Value>({ fetch_fn, ajax, background: true, outcome }), outcome);
+  return awaitCheckedResponse(
+    KIV,
+    KIV.ajax<Value>({ fetch_fn, ajax, background: true, requestContext }),
+    requestContext,
+  );
 }
 
 /**
- * The same for what is then mailed to somebody. Without an answer it may have gone out: the person hears so, since only
- * they can decide on a second one.
+ * Like `postForm`, for requests that send an email. Without a response, warns the user that it may have been sent,
+ * because only they can decide to send it again.
  */
-export async function postMail(
+export async function postEmailRequest(
   KIV: Kiv,
   fetch_fn: string,
   data: RequestData,
-  outcome?: Outcome,
+  requestContext?: RequestContext,
 ): Promise<ResponseEnvelope | undefined> {
-  if (isOffline(KIV)) return undefined;
+  if (notifyIfOffline(KIV)) return undefined;
   const ajax = { options: { method: "POST" as const }, data };
-  const answer = await answerOf(KIV.ajax({ fetch_fn, ajax, background: true, outcome }));
-  if (answer) return checked(KIV, answer);
-  tellSender(KIV, { outcome }, { type: "warning", msg: t("Kiv Message Unknown") });
+  const response = await resolveWithErrorResponse(KIV.ajax({ fetch_fn, ajax, background: true, requestContext }));
+  if (response) return checkResponse(KIV, response);
+  notifySender(KIV, { requestContext }, { type: "warning", msg: t("Kiv Message Unknown") });
   return undefined;
 }
 
-const answerOf = <Value>(request: Promise<ResponseEnvelope<Value> | undefined>) =>
+const resolveWithErrorResponse = <Value>(request: Promise<ResponseEnvelope<Value> | undefined>) =>
   request.catch((body: ResponseEnvelope<Value> | undefined) => body);
 
-/** As `postForm`, for a request that is under way and tells nobody by itself. */
-export async function heard<Value>(
+/** Waits for the response to a request that has already been sent. Handles errors like `postForm`. */
+export async function awaitCheckedResponse<Value>(
   KIV: Kiv,
   request: Promise<ResponseEnvelope<Value> | undefined>,
-  outcome?: Outcome,
+  requestContext?: RequestContext,
 ): Promise<ResponseEnvelope<Value> | undefined> {
-  const answer = await answerOf(request);
-  if (answer) return checked(KIV, answer);
-  const alert = navigator.onLine ? { type: "danger" as const, msg: t("Service Not Reachable") } : offlineAlert();
-  tellSender(KIV, { outcome }, alert);
+  const response = await resolveWithErrorResponse(request);
+  if (response) return checkResponse(KIV, response);
+  const alert = navigator.onLine ? { type: "danger" as const, msg: t("Service Not Reachable") } : createOfflineAlert();
+  notifySender(KIV, { requestContext }, alert);
   return undefined;
 }

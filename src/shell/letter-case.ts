@@ -5,7 +5,7 @@ export function ucOnlyFirst(value: unknown): string {
 
 export const ucFirst = (text: string | null | undefined): string => (text ? ucOnlyFirst(text.toLowerCase()) : "");
 
-/** Names arrive in capitals from many clinics; initials such as "a.b.c." stay as the clinic wrote them. */
+/** Capitalizes names, because many clinics store them in capitals. Initials such as "a.b.c." stay unchanged. */
 export function ucFirstAll<Text extends string | null | undefined>(text: Text): Text | string {
   if (!text) return text;
   return text

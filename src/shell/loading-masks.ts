@@ -2,14 +2,14 @@ import type { Kiv } from "../core/kiv.ts";
 
 export interface LoadingMasks {
   /**
-   * Covers the page while something is on its way. With `inMainRegion` the page's content is gone for good; without it
-   * the page is only hidden and comes back as it was. Masks are not counted: one `unblockLoading` ends them all.
+   * Shows a loading mask. With `inMainRegion`, the mask replaces the page's content. Otherwise the page is only hidden,
+   * and `unblockLoading` shows it again. A single `unblockLoading` removes the mask, however often it was shown.
    */
   blockLoading(options?: unknown, inMainRegion?: boolean, withAdvertising?: boolean): void;
   unblockLoading(fromMainRegion?: unknown): void;
 }
 
-export function loadingMasks(KIV: Kiv): LoadingMasks {
+export function createLoadingMasks(KIV: Kiv): LoadingMasks {
   const region = "#loading-region";
   return {
     blockLoading(_options, inMainRegion = false, withAdvertising = false) {

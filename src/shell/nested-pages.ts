@@ -1,23 +1,23 @@
 import type { Kiv } from "../core/kiv.ts";
 import type { BehaviorFactory, View } from "../screen/index.ts";
 
-const nestedPages = () => document.querySelectorAll<HTMLElement>("[data-nested-page]");
+const findNestedPages = () => document.querySelectorAll<HTMLElement>("[data-nested-page]");
 
-function showOnly(name: string | undefined): void {
-  for (const page of nestedPages()) {
+function showNestedPage(name: string | undefined): void {
+  for (const page of findNestedPages()) {
     const isShown = page.dataset.nestedPage === name;
     page.style.display = isShown ? "" : "none";
-    // Some pages start hidden by a class as well.
+    // Some pages are initially hidden by a class, too.
     if (isShown) page.classList.remove("hide");
   }
 }
 
-/** The value that a choice hands back: its own text, that of another field, or the control's value. */
-function chosenValue(control: HTMLElement): string {
+/** Returns the value that a control selects: its own attribute, the value of another field, or the control's value. */
+function getSelectedValue(control: HTMLElement): string {
   const fieldValue = (element: Element | null | undefined) =>
     element && "value" in element ? String(element.value) : "";
-  const own = control.getAttribute("nestedDataToWriteBack");
-  if (own) return own;
+  const ownValue = control.getAttribute("nestedDataToWriteBack");
+  if (ownValue) return ownValue;
   const id = control.getAttribute("getNestedData-fromId");
   if (id) return fieldValue(document.getElementById(id));
   const className = control.getAttribute("getNestedData-fromClass");
@@ -25,31 +25,31 @@ function chosenValue(control: HTMLElement): string {
   return fieldValue(control);
 }
 
-/** Repeats the choice where the first page shows it. */
-export function writeBack(control: HTMLElement): void {
+/** Shows the selected value on the first page. */
+export function writeSelection(control: HTMLElement): void {
   const id = control.getAttribute("writeNested-ToId");
   const destinations = id
     ? [document.getElementById(id)]
     : document.getElementsByClassName(control.getAttribute("writeNested-ToClass") ?? "");
-  const chosen = chosenValue(control) || control.dataset.whenEmpty || "";
-  const value = chosen && control.getAttribute("addBackColon") ? `: ${chosen}` : chosen;
+  const selectedValue = getSelectedValue(control) || control.dataset.whenEmpty || "";
+  const value = selectedValue && control.getAttribute("addBackColon") ? `: ${selectedValue}` : selectedValue;
   for (const destination of destinations) {
     if (control.getAttribute("writeToPlaceholder")) destination?.setAttribute("placeholder", value);
     else if (destination) destination.textContent = value;
   }
 }
 
-/** A view that shows one of several pages at a time, with a way back through those that the user has left. */
-export function nestedPageBehavior(KIV: Kiv): BehaviorFactory {
+/** A view that contains several pages and shows one at a time, with a back button. */
+export function createNestedPageBehavior(KIV: Kiv): BehaviorFactory {
   return (view: View & { pagesHistory?: string[] }) => {
     const pagesHistory: string[] = [];
     view.pagesHistory = pagesHistory;
     let scrollPosition = 0;
 
-    const stepBack = () => {
+    const showPreviousPage = () => {
       const previous = pagesHistory.pop();
       if (previous === undefined) return false;
-      showOnly(previous);
+      showNestedPage(previous);
       KIV.TM.resizeFrameForSearch();
       KIV.TM.setScrollPosition(scrollPosition);
       return true;
@@ -59,21 +59,21 @@ export function nestedPageBehavior(KIV: Kiv): BehaviorFactory {
       events: {
         "click .nestedPageLink": (event, link) => {
           event.preventDefault();
-          KIV.trigger("showBack", true, stepBack);
+          KIV.trigger("showBack", true, showPreviousPage);
           scrollPosition = KIV.TM.getScrollPosition();
           pagesHistory.push(link.dataset.nestedPage ?? link.parentElement?.dataset.nestedPage ?? "");
-          showOnly(link.dataset.nextNestedPage);
+          showNestedPage(link.dataset.nextNestedPage);
           KIV.TM.resizeFrameForSearch();
           KIV.TM.scrollTop();
         },
         "click .nestedPageLinkBack": (event, control) => {
-          // A radio button would lose the choice that this click has just made.
+          // Does not cancel clicks on radio buttons, because they would lose the new selection.
           if (!(control instanceof HTMLInputElement)) event.preventDefault();
-          // The header still holds the way back that this click has just gone.
-          if (stepBack()) KIV.trigger("popCallback");
+          // Removes the header's back button, because this click has already gone back.
+          if (showPreviousPage()) KIV.trigger("popCallback");
         },
         "click .writeNestedPageSelection": (_event, control) => {
-          writeBack(control);
+          writeSelection(control);
           const stepsBackItself = control.classList.contains("nestedPageLinkBack");
           if (!stepsBackItself && !control.getAttribute("dontCloseNested")) KIV.trigger("popCallback");
         },

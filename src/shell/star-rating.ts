@@ -1,37 +1,37 @@
-import { t } from "../phrases/translator.ts";
-import { wholeOrZero } from "../utilities/numbers.ts";
+import { t } from "../translations/translator.ts";
+import { toWholeNumberOrZero } from "../utilities/numbers.ts";
 
 export type StarRating = (average: unknown, ratingId: string | number, containerClass?: string) => void;
 
-const STARS = 5;
+const STAR_COUNT = 5;
 
 function row(className: string): HTMLElement {
   const stars = document.createElement("span");
   stars.className = className;
-  for (let count = 0; count < STARS; count++) {
+  for (let count = 0; count < STAR_COUNT; count++) {
     stars.append(Object.assign(document.createElement("span"), { className: "qv-icon-star" }));
   }
   return stars;
 }
 
-/** Draws a doctor's average (0 to 100) as stars, part of a star included. */
+/** Shows a doctor's average rating (0 to 100) as five stars, the last one partly filled. */
 export const showResourceRating: StarRating = (average, ratingId, containerClass) => {
   document.getElementById(`rating-loader-${ratingId}`)?.classList.add("qv-hide");
   const element = document.getElementById(`doctor-rating-${ratingId}`);
   if (!element) return;
-  const percent = Math.min(100, Math.max(0, wholeOrZero(average)));
+  const percent = Math.min(100, Math.max(0, toWholeNumberOrZero(average)));
 
   const rating = document.createElement("div");
   rating.className = `qv-rating ${containerClass || "text-center"}`;
   rating.setAttribute("role", "img");
-  rating.setAttribute("aria-label", t("Stars Out Of Five", [(percent * STARS) / 100]));
+  rating.setAttribute("aria-label", t("Stars Out Of Five", [(percent * STAR_COUNT) / 100]));
   const stars = row("qv-rating__stars");
-  const filled = row("qv-rating__filled");
-  filled.style.width = `${percent}%`;
-  stars.append(filled);
+  const filledStars = row("qv-rating__filled");
+  filledStars.style.width = `${percent}%`;
+  stars.append(filledStars);
   rating.append(stars);
   if (!(element instanceof HTMLInputElement)) return element.replaceChildren(rating);
-  // Some templates mark the place with a hidden field, which can hold nothing itself.
+  // Inserts the stars after the element if it is a hidden input, which cannot contain them.
   if (element.nextElementSibling?.matches(".qv-rating")) element.nextElementSibling.remove();
   element.after(rating);
 };

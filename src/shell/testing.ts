@@ -1,35 +1,36 @@
 import type { Kiv } from "../core/kiv.ts";
-import type { WindowValues } from "../core/memory/remembered.ts";
-import { ownerName } from "../core/memory/window-store.ts";
+import type { WindowValues } from "../core/memory/stored-values.ts";
+import { toOwnerId } from "../core/memory/window-store.ts";
 import { registerTemplateHelpers } from "../core/templates/template-helpers.ts";
-import { fakeKiv, windowStore } from "../core/testing.ts";
+import { createTestWindowStore, fakeKiv } from "../core/testing.ts";
 import { registerBehaviors } from "./behaviors.ts";
-import { templateModule } from "./page-helpers.ts";
+import { templateModule } from "./template-module.ts";
 
-export interface ShellState {
-  /** Settings of the clinic. */
+export interface ShellOptions {
   settings?: Record<string, unknown>;
-  /** What the configuration answers; layout and embedding among it. */
+  /** Return values of functions in `KIV.config`, for example for the layout. */
   config?: Partial<Record<keyof Kiv["config"], unknown>>;
   stored?: Partial<WindowValues>;
   members?: { [Name in keyof Kiv]?: unknown };
 }
 
-/** An application object with the real page helpers, and a log of what was told to the embedding page. */
-export function shellKiv({ settings = {}, config = {}, stored = {}, members = {} }: ShellState = {}) {
-  const told: { fn: string; value?: unknown; resp?: { x: number; y: number } }[] = [];
-  const no = () => false;
-  const store = windowStore(stored);
+/**
+ * Creates an application object with the real page helpers. `parentMessages` contains the messages to the parent page.
+ */
+export function createShellKiv({ settings = {}, config = {}, stored = {}, members = {} }: ShellOptions = {}) {
+  const parentMessages: { fn: string; value?: unknown; resp?: { x: number; y: number } }[] = [];
+  const returnFalse = () => false;
+  const store = createTestWindowStore(stored);
   const KIV = fakeKiv({
     config: {
-      isMobile: no,
-      isMobileApp: no,
-      isInIFrame: no,
-      isOldLauncher: no,
-      isNewLauncher: no,
-      allowFamilies: no,
-      isAllowedGuestRegistration: no,
-      isAllowMultipleReservationsEnabled: no,
+      isMobile: returnFalse,
+      isMobileApp: returnFalse,
+      isInIFrame: returnFalse,
+      isOldLauncher: returnFalse,
+      isNewLauncher: returnFalse,
+      allowFamilies: returnFalse,
+      isAllowedGuestRegistration: returnFalse,
+      isAllowMultipleReservationsEnabled: returnFalse,
       isCompulsory: (policy: unknown) => policy === 2,
       getInstanceConfig: (name: string) => settings[name],
       isOtuFirst: () => false,
@@ -37,16 +38,16 @@ export function shellKiv({ settings = {}, config = {}, stored = {}, members = {}
     },
     localStorage: store,
     state: { networkReachability: true },
-    sendMessageToParentFrame: (message: (typeof told)[number]) => told.push(message),
-    isLoggedIn: no,
-    isKioskKiv: no,
+    sendMessageToParentFrame: (message: (typeof parentMessages)[number]) => parentMessages.push(message),
+    isLoggedIn: returnFalse,
+    isKioskKiv: returnFalse,
     getDbName: () => "demo",
     retryLoad: (load: () => Promise<unknown>) => load(),
     ...members,
   });
-  store.passOn(ownerName(KIV.getLoggedUserId?.()));
+  store.switchOwner(toOwnerId(KIV.getLoggedUserId?.()));
   KIV.templateModule = KIV.TM = templateModule(KIV);
   registerTemplateHelpers(KIV);
   registerBehaviors(KIV);
-  return { KIV, told, store };
+  return { KIV, told: parentMessages, store };
 }

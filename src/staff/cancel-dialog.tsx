@@ -1,37 +1,43 @@
 import { useId } from "react";
-import type { Id } from "../core/envelope.ts";
 import { formatAppointmentTime } from "../core/formats/human-dates.ts";
+import type { Id } from "../core/platform-data.ts";
 import { useCancellationReasons } from "../kit/clinic/use-cancellation-reasons.ts";
 import { UiButton, UiDialog, UiSpinner, UiText, useKiv } from "../kit/index.ts";
-import { t } from "../phrases/translator.ts";
-import { asksForReason, isImmediate } from "../records/cancellation-reasons.ts";
+import { isCancellationImmediate, shouldAskForReason } from "../records/cancellation-reasons.ts";
 import type { ReservationFields } from "../records/reservation-fields.ts";
-import { serviceName } from "../utilities/service-name.ts";
-import { staffCancellationTexts } from "./cancellation.ts";
+import { t } from "../translations/translator.ts";
+import { getServiceName } from "../utilities/service-name.ts";
 import { PatientLine } from "./patient-line.tsx";
+import { getStaffCancellationTexts } from "./staff-cancellation.ts";
 
 interface ConsoleCancelDialogProps {
-  /** Nothing while none is to be cancelled. */
+  /** Undefined while the dialog is closed. */
   reservation?: ReservationFields;
-  /** The patient's appointments, as far as the page has them. */
-  known?: readonly ReservationFields[];
+  /** The patient's appointments that the page has loaded. */
+  knownAppointments?: readonly ReservationFields[];
   patient: { name: string; birthday?: string | null };
   onClose: () => void;
   onConfirm: (reservation: ReservationFields, reason: Id) => void;
 }
 
-/** Names the patient and the appointment, tells what comes back of the price, and asks why. */
-export function ConsoleCancelDialog({ reservation, known, patient, onClose, onConfirm }: ConsoleCancelDialogProps) {
+/** Shows the patient, the appointment and the refund, and asks for the reason of the cancellation. */
+export function ConsoleCancelDialog({
+  reservation,
+  knownAppointments,
+  patient,
+  onClose,
+  onConfirm,
+}: ConsoleCancelDialogProps) {
   const KIV = useKiv();
-  const asks = reservation !== undefined && asksForReason(KIV, reservation);
-  const { reasons, reason, setReason } = useCancellationReasons(asks, reservation?.resid);
+  const needsReason = reservation !== undefined && shouldAskForReason(KIV, reservation);
+  const { reasons, reason, setReason } = useCancellationReasons(needsReason, reservation?.resid);
   const textId = useId();
 
   if (!reservation) return null;
   const isMobile = KIV.config.isMobile();
-  const isLoading = asks && !reasons;
-  const hasReasons = asks && !!reasons?.length;
-  const waitsForReason = hasReasons && isImmediate(reservation) && !reason;
+  const isLoading = needsReason && !reasons;
+  const hasReasons = needsReason && !!reasons?.length;
+  const isReasonMissing = hasReasons && isCancellationImmediate(reservation) && !reason;
   const width = isMobile ? "100%" : undefined;
   return (
     <UiDialog
@@ -47,9 +53,9 @@ export function ConsoleCancelDialog({ reservation, known, patient, onClose, onCo
         <div className="qv-staff-about">
           <PatientLine {...patient} />
           <span>{formatAppointmentTime(KIV, reservation.start_date ?? "", reservation.startTime)}</span>
-          <span>{[serviceName(reservation), reservation.resourceName].filter(Boolean).join(" · ")}</span>
+          <span>{[getServiceName(reservation), reservation.resourceName].filter(Boolean).join(" · ")}</span>
         </div>
-        {staffCancellationTexts(KIV, reservation, known).map((text) => (
+        {getStaffCancellationTexts(KIV, reservation, knownAppointments).map((text) => (
           // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText
           <UiText key={text} size="medium" dangerouslySetInnerHTML={text} />
         ))}
@@ -75,7 +81,7 @@ export function ConsoleCancelDialog({ reservation, known, patient, onClose, onCo
           </select>
         </div>
       )}
-      {waitsForReason && (
+      {isReasonMissing && (
         <UiDialog.Content id={`${textId}why`}>
           <UiText color="text_light">{t("Cancel Reason First")}</UiText>
         </UiDialog.Content>
@@ -88,8 +94,8 @@ export function ConsoleCancelDialog({ reservation, known, patient, onClose, onCo
           <UiButton
             danger
             width={width}
-            disabled={isLoading || waitsForReason}
-            describedBy={waitsForReason ? `${textId}why` : undefined}
+            disabled={isLoading || isReasonMissing}
+            describedBy={isReasonMissing ? `${textId}why` : undefined}
             onClick={() => onConfirm(reservation, reason ?? "")}
           >
             {t("Cancellation Reason Confirm")}

@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import { getAgeFromDate } from "../core/formats/calendar-days.ts";
 import { useKiv } from "../kit/index.ts";
-import { t } from "../phrases/translator.ts";
+import { t } from "../translations/translator.ts";
 import "./staff.css";
 
 interface PatientLineProps {
@@ -10,7 +10,7 @@ interface PatientLineProps {
   children?: ReactNode;
 }
 
-/** Whom the page is about: the name and what tells the patient from others of that name. */
+/** Shows the patient's name, birthday and age, to distinguish patients with the same name. */
 export function PatientLine({ name, birthday, children }: PatientLineProps) {
   const KIV = useKiv();
   const age = birthday ? getAgeFromDate(KIV, birthday) : Number.NaN;

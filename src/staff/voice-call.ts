@@ -1,6 +1,6 @@
 import { useReducer, useState } from "react";
-import type { Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
+import type { Id } from "../core/platform-data.ts";
 import { useKiv } from "../kit/index.ts";
 import { useAppEvent } from "../kit/use-app-event.ts";
 import type { UserFields } from "../records/user-fields.ts";
@@ -9,29 +9,29 @@ import { empty } from "../utilities/emptiness.ts";
 export interface CalledPatient {
   memberid: Id;
   name: string;
-  /** The appointment that the call is about. */
+  /** The appointment that the voice call is about. */
   resid?: Id;
-  /** The newer patients' page has other spacing. */
+  /** The newer patients page has a different layout. */
   fromNewPatientsPage?: boolean;
 }
 
-export const mayCallPatients = (KIV: Kiv): boolean =>
+export const canCallPatients = (KIV: Kiv): boolean =>
   !empty(KIV.getLoggedUserDataField("is_operator_kiv_allowed_voip_calls"));
 
-/** The name as a call shows it. */
-export const calledName = ({
+/** Returns the patient's name as shown during a voice call. */
+export const formatCalledPatientName = ({
   fname,
   social_name,
   lname,
 }: Pick<UserFields, "fname" | "social_name" | "lname">): string =>
   `${fname ?? ""}${empty(social_name) ? "" : `/${social_name}`} ${lname ?? ""}`;
 
-/** One call at a time, whichever page it was started from. */
+/** Starts voice calls. Only one can be active, even if it was started on another page. */
 export function useVoiceCall() {
   const KIV = useKiv();
   const [isStarting, setStarting] = useState(false);
-  const [, draw] = useReducer((turn: number) => turn + 1, 0);
-  useAppEvent("voip:change", draw);
+  const [, rerender] = useReducer((renderCount: number) => renderCount + 1, 0);
+  useAppEvent("voip:change", rerender);
   const isBusy = isStarting || KIV.isGlobalVoipObjectActive();
 
   const call = ({ memberid, name, resid = "", fromNewPatientsPage = false }: CalledPatient) => {

@@ -1,5 +1,5 @@
-/** The clinic writes hexadecimal digits, mostly without "#". */
-export function accentColor(setting: unknown): string | undefined {
+/** Returns the clinic's colour as "#rrggbb" or "#rgb". Most clinics write it without "#". */
+export function parseAccentColor(setting: unknown): string | undefined {
   const digits = /^\s*#?([0-9a-f]{6}|[0-9a-f]{3})\s*$/i.exec(String(setting ?? ""))?.[1];
   return digits && `#${digits}`;
 }

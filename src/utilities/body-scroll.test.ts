@@ -1,7 +1,7 @@
 import { expect, it } from "vitest";
 import { lockBodyScroll, unlockBodyScroll } from "./body-scroll.ts";
 
-it("keeps the page where it is and gives it back as it was", () => {
+it("locks the page's scroll position and restores its style", () => {
   const { body, documentElement } = document;
   body.style.cssText = "color: red;";
   documentElement.scrollTop = 120;

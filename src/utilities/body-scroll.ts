@@ -5,24 +5,24 @@ declare global {
   }
 }
 
-const scroller = () => document.scrollingElement ?? document.documentElement;
+const getScrollElement = () => document.scrollingElement ?? document.documentElement;
 
-/** Keeps the page behind an overlay where it is. */
+/** Stops the page behind an overlay from scrolling. */
 export function lockBodyScroll(): void {
-  // A second overlay must not take the locked page for the original one.
+  // Does nothing for a second overlay. Otherwise it would save the locked style as the original one.
   if (window.kivQVBodyPreviouslyOriginalStyle !== undefined) return;
-  const position = scroller().scrollTop;
+  const position = getScrollElement().scrollTop;
   window.kivQVPreviouslyScrollPosition = position;
   window.kivQVBodyPreviouslyOriginalStyle = document.body.style.cssText;
   document.body.style.cssText = `overflow: hidden; position: fixed; width: 100%; top: ${-position}px;`;
 }
 
-/** Gives the page back as it was before the lock; without one it changes nothing. */
+/** Restores the page's style and scroll position. Does nothing if the page is not locked. */
 export function unlockBodyScroll(): void {
   const { kivQVPreviouslyScrollPosition: position, kivQVBodyPreviouslyOriginalStyle: style } = window;
   if (style === undefined) return;
   document.body.style.cssText = style;
-  scroller().scrollTop = position ?? 0;
+  getScrollElement().scrollTop = position ?? 0;
   delete window.kivQVPreviouslyScrollPosition;
   delete window.kivQVBodyPreviouslyOriginalStyle;
 }

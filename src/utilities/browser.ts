@@ -1,26 +1,29 @@
-const agentHolds = (pattern: RegExp) => pattern.test(navigator.userAgent);
-const pageOffers = (name: string) => Boolean(Reflect.get(window, name));
+const userAgentMatches = (pattern: RegExp) => pattern.test(navigator.userAgent);
+const hasWindowProperty = (name: string) => Boolean(Reflect.get(window, name));
 
-/** True in the phone app. A browser may emulate it with `forceMobileApp`; `onlyReal` leaves that out. */
-export function isMobileApp(onlyReal = false): boolean {
+/**
+ * True in the phone app, and in a browser that simulates it with `forceMobileApp`, unless `excludesSimulation` is set.
+ */
+export function isMobileApp(excludesSimulation = false): boolean {
   const globals = window.KIV_globals;
-  return Boolean(globals?.fromMobileApp) && !(onlyReal && globals?.isFakeMobileApp);
+  return Boolean(globals?.fromMobileApp) && !(excludesSimulation && globals?.isFakeMobileApp);
 }
 
-export const isMobileNavigator = () => agentHolds(/Android|webOS|iPhone|iPad|iPod|BlackBerry|IEMobile|Opera Mini/i);
-export const isAndroidDevice = () => agentHolds(/Android/i);
-export const isIpad = () => agentHolds(/iPad/);
+export const isMobileNavigator = () =>
+  userAgentMatches(/Android|webOS|iPhone|iPad|iPod|BlackBerry|IEMobile|Opera Mini/i);
+export const isAndroidDevice = () => userAgentMatches(/Android/i);
+export const isIpad = () => userAgentMatches(/iPad/);
 
 export function isAppleDevice(): boolean {
-  // Tablets call themselves computers, so in the phone app the shell's word counts.
+  // Tablets call themselves computers, so the phone app's own data are used if available.
   const device = window.KIV_shell?.device;
-  return isMobileApp() && device ? device.platform === "iOS" : agentHolds(/iPad|iPhone|iPod/);
+  return isMobileApp() && device ? device.platform === "iOS" : userAgentMatches(/iPad|iPhone|iPod/);
 }
 
-export const isOpera = () => pageOffers("opera") || agentHolds(/ OPR\//);
-export const isFirefox = () => pageOffers("InstallTrigger");
+export const isOpera = () => hasWindowProperty("opera") || userAgentMatches(/ OPR\//);
+export const isFirefox = () => hasWindowProperty("InstallTrigger");
 export const isSafari = () => String(window.HTMLElement).includes("Constructor");
-export const isChrome = () => pageOffers("chrome") && !isOpera();
+export const isChrome = () => hasWindowProperty("chrome") && !isOpera();
 
 export function getInternetExplorerVersion(): number {
   const patterns: Record<string, RegExp> = {
@@ -36,7 +39,7 @@ export function isIE(): number | false {
   return version === -1 ? false : version;
 }
 
-export const isIOSDevice = () => agentHolds(/iPad|iPhone|iPod/) && !pageOffers("MSStream");
-export const isSafariBrowser = () => agentHolds(/Version\/[\d.]+.*Safari/);
+export const isIOSDevice = () => userAgentMatches(/iPad|iPhone|iPod/) && !hasWindowProperty("MSStream");
+export const isSafariBrowser = () => userAgentMatches(/Version\/[\d.]+.*Safari/);
 
 export const BrowserTests = { isIOSDevice, isSafariBrowser };

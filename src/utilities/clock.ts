@@ -1,42 +1,42 @@
-import { twoDigits } from "./numbers.ts";
+import { formatTwoDigits } from "./numbers.ts";
 
-const DAY = 86_400;
+const DAY_IN_S = 86_400;
 
 export function requireDuration(value: number): void {
   if (typeof value !== "number" || Number.isNaN(value)) throw new TypeError("The parameter has to be a number");
   if (value < 0) throw new RangeError("The parameter has to be >= 0");
 }
 
-/** Now in seconds, with the fraction. */
+/** The current time in seconds, with decimals. */
 export const getTimestamp = (): number => Date.now() / 1000;
 
 /** Today's midnight in UTC, in seconds. */
 export function getTodayTimestamp(): number {
   const now = Math.floor(getTimestamp());
-  return now - (now % DAY);
+  return now - (now % DAY_IN_S);
 }
 
-/** Reads "14:30" as well as "2:30 pm". */
-export function readClockTime(text: string): { hours: number; minutes: number } {
-  const half = ["pm", "am"].find((mark) => text.includes(mark));
-  const [written = Number.NaN, minutes = Number.NaN] = text
-    .replace(half ?? "", "")
+/** Parses "14:30" as well as "2:30 pm". */
+export function parseClockTime(text: string): { hours: number; minutes: number } {
+  const dayHalf = ["pm", "am"].find((mark) => text.includes(mark));
+  const [hours = Number.NaN, minutes = Number.NaN] = text
+    .replace(dayHalf ?? "", "")
     .split(":")
     .map(Number);
-  if (half === "pm" && written < 12) return { hours: written + 12, minutes };
-  if (half === "am" && written === 12) return { hours: 0, minutes };
-  return { hours: written, minutes };
+  if (dayHalf === "pm" && hours < 12) return { hours: hours + 12, minutes };
+  if (dayHalf === "am" && hours === 12) return { hours: 0, minutes };
+  return { hours, minutes };
 }
 
 export function formatTime(minutes: number): string {
   requireDuration(minutes);
-  return `${twoDigits(Math.floor(minutes / 60))}:${twoDigits(minutes % 60)}`;
+  return `${formatTwoDigits(Math.floor(minutes / 60))}:${formatTwoDigits(minutes % 60)}`;
 }
 
 export function convertTimeInMinutes(text: string): number {
   if (typeof text !== "string") throw new TypeError("The parameter has to be a String");
-  const [hours, minutes, more] = text.split(":");
-  if (hours === undefined || minutes === undefined || more !== undefined) {
+  const [hours, minutes, otherParts] = text.split(":");
+  if (hours === undefined || minutes === undefined || otherParts !== undefined) {
     throw new ReferenceError("The format of input time is incorrect. (Must be HH:MM");
   }
   return Number.parseInt(hours, 10) * 60 + Number.parseInt(minutes, 10);
@@ -50,23 +50,23 @@ export function formatTimeFromSeconds(seconds: number): string {
 
 export function unixTimeToHourMinute(seconds: number): string {
   const date = new Date(seconds * 1000);
-  return `${date.getHours()}:${twoDigits(date.getMinutes())}`;
+  return `${date.getHours()}:${formatTwoDigits(date.getMinutes())}`;
 }
 
 export function millisToMinutesAndSeconds(milliseconds: number): string {
   const minutes = Math.floor(milliseconds / 60_000);
   const seconds = Math.round((milliseconds % 60_000) / 1000);
-  return seconds === 60 ? `${minutes + 1}:00` : `${minutes}:${twoDigits(seconds)}`;
+  return seconds === 60 ? `${minutes + 1}:00` : `${minutes}:${formatTwoDigits(seconds)}`;
 }
 
-interface Start {
+interface AppointmentStart {
   start_date?: unknown;
   startTime?: unknown;
 }
 
-/** Appointments may say "14:00" where free times say "02:00pm". */
-export function isSameStart(one: Start, other: Start): boolean {
-  const [first, second] = [one, other].map(({ startTime }) => readClockTime(String(startTime)));
-  const isSameDay = String(one.start_date) === String(other.start_date);
-  return isSameDay && first?.hours === second?.hours && first?.minutes === second?.minutes;
+/** Compares parsed times, because an appointment may have "14:00" and a slot "02:00pm". */
+export function isSameStartTime(first: AppointmentStart, second: AppointmentStart): boolean {
+  const [firstTime, secondTime] = [first, second].map(({ startTime }) => parseClockTime(String(startTime)));
+  const isSameDay = String(first.start_date) === String(second.start_date);
+  return isSameDay && firstTime?.hours === secondTime?.hours && firstTime?.minutes === secondTime?.minutes;
 }

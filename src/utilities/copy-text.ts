@@ -1,6 +1,6 @@
 /**
- * Answers whether the browser has taken the text. Where it does not, such as in frames of other pages, the text is shown
- * under its label, to be copied by hand.
+ * Copies a text to the clipboard and returns whether that was possible. If not, for example in a frame, shows the text
+ * so that the user can copy it.
  */
 export async function copyText(text: string, label: string): Promise<boolean> {
   try {

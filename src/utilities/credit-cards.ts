@@ -1,4 +1,4 @@
-const LOGOS: Record<string, string | undefined> = {
+const ICONS_BY_BRAND: Record<string, string | undefined> = {
   visa: "visa",
   master: "mastercard",
   mastercard: "mastercard",
@@ -8,8 +8,8 @@ const LOGOS: Record<string, string | undefined> = {
   discover: "discover",
 };
 
-/** The icon class of a card brand, or of a plain card when the brand is not known. */
+/** Returns the CSS class of a card brand's icon, or of a general card icon for unknown brands. */
 export function getCreditCardIconClass(brand: unknown): string {
-  const logo = LOGOS[String(brand)];
-  return logo ? `qv-icon-cc-${logo}` : "qv-icon-credit-card-front";
+  const icon = ICONS_BY_BRAND[String(brand)];
+  return icon ? `qv-icon-cc-${icon}` : "qv-icon-credit-card-front";
 }

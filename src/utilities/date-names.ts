@@ -1,6 +1,6 @@
-import { phraseKeys } from "../phrases/translator.ts";
+import { declareTranslationKeys } from "../translations/translator.ts";
 
-export const MONTHS = phraseKeys([
+export const MONTHS = declareTranslationKeys([
   "January",
   "February",
   "March",
@@ -14,7 +14,7 @@ export const MONTHS = phraseKeys([
   "November",
   "December",
 ]);
-export const SHORT_MONTHS = phraseKeys([
+export const SHORT_MONTHS = declareTranslationKeys([
   "January Abbreviated",
   "February Abbreviated",
   "March Abbreviated",
@@ -29,9 +29,17 @@ export const SHORT_MONTHS = phraseKeys([
   "December Abbreviated",
 ]);
 
-/** From Sunday on, as dates count them. */
-export const WEEK_DAYS = phraseKeys(["Sunday", "Monday", "Tuesday", "Wednesday", "Thursday", "Friday", "Saturday"]);
-export const SHORT_WEEK_DAYS = phraseKeys([
+/** From Sunday on, like `Date.getDay()`. */
+export const WEEK_DAYS = declareTranslationKeys([
+  "Sunday",
+  "Monday",
+  "Tuesday",
+  "Wednesday",
+  "Thursday",
+  "Friday",
+  "Saturday",
+]);
+export const SHORT_WEEK_DAYS = declareTranslationKeys([
   "Sunday Abbr",
   "Monday Abbr",
   "Tuesday Abbr",
@@ -41,8 +49,8 @@ export const SHORT_WEEK_DAYS = phraseKeys([
   "Saturday Abbr",
 ]);
 
-/** The one or two letters over a calendar's columns, which begin with Monday. */
-export const CALENDAR_WEEK_DAYS = phraseKeys([
+/** The abbreviations above a calendar's columns, from Monday on. */
+export const CALENDAR_WEEK_DAYS = declareTranslationKeys([
   "KIV Calendar Abbreviation Monday",
   "KIV Calendar Abbreviation Tuesday",
   "KIV Calendar Abbreviation Wednesday",

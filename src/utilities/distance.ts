@@ -1,7 +1,7 @@
-import { round, written } from "./numbers.ts";
+import { formatDecimal, round } from "./numbers.ts";
 
 const EARTH_RADIUS_KM = 6371;
-const radians = (degrees: number) => (degrees * Math.PI) / 180;
+const toRadians = (degrees: number) => (degrees * Math.PI) / 180;
 
 export interface Position {
   latitude: number;
@@ -14,9 +14,9 @@ export function getDistanceFromLatLonInKm(
   latitude2: number,
   longitude2: number,
 ): number {
-  const acrossLatitudes = Math.sin(radians(latitude2 - latitude1) / 2) ** 2;
-  const acrossLongitudes = Math.sin(radians(longitude2 - longitude1) / 2) ** 2;
-  const a = acrossLatitudes + Math.cos(radians(latitude1)) * Math.cos(radians(latitude2)) * acrossLongitudes;
+  const acrossLatitudes = Math.sin(toRadians(latitude2 - latitude1) / 2) ** 2;
+  const acrossLongitudes = Math.sin(toRadians(longitude2 - longitude1) / 2) ** 2;
+  const a = acrossLatitudes + Math.cos(toRadians(latitude1)) * Math.cos(toRadians(latitude2)) * acrossLongitudes;
   return EARTH_RADIUS_KM * 2 * Math.atan2(Math.sqrt(a), Math.sqrt(1 - a));
 }
 
@@ -26,5 +26,5 @@ export const myPositionIn = (position: Position, centre: Position, radius: numbe
 export function formatDistanceToPrint(kilometres?: number | string | null): string | undefined {
   if (!kilometres) return undefined;
   const distance = Number(kilometres);
-  return distance < 1 ? `${round(1000 * distance, 0)} m ` : `${written(round(distance, 1))} km `;
+  return distance < 1 ? `${round(1000 * distance, 0)} m ` : `${formatDecimal(round(distance, 1))} km `;
 }

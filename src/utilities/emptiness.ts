@@ -1,17 +1,17 @@
 const EMPTY_VALUES: unknown[] = ["", "null", null, undefined, "undefined"];
 
-/** Inherited members count too: a chosen file or a page element holds all of its members on its prototype. */
+/** Includes inherited members, because files and page elements have all their members on the prototype. */
 function hasMembers(value: object): boolean {
   for (const _ in value) return true;
   return false;
 }
 
-/** Empty texts, their spelled-out forms and records or lists without members; 0, "0" and false are values. */
+/** True for empty texts, "null", "undefined", and objects or lists without members. False for 0, "0" and false. */
 export function realEmpty<Value>(value: Value): value is Extract<Value, "" | null | undefined> {
   return EMPTY_VALUES.includes(value) || (typeof value === "object" && value !== null && !hasMembers(value));
 }
 
-/** As `realEmpty`, and 0, "0" and false are empty too: the platform's flags arrive as any of them. */
+/** Like `realEmpty`, but also true for 0, "0" and false, because the platform sends flags in all these forms. */
 export function empty<Value>(value: Value): value is Extract<Value, "" | 0 | false | null | undefined> {
   const candidate: unknown = value;
   return candidate === 0 || candidate === "0" || candidate === false || realEmpty(candidate);

@@ -1,19 +1,19 @@
 import { empty } from "./emptiness.ts";
 
-/** Compares records by a member; a name that begins with "-" puts the highest first. */
+/** Returns a function that compares objects by a property. With "-" before the name the highest value comes first. */
 export function orderArrayByProperty<Name extends string>(
   property: Name | `-${Name}`,
-): (one: { [Key in Name]?: unknown }, other: { [Key in Name]?: unknown }) => number {
-  const descending = property.startsWith("-");
-  const name = (descending ? property.slice(1) : property) as Name;
-  return (one, other) => {
-    const [first, second] = [one[name], other[name]] as [number, number];
+): (first: { [Key in Name]?: unknown }, second: { [Key in Name]?: unknown }) => number {
+  const isDescending = property.startsWith("-");
+  const name = (isDescending ? property.slice(1) : property) as Name;
+  return (firstItem, secondItem) => {
+    const [first, second] = [firstItem[name], secondItem[name]] as [number, number];
     const order = first < second ? -1 : first > second ? 1 : 0;
-    return descending && order ? -order : order;
+    return isDescending && order ? -order : order;
   };
 }
 
-/** The smallest set value, or -1: prices of 0 stand for "not known". */
+/** Returns the smallest value, or -1 if there is none. Ignores 0, which means an unknown price. */
 export function getMinPropertyValueInObjArray(_KIV: unknown, list: readonly object[], property: string): number {
   const values = list
     .map((record): unknown => Reflect.get(record, property))

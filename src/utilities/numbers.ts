@@ -1,28 +1,31 @@
-/** For clocks and dates. */
-export const twoDigits = (value: number): string => String(value).padStart(2, "0");
+/** Formats a number with two digits, for times and dates. */
+export const formatTwoDigits = (value: number): string => String(value).padStart(2, "0");
 
-/** With the decimal sign of the page's language: to be read, and never to be sent. */
-export const written = (value: number | string): string =>
+/** Uses the decimal separator of the page's language. Only for texts on the page, never for requests. */
+export const formatDecimal = (value: number | string): string =>
   String(value).replace(".", () => (0.5).toLocaleString(document.documentElement.lang || "en").charAt(1));
 
-/** The whole number at the start of a value, 1 for a flag that says "true"; NaN for a missing one, which equals no code. */
-export const wholeNumber = (value: unknown): number =>
+/**
+ * Returns the whole number at the start of a value, and 1 for "true". Returns NaN if there is none, so that a
+ * comparison with any code is false.
+ */
+export const toWholeNumber = (value: unknown): number =>
   Number.parseInt(String(value).replace("true", "1").replace("false", "0"), 10);
 
-export const wholeOrZero = (value: unknown): number => wholeNumber(value) || 0;
+export const toWholeNumberOrZero = (value: unknown): number => toWholeNumber(value) || 0;
 
 export function convertMeasureOrder(value: number, from: number, to: number): number {
   const values = [value, from, to];
   if (values.includes(undefined as never)) throw new Error("The parameter has to be 3");
-  if (values.some((each) => typeof each !== "number" || Number.isNaN(each))) {
+  if (values.some((number) => typeof number !== "number" || Number.isNaN(number))) {
     throw new TypeError("All parameter has to be number");
   }
   return (value * to) / from;
 }
 
-/** The platform's rounding: halves go away from zero, or as the named mode says. */
+/** Rounds like the platform: halves are rounded away from zero, unless `mode` says otherwise. */
 export function round(value: number, precision: number, mode?: string | null): number {
-  if ([value, precision].some((each) => typeof each !== "number" || Number.isNaN(each))) {
+  if ([value, precision].some((number) => typeof number !== "number" || Number.isNaN(number))) {
     throw new TypeError("The parameter has to be a number");
   }
   if (mode && typeof mode !== "string") throw new TypeError("The parameter has to be a string");

@@ -1,5 +1,5 @@
-/** A link that is clicked so opens in another tab or window, which the browser does by itself. */
-export const isForNewWindow = ({ ctrlKey, metaKey, shiftKey }: Pick<MouseEvent, "ctrlKey" | "metaKey" | "shiftKey">) =>
+/** Whether a click on a link opens another tab or window. The browser does that itself. */
+export const opensNewWindow = ({ ctrlKey, metaKey, shiftKey }: Pick<MouseEvent, "ctrlKey" | "metaKey" | "shiftKey">) =>
   ctrlKey || metaKey || shiftKey;
 
 export function insertAfterNode(node: Node, reference: Node): void {
@@ -10,23 +10,26 @@ export function insertBeforeNode(node: Node, reference: Node): void {
   reference.parentNode?.insertBefore(node, reference);
 }
 
-/** Tells scripts of the hosting page that something is shown; they listen to "onShow" on the body. */
+/** Fires an "onShow" event on the body for scripts of the page around the app. */
 export function triggerExternalEvent(event: Record<string, unknown>): boolean {
   event.type = "onShow";
   return document.body.dispatchEvent(new CustomEvent("onShow", { detail: event, bubbles: true }));
 }
 
-/** Settles with whether the file has arrived. `onLoad` may name a global callback that the file itself calls. */
+/**
+ * Loads a script or style sheet and resolves to whether that was successful. `onLoad` can be the name of a global
+ * function that the script calls.
+ */
 export function loadjscssfile(
-  address: string,
+  url: string,
   onLoad?: (() => void) | string | null,
   onError?: (() => void) | null,
 ): Promise<boolean> {
-  const isScript = address.includes("js");
-  const callback = typeof onLoad === "string" && address.includes("google") ? `&callback=${onLoad}` : "";
+  const isScript = url.includes("js");
+  const callback = typeof onLoad === "string" && url.includes("google") ? `&callback=${onLoad}` : "";
   const element = isScript
-    ? Object.assign(document.createElement("script"), { type: "text/javascript", src: address + callback })
-    : Object.assign(document.createElement("link"), { rel: "stylesheet", type: "text/css", href: address });
+    ? Object.assign(document.createElement("script"), { type: "text/javascript", src: url + callback })
+    : Object.assign(document.createElement("link"), { rel: "stylesheet", type: "text/css", href: url });
   return new Promise((resolve) => {
     element.onload = () => {
       resolve(true);

@@ -1,12 +1,12 @@
 import { expect, it } from "vitest";
-import { searchedTexts, writtenName, writtenPhone } from "./person-data.ts";
+import { getPatientSearchTexts, normalizeName, normalizePhone } from "./person-data.ts";
 
 it.each([
   ["320 555 7788", "+39", "+393205557788"],
   ["+39 (320) 555-7788", "+39", "+393205557788"],
   ["0039 320 5557788", "+39", "+393205557788"],
   ["39 320 5557788", "+39", "+393205557788"],
-  // A mobile number of its own.
+  // A mobile number that begins like the country code.
   ["393 123 4567", "+39", "+393931234567"],
   ["045 555 1001", "+39", "+390455551001"],
   ["0170 1234567", "+49", "+491701234567"],
@@ -15,12 +15,12 @@ it.each([
   ["55 11 99123 4567", "+55", "+5511991234567"],
   ["320 555 7788", undefined, "3205557788"],
   ["", "+39", ""],
-])("a telephone number typed as '%s' in a country with %s is %s", (typed, prefix, expected) => {
-  expect(writtenPhone(typed, prefix)).toBe(expected);
+])("normalizes the phone number '%s' in a country with %s as %s", (typedNumber, prefix, expected) => {
+  expect(normalizePhone(typedNumber, prefix)).toBe(expected);
 });
 
-it.each(["D’Amico", "D`Amico ", " D'Amico"])("%s is one name", (typed) => {
-  expect(writtenName(typed)).toBe("D'Amico");
+it.each(["D’Amico", "D`Amico ", " D'Amico"])("normalizes the apostrophe in %s", (typedName) => {
+  expect(normalizeName(typedName)).toBe("D'Amico");
 });
 
 it.each([
@@ -33,6 +33,6 @@ it.each([
   ["Sartori 14/02/1983", ["Sartori 14/02/1983"]],
   ["14 02 1983", ["14 02 1983"]],
   ["+39 32", ["+39 32"]],
-])("a patient is looked for by '%s' as %o", (typed, texts) => {
-  expect(searchedTexts(typed, "+39")).toEqual(texts);
+])("searches patients for '%s' with the texts %o", (searchText, expectedTexts) => {
+  expect(getPatientSearchTexts(searchText, "+39")).toEqual(expectedTexts);
 });

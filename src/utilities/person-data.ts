@@ -1,58 +1,62 @@
-import { hasCountryCode, readPhoneNumber } from "./phone-number.ts";
-import { plainCode } from "./text.ts";
+import { hasCountryCode, parsePhoneNumber } from "./phone-number.ts";
+import { normalizeCode } from "./text.ts";
 
 /**
- * The form in which a person's data go to the clinic, from wherever they are typed: written in two ways, they would make
- * two records of one person.
+ * Normalizes a person's data before they are sent to the clinic. Otherwise different spellings would create two records
+ * of the same person.
  */
 
-/** Phones type curly apostrophes, and what is copied brings others. */
-export const writtenName = (typed: string): string =>
+/** Replaces the curly apostrophes of phones and copied texts, and removes superfluous spaces. */
+export const normalizeName = (typed: string): string =>
   typed
     .replace(/[\u2018\u2019\u02bc\u00b4\u2032`]/g, "'")
     .replace(/\s+/g, " ")
     .trim();
 
-/** No number within a country is as long as this and begins with its code; in Brazil an area is called like the country. */
-const lengthWithCode = (code: string) => (code === "55" ? 12 : 11);
+/**
+ * Returns the length from which a number that begins with its country code contains that code. Shorter ones may begin
+ * with the same digits by chance, such as an area code in Brazil.
+ */
+const getMinLengthWithCode = (code: string) => (code === "55" ? 12 : 11);
 
-/** With its country's code: `prefix`, the clinic's, where none is typed. */
-export function writtenPhone(typed: string, prefix: string | undefined): string {
-  const number = (readPhoneNumber(typed) ?? typed).replace(/^00/, "+");
-  if (!number || !prefix || hasCountryCode(number) || /\D/.test(number)) return number;
-  const code = prefix.replace(/\D/g, "");
-  if (number.startsWith(code) && number.length >= lengthWithCode(code)) return `+${number}`;
-  // Dialled within the country only. Italian numbers keep their zero everywhere.
-  return `+${code}${code === "39" ? number : number.replace(/^0/, "")}`;
+/** Adds the country code. `prefix` is that of the clinic, for numbers without one. */
+export function normalizePhone(typed: string, prefix: string | undefined): string {
+  const phoneNumber = (parsePhoneNumber(typed) ?? typed).replace(/^00/, "+");
+  if (!phoneNumber || !prefix || hasCountryCode(phoneNumber) || /\D/.test(phoneNumber)) return phoneNumber;
+  const countryCode = prefix.replace(/\D/g, "");
+  if (phoneNumber.startsWith(countryCode) && phoneNumber.length >= getMinLengthWithCode(countryCode))
+    return `+${phoneNumber}`;
+  // Removes the leading zero, which is only used inside the country. Italian numbers keep it.
+  return `+${countryCode}${countryCode === "39" ? phoneNumber : phoneNumber.replace(/^0/, "")}`;
 }
 
-const NAMES = ["fname", "social_name", "lname", "lname_2"];
-const NUMBERS = ["phone", "hometel", "otherphone"];
+const NAME_FIELDS = ["fname", "social_name", "lname", "lname_2"];
+const PHONE_FIELDS = ["phone", "hometel", "otherphone"];
 
-/** An answer by the name of its field; `prefix` is the clinic's. */
-export function writtenAnswer(name: string, typed: string, prefix: string | undefined): string {
-  if (NUMBERS.includes(name)) return writtenPhone(typed, prefix);
-  if (NAMES.includes(name)) return writtenName(typed);
-  return name === "idnumber" ? plainCode(typed) : typed.trim();
+/** Normalizes a value by the name of its field. `prefix` is the clinic's phone prefix. */
+export function normalizeFieldValue(name: string, typed: string, prefix: string | undefined): string {
+  if (PHONE_FIELDS.includes(name)) return normalizePhone(typed, prefix);
+  if (NAME_FIELDS.includes(name)) return normalizeName(typed);
+  return name === "idnumber" ? normalizeCode(typed) : typed.trim();
 }
 
-const DATE = /^\d{1,2}([ -])\d{1,2}\1(\d{4}|\d{2})$/;
-const LEAST_DIGITS = 6;
+const DATE_PATTERN = /^\d{1,2}([ -])\d{1,2}\1(\d{4}|\d{2})$/;
+const MIN_PHONE_DIGITS = 6;
 
-/** A part of each way to write it: with or without the country's code, with "+" or "00". */
-function searchedPhone(typed: string, prefix: string | undefined): string {
-  if (DATE.test(typed) || typed.replace(/\D/g, "").length < LEAST_DIGITS) return typed;
-  const number = writtenPhone(typed, prefix);
-  return (prefix && number.startsWith(prefix) ? number.slice(prefix.length) : number).replace(/^\+/, "");
+/** Returns the part of a phone number that is the same in all spellings: without country code, "+" and "00". */
+function getPhoneSearchText(typed: string, prefix: string | undefined): string {
+  if (DATE_PATTERN.test(typed) || typed.replace(/\D/g, "").length < MIN_PHONE_DIGITS) return typed;
+  const phoneNumber = normalizePhone(typed, prefix);
+  return (prefix && phoneNumber.startsWith(prefix) ? phoneNumber.slice(prefix.length) : phoneNumber).replace(/^\+/, "");
 }
 
 /**
- * What to look for in the clinic's list of patients, where "D'Amico 320 555 7788" is typed. The others are for records
- * that were written before there was one form, or in the clinic's own system.
+ * Returns the texts to search for in the clinic's list of patients, for example for "D'Amico 320 555 7788". The first
+ * is the normalized form. The others find older records and those of the clinic's own system.
  */
-export function searchedTexts(typed: string, prefix: string | undefined): [string, ...string[]] {
-  const name = writtenName(typed);
-  const text = name.replace(/\+?\(?\d[\d ()-]+\d/g, (number) => searchedPhone(number, prefix));
-  const others = new Set([text.replaceAll("'", "\u2019"), name]);
-  return [text, ...[...others].filter((other) => other !== text)];
+export function getPatientSearchTexts(typed: string, prefix: string | undefined): [string, ...string[]] {
+  const name = normalizeName(typed);
+  const text = name.replace(/\+?\(?\d[\d ()-]+\d/g, (number) => getPhoneSearchText(number, prefix));
+  const alternativeTexts = new Set([text.replaceAll("'", "\u2019"), name]);
+  return [text, ...[...alternativeTexts].filter((other) => other !== text)];
 }

@@ -1,16 +1,16 @@
 export interface PollerOptions<Answer> {
   pollingFunction: (this: unknown) => Promise<Answer> | Answer;
-  /** True accepts the answer and ends the polling. */
+  /** Returns true to accept the response and stop. */
   stopFunction: (answer: Answer) => boolean;
   /** Milliseconds between two checks. */
   timeout?: number;
   maxExecutionTime?: number;
-  /** Ends the checks when the person moves on to another page. */
+  /** Stops when the user opens another page. */
   stopOnWindowsChange?: boolean;
 }
 
 export interface Poller<Answer> {
-  /** Rejects with `{ type: "maxExecutionTime" }` when no answer was accepted in time. */
+  /** Rejects with `{ type: "maxExecutionTime" }` if no response was accepted in time. */
   run(context?: unknown): Promise<Answer>;
   halt(): void;
 }
@@ -19,21 +19,23 @@ const requireFunction = (value: unknown, name: string) => {
   if (typeof value !== "function") throw new TypeError(`The "${name}" parameter has to be a function.`);
 };
 
-/** Waits for work of the platform: asks again and again until an answer is accepted or the time is up. */
+/**
+ * Waits for a slow operation of the platform: checks again and again until a response is accepted or the time is over.
+ */
 export function Pollinger<Answer>(options: PollerOptions<Answer>): Poller<Answer> {
   const { pollingFunction, stopFunction, stopOnWindowsChange = false } = options;
   requireFunction(pollingFunction, "pollingFunction");
   requireFunction(stopFunction, "stopFunction");
   let interval: ReturnType<typeof setInterval> | undefined;
   const halt = () => clearInterval(interval);
-  let accept: (answer: Answer) => void = () => {};
-  let refuse: (failure: unknown) => void = () => {};
-  const outcome = new Promise<Answer>((resolve, reject) => {
-    accept = resolve;
-    refuse = reject;
+  let resolveResult: (answer: Answer) => void = () => {};
+  let rejectResult: (failure: unknown) => void = () => {};
+  const result = new Promise<Answer>((resolve, reject) => {
+    resolveResult = resolve;
+    rejectResult = reject;
   });
 
-  // The page that starts a poller may still be writing its own route.
+  // Waits a moment, because the page that starts the poller may still be changing its own route.
   if (stopOnWindowsChange) setTimeout(() => window.addEventListener("hashchange", halt));
 
   return {
@@ -43,18 +45,18 @@ export function Pollinger<Answer>(options: PollerOptions<Answer>): Poller<Answer
           const answer = await pollingFunction.call(context);
           if (!stopFunction(answer)) return;
           halt();
-          accept(answer);
+          resolveResult(answer);
         } catch (failure) {
-          refuse(failure);
+          rejectResult(failure);
         }
       };
       interval = setInterval(check, options.timeout || 5000);
       setTimeout(() => {
         halt();
         window.removeEventListener("hashchange", halt);
-        refuse({ type: "maxExecutionTime" });
+        rejectResult({ type: "maxExecutionTime" });
       }, options.maxExecutionTime || 120_000);
-      return outcome;
+      return result;
     },
     halt,
   };

@@ -1,5 +1,5 @@
-/** A malformed percent sequence in an address must not stop the app: such a text stays as it was written. */
-function decoded(text: string): string {
+/** Returns the text unchanged if it cannot be decoded, so that a damaged URL does not stop the app. */
+function decodeIfPossible(text: string): string {
   try {
     return decodeURIComponent(text);
   } catch {
@@ -7,7 +7,7 @@ function decoded(text: string): string {
   }
 }
 
-export const decodeFormValue = (text: string): string => decoded(text.replace(/\+/g, " "));
+export const decodeFormValue = (text: string): string => decodeIfPossible(text.replace(/\+/g, " "));
 
 export function parseQueryString(query: string): Record<string, string>;
 export function parseQueryString(query: string, keepKeysWithoutValue: boolean): Record<string, string | undefined>;
@@ -33,25 +33,27 @@ export function objectToQueryString(record: Record<string, unknown>): string {
     .join("&");
 }
 
-function formPairs(name: string, value: unknown): [string, string][] {
+function getFormPairs(name: string, value: unknown): [string, string][] {
   if (value === null || value === undefined) return [[name, ""]];
   if (typeof value !== "object") return [[name, String(value)]];
   if (Array.isArray(value)) {
-    // Numbered when nested, or the platform would take every member of a record for a list item of its own.
+    // Adds the position for nested objects. Otherwise the platform would read each member as a separate item.
     return value.flatMap((item: unknown, position) =>
-      formPairs(`${name}[${typeof item === "object" && item !== null ? position : ""}]`, item),
+      getFormPairs(`${name}[${typeof item === "object" && item !== null ? position : ""}]`, item),
     );
   }
-  return Object.entries(value).flatMap(([key, member]) => formPairs(`${name}[${key}]`, member));
+  return Object.entries(value).flatMap(([key, member]) => getFormPairs(`${name}[${key}]`, member));
 }
 
-/** Request data as the platform reads it: nested members in brackets, blanks as "+", nothing as an empty value. */
+/**
+ * Encodes data in the platform's form: nested members in brackets, spaces as "+", and missing values as empty texts.
+ */
 export function encodeFormData(data: Record<string, unknown>): string {
-  const pairs = Object.entries(data).flatMap(([name, value]) => formPairs(name, value));
+  const pairs = Object.entries(data).flatMap(([name, value]) => getFormPairs(name, value));
   return new URLSearchParams(pairs).toString();
 }
 
-/** Makes a query text safe inside a hash route, which the browser decodes once by itself. */
+/** Encodes a query as part of a hash route, which the browser decodes once. */
 export function encodeQuery(text: string): string {
   if (typeof text !== "string") throw new TypeError("The parameter has to be a string");
   return encodeURIComponent(text.replaceAll("%", "{PERCENT}").replaceAll("'", "{SINGLE_QUOTE}"));
@@ -59,18 +61,18 @@ export function encodeQuery(text: string): string {
 
 export function decodeQuery(text: string): string {
   if (typeof text !== "string") throw new TypeError("The parameter has to be a String");
-  return decoded(text).replaceAll("{PERCENT}", "%").replaceAll("{SINGLE_QUOTE}", "'");
+  return decodeIfPossible(text).replaceAll("{PERCENT}", "%").replaceAll("{SINGLE_QUOTE}", "'");
 }
 
 /**
- * Writes the patient into the search that a route carries, where other pages and a reload find the choice again. The
- * rest of the search stays as it is written, lists included.
+ * Returns the route with this patient in its query, so that other pages and a reload keep the choice. The rest of the
+ * query is unchanged.
  */
-export const routeForUser = (route: string, userid: string | number | null): string =>
-  routeWith(route, "userid", userid || null);
+export const getRouteWithPatient = (route: string, userid: string | number | null): string =>
+  getRouteWithCriterion(route, "userid", userid || null);
 
-/** The route with another value of one of its criteria; null takes it out. */
-export function routeWith(route: string, name: string, value: string | number | null): string {
+/** Returns the route with another value for one criterion in its query. Null removes the criterion. */
+export function getRouteWithCriterion(route: string, name: string, value: string | number | null): string {
   return route.replace(/(\/query\/)([^/]*)/, (_, start: string, segment: string) => {
     const criteria = decodeQuery(segment)
       .split("&")

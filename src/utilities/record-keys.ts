@@ -1,4 +1,4 @@
-/** A new record with those of the keys that the record has. */
+/** Returns a new object with only these keys. */
 export function pickKeys<Fields extends object, Key extends keyof Fields>(
   record: Fields | null | undefined,
   keys: readonly Key[],
@@ -8,13 +8,13 @@ export function pickKeys<Fields extends object, Key extends keyof Fields>(
   return picked;
 }
 
-/** A new record without those keys. */
+/** Returns a new object without these keys. */
 export const omitKeys = <Fields extends object, Key extends keyof Fields>(
   record: Fields,
   keys: readonly Key[],
 ): Omit<Fields, Key> =>
   Object.fromEntries(Object.entries(record).filter(([key]) => !keys.includes(key as Key))) as Omit<Fields, Key>;
 
-/** A new record without what is undefined or null. */
-export const givenFields = (record: object): Record<string, unknown> =>
+/** Returns a new object without undefined and null values. */
+export const omitMissingFields = (record: object): Record<string, unknown> =>
   Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined && value !== null));

@@ -1,14 +1,14 @@
-import { groupedTitle } from "./comparable.ts";
+import { addGroupToTitle } from "./search-text.ts";
 
 interface Service {
   typologyTitle?: unknown;
   activityTitle?: unknown;
-  /** The name by which the patient has found it. */
+  /** The name that patients see in the search. */
   activity_web_title?: unknown;
 }
 
-/** A service where it stands alone. Several specialties have a "First visit", which only theirs tells apart. */
-export function serviceName({ typologyTitle, activityTitle, activity_web_title }: Service): string {
-  const [group, title] = [String(typologyTitle || ""), String(activity_web_title || activityTitle || "")];
-  return group && title ? groupedTitle(group, title) : title || group;
+/** Returns a service's name with its specialty, because several specialties have a "First visit". */
+export function getServiceName({ typologyTitle, activityTitle, activity_web_title }: Service): string {
+  const [specialty, title] = [String(typologyTitle || ""), String(activity_web_title || activityTitle || "")];
+  return specialty && title ? addGroupToTitle(specialty, title) : title || specialty;
 }

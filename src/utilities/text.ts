@@ -2,10 +2,10 @@ import { escape as escapeText } from "underscore";
 
 const CHARACTERS = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789";
 
-/** For local names only: these texts can be guessed. */
+/** Creates a random id for local names. It is not safe for secrets. */
 export function makeRandomID(length = 4): string {
-  const draw = () => CHARACTERS.charAt(Math.floor(Math.random() * CHARACTERS.length));
-  return Array.from({ length: length || 4 }, draw).join("");
+  const getRandomCharacter = () => CHARACTERS.charAt(Math.floor(Math.random() * CHARACTERS.length));
+  return Array.from({ length: length || 4 }, getRandomCharacter).join("");
 }
 
 export function upperCaseFirstLetterEveryWord(value: unknown): string {
@@ -19,18 +19,18 @@ export function addSlashes(text: string): string {
   return text === "undefined" ? "" : text;
 }
 
-/** Codes and identity numbers are printed in capitals, and in groups. */
-export const plainCode = (text: unknown): string =>
+/** Removes spaces and converts to capitals, because users type identity numbers and codes in different ways. */
+export const normalizeCode = (text: unknown): string =>
   String(text ?? "")
     .replace(/\s+/g, "")
     .toUpperCase();
 
-/** For text that a pattern is to find as it stands. */
-export const escapePattern = (text: string): string => text.replace(/[.*+?^${}()|[\]\\]/g, "\\$&");
+/** Escapes a text for use in a regular expression. */
+export const escapeRegExp = (text: string): string => text.replace(/[.*+?^${}()|[\]\\]/g, "\\$&");
 
-/** For text from outside that is put into markup, such as an alert's message. */
+/** Escapes text from outside before it is inserted into markup, such as an alert's message. */
 export const escapeMarkup = (text: unknown): string => escapeText(String(text ?? ""));
 
-/** What a person reads of a message, which the platform writes as markup. */
-export const textOfMarkup = (msg: string): string =>
+/** Returns the plain text of a message that contains markup. */
+export const getMarkupText = (msg: string): string =>
   new DOMParser().parseFromString(msg.replace(/<br/gi, " <br"), "text/html").body.textContent ?? "";

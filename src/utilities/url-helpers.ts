@@ -1,16 +1,16 @@
+import { parseUrl } from "./parse-url.ts";
 import { parseQueryString } from "./query.ts";
-import { parseAddress } from "./web-address.ts";
 
-/** Given to the build as environment variables, since they differ by deployment. */
-const settings: Record<string, string | undefined> = import.meta.env;
+/** Environment variables of the build, because they differ by deployment. */
+const environmentVariables: Record<string, string | undefined> = import.meta.env;
 
-const pageIsOn = (host: string | undefined) => Boolean(host) && location.host.includes(String(host));
+const isPageOnHost = (host: string | undefined) => Boolean(host) && location.host.includes(String(host));
 
 const getPageOrigin = (): string => location.origin;
 
-/** Sets the parameters that have a value. An address that cannot be read is given back as it came. */
+/** Adds the parameters that have a value. Returns an invalid URL unchanged. */
 function addUrlParameters(address: string, parameters: Record<string, unknown> = {}): string {
-  const url = parseAddress(address);
+  const url = parseUrl(address);
   if (!url) return address;
   for (const [name, value] of Object.entries(parameters)) {
     if (value !== null && value !== undefined && value !== "") url.searchParams.set(name, String(value));
@@ -23,7 +23,7 @@ export const UrlHelpers = {
   getImageBaseUrl: (inApp = false): string => `${inApp ? "" : `${getPageOrigin()}/kiv/`}assets/img`,
   addUrlParameters,
   parseQueryString,
-  isDotNetHost: (): boolean => pageIsOn(".net"),
-  isMakerWebAppHost: (): boolean => pageIsOn(settings.VITE_WEB_APP_HOST),
-  isMakerBackOfficeHost: (): boolean => pageIsOn(settings.VITE_BACK_OFFICE_HOST),
+  isDotNetHost: (): boolean => isPageOnHost(".net"),
+  isMakerWebAppHost: (): boolean => isPageOnHost(environmentVariables.VITE_WEB_APP_HOST),
+  isMakerBackOfficeHost: (): boolean => isPageOnHost(environmentVariables.VITE_BACK_OFFICE_HOST),
 };

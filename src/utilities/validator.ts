@@ -1,21 +1,24 @@
-const LOCAL = "[a-z0-9\\-~!$%^&*_=+}{'?]+";
-/** New endings such as "health" come every year. */
-const TOP_LEVEL = "[a-z]{2,63}";
-const DOMAIN = `[a-z0-9_][a-z0-9_-]*(?:\\.[a-z0-9_-]+)*\\.${TOP_LEVEL}`;
-const NUMERIC_ADDRESS = "\\d{1,3}(?:\\.\\d{1,3}){3}";
-const EMAIL = new RegExp(`^${LOCAL}(?:\\.${LOCAL})*@(?:${DOMAIN}|${NUMERIC_ADDRESS})(?::\\d{1,5})?$`, "i");
-const PHONE_NUMBER = /^\+?[0-9]{5,}$/;
+const EMAIL_LOCAL_PART_PATTERN = "[a-z0-9\\-~!$%^&*_=+}{'?]+";
+/** Accepts all endings, because new ones such as "health" are added every year. */
+const TOP_LEVEL_DOMAIN_PATTERN = "[a-z]{2,63}";
+const DOMAIN_PATTERN = `[a-z0-9_][a-z0-9_-]*(?:\\.[a-z0-9_-]+)*\\.${TOP_LEVEL_DOMAIN_PATTERN}`;
+const IP_ADDRESS_PATTERN = "\\d{1,3}(?:\\.\\d{1,3}){3}";
+const EMAIL = new RegExp(
+  `^${EMAIL_LOCAL_PART_PATTERN}(?:\\.${EMAIL_LOCAL_PART_PATTERN})*@(?:${DOMAIN_PATTERN}|${IP_ADDRESS_PATTERN})(?::\\d{1,5})?$`,
+  "i",
+);
+const PHONE_NUMBER_PATTERN = /^\+?[0-9]{5,}$/;
 
-const NUMBER_WITHOUT_COUNTRY = /^(?!00)\d[\d\s()./-]{6,}$/;
+const NUMBER_WITHOUT_COUNTRY_CODE_PATTERN = /^(?!00)\d[\d\s()./-]{6,}$/;
 
-function matches(text: string, pattern: RegExp): boolean {
+function matchesPattern(text: string, pattern: RegExp): boolean {
   if (typeof text !== "string") throw new TypeError("The parameter has to be string");
   return pattern.test(text);
 }
 
 export const validator = {
-  isPhoneNumber: (text: string): boolean => matches(text, PHONE_NUMBER),
-  /** Whoever has a number from abroad may have forgotten what it needs. */
-  lacksCountryCode: (text: string): boolean => matches(text.trim(), NUMBER_WITHOUT_COUNTRY),
-  isEmail: (text: string): boolean => matches(text, EMAIL),
+  isPhoneNumber: (text: string): boolean => matchesPattern(text, PHONE_NUMBER_PATTERN),
+  /** Whether a country code may be missing. Users with a foreign number often forget it. */
+  lacksCountryCode: (text: string): boolean => matchesPattern(text.trim(), NUMBER_WITHOUT_COUNTRY_CODE_PATTERN),
+  isEmail: (text: string): boolean => matchesPattern(text, EMAIL),
 };

@@ -1,4 +1,4 @@
-// Plays a payment form that draws itself: cards, a wallet on a page of its own, and the bank's question.
+// Simulates a payment form that the provider's script renders: cards, a wallet on another page, and the bank's confirmation.
 (() => {
   const home = new URL(document.currentScript.src).origin;
   const send = async (path, data) =>
@@ -66,7 +66,7 @@
         `<h3>Your bank</h3>${field("Code that we have sent you", "code")}<button>Confirm</button>`,
         async ({ code }) => {
           const { token = "" } = await send("confirmations", { token: action.token, code });
-          // Whatever the bank says, the form is ready for another card.
+          // Enables the form again, so that the patient can enter another card after a refusal.
           this.mount(`#${this.place.id}`);
           this.options.onAdditionalDetails({ data: { details: { token } } }, this);
         },

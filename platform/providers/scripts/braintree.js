@@ -1,10 +1,10 @@
-// Plays the card service of the demo clinic: card fields in frames of their own, and the bank's question.
+// Simulates the card service: card fields in separate frames, and the bank's confirmation.
 (() => {
   const home = new URL(document.currentScript.src).origin;
   const send = async (path, data) =>
     (await fetch(`${home}/providers/${path}`, { method: "POST", body: JSON.stringify(data) })).json();
 
-  // Every operation answers by a callback when it gets one, else by a promise.
+  // Every function calls the callback if there is one. Otherwise it returns a promise.
   const both = (promise, callback) => {
     if (!callback) return promise;
     promise.then(
@@ -88,7 +88,7 @@
     };
   };
 
-  // The bank's own window: opened for cards that it wants to be sure of.
+  // Simulates the bank's dialog, which asks for a code for some cards.
   const askHolder = () =>
     new Promise((resolve) => {
       const dialog = document.createElement("dialog");

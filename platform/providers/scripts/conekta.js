@@ -1,4 +1,4 @@
-// Plays a card form in a frame that turns a card into a token.
+// Simulates a card form in a frame, which returns a token for the card.
 const home = new URL(import.meta.url).origin;
 
 const words = {

@@ -1,4 +1,4 @@
-// Plays a checkout that opens over the page. Everything it knows stands in the attributes of its own script element.
+// Simulates a checkout that opens above the page. It reads its parameters from the attributes of its script element.
 (() => {
   const { dataset, src } = document.currentScript;
   const home = new URL(src).origin;

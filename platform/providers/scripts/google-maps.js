@@ -1,10 +1,10 @@
-/* Plays the maps service: a simple drawing that is dragged, zoomed and walked by keyboard, and a few places to find. */
+/* Simulates the maps service: a simple map that can be dragged, zoomed and moved with the keyboard, and a search for a few places. */
 (() => {
   const callback = new URL(document.currentScript.src).searchParams.get("callback");
   const TILE = 256;
   const numbers = ({ lat, lng }) => (typeof lat === "function" ? { lat: lat(), lng: lng() } : { lat, lng });
 
-  /** Position on the whole world's drawing, which is 1 wide and high. */
+  /** Returns the position on a map of the world whose width and height are 1. */
   const project = (point) => {
     const { lat, lng } = numbers(point);
     const sin = Math.sin((Math.max(-85, Math.min(85, lat)) * Math.PI) / 180);
@@ -226,7 +226,7 @@
         ...found.map((one) => {
           const row = element("div", "padding:.75rem;cursor:pointer", { textContent: one.formatted_address });
           row.className = "pac-item";
-          // Before the field loses the focus, which closes the list.
+          // Uses an event that fires before the field loses the focus, because that closes the list.
           row.addEventListener("mousedown", () => this.choose(one));
           return row;
         }),

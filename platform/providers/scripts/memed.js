@@ -1,4 +1,4 @@
-// Plays the prescription module that draws its own window over the page.
+// Simulates the prescription module, which opens its own window above the page.
 (() => {
   const { token } = document.currentScript.dataset;
   const registry = () => {
@@ -57,6 +57,6 @@
     event: { add: events.add },
     server: { unbindEvents: events.clear },
   };
-  // A real module asks its service first.
+  // Waits, because the real module sends a request first.
   setTimeout(() => token && modules.tell("core:moduleInit", { name }), 50);
 })();

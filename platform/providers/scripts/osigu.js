@@ -1,4 +1,4 @@
-// Plays the prescription widget that is drawn into an element of the page.
+// Simulates the prescription widget, which is rendered into an element of the page.
 window.EPrescriptionWidget = {
   createWidget({ containerId, clientId, clientSecret, doctor, patient }) {
     const text = document.createElement("p");

@@ -1,4 +1,4 @@
-// Plays the card service that checks a card in the page and gives a token for it.
+// Simulates the card service, which checks a card in the page and returns a token.
 (() => {
   const home = new URL(document.currentScript.src).origin;
   window.paymill = {

@@ -1,4 +1,4 @@
-// Plays the button with which a PayPal account is chosen.
+// Simulates the button with which the patient chooses a PayPal account.
 window.paypal = {
   Button: {
     render: async ({ env, payment, onAuthorize, onCancel, onError }, selector) => {

@@ -1,4 +1,4 @@
-// Plays a payment wall: a frame in which the payer chooses how to pay, confirmed by a button of the page around it.
+// Simulates a frame in which the patient chooses a payment method. A button of the surrounding page confirms it.
 (() => {
   const home = new URL(document.currentScript.src).origin;
   class PaymentWall {

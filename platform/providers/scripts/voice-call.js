@@ -1,7 +1,7 @@
-/* Plays the voice-call provider's client. The patient decides how the call ends. */
+/* Simulates the client of the voice-call service. The called patient determines how the call ends. */
 (() => {
   const ends = { 1010: "failed", 1013: "unanswered", 1015: "rejected", 1016: "timeout" };
-  /** Busy at the first try. */
+  /** Patients whose line is busy at the first attempt. */
   const busyOnce = new Set(["1012"]);
   const withoutMicrophone = "1011";
 

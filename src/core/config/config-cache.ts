@@ -1,13 +1,13 @@
-/** How answers are kept and refreshed; what a row leaves out has no such rule. Times in seconds. */
+/** How responses are cached and refreshed. Times are in seconds. */
 export interface ResponseCacheRule {
   cache: boolean;
   server_cache?: boolean;
   expires?: number;
-  /** The least time between two background refreshes. */
+  /** The shortest time between two background refreshes. */
   polling?: number;
-  /** Parameters that the cache key leaves out, so that patients share the entry across sessions. */
+  /** Parameters that are left out of the cache key, so that patients can use a cached response in several sessions. */
   cache_without_filters?: readonly string[];
-  /** Refreshed when the platform's stamp changes, not by time. */
+  /** Refreshed when the platform's timestamp changes, instead of by time. */
   recache?: boolean;
 }
 
@@ -17,9 +17,9 @@ export interface ResponseCacheRules extends Required<ResponseCacheRule> {
   fns: Readonly<Record<string, ResponseCacheRule | undefined>>;
 }
 
-const catalogue: ResponseCacheRule = { cache: true, cache_without_filters: ["sessionid"], recache: true };
+const CATALOGUE_CACHE_RULE: ResponseCacheRule = { cache: true, cache_without_filters: ["sessionid"], recache: true };
 
-export const responseCacheRules = (): ResponseCacheRules => ({
+export const createResponseCacheRules = (): ResponseCacheRules => ({
   destination: "json.php",
   mode: "GET",
   server_cache: false,
@@ -30,31 +30,33 @@ export const responseCacheRules = (): ResponseCacheRules => ({
   recache: false,
   fns: {
     start_new_kiv: { cache: false, polling: 300 },
-    insurances: catalogue,
-    typologies: catalogue,
-    activities: catalogue,
-    areas: catalogue,
-    resources: catalogue,
-    workingtime: catalogue,
-    provinces: catalogue,
+    insurances: CATALOGUE_CACHE_RULE,
+    typologies: CATALOGUE_CACHE_RULE,
+    activities: CATALOGUE_CACHE_RULE,
+    areas: CATALOGUE_CACHE_RULE,
+    resources: CATALOGUE_CACHE_RULE,
+    workingtime: CATALOGUE_CACHE_RULE,
+    provinces: CATALOGUE_CACHE_RULE,
     availabilities: { cache: false, expires: 3600 },
     reservations: { cache: false, expires: 3600, polling: 31_536_000 },
     check_recache: { cache: false, polling: 300 },
   },
 });
 
-/** The rules of one function or REST path. */
-export function cacheRulesOf(rules: ResponseCacheRules, name: string) {
-  const row = Object.hasOwn(rules.fns, name) ? rules.fns[name] : undefined;
+/** Returns the rules for a function or REST path. */
+export function getCacheRules(rules: ResponseCacheRules, name: string) {
+  const rule = Object.hasOwn(rules.fns, name) ? rules.fns[name] : undefined;
   return {
-    serverCache: row ? row.server_cache : rules.server_cache,
-    cache: row ? row.cache : rules.cache,
-    /** False: never stale by time, because the platform says when the list has changed. */
-    expires: (stampInUse: boolean) => (row ? !(row.recache && stampInUse) && row.expires : rules.expires),
+    serverCache: rule ? rule.server_cache : rules.server_cache,
+    cache: rule ? rule.cache : rules.cache,
+    /**
+     * Returns false for lists that never expire by time, because the platform's timestamp says when they have changed.
+     */
+    expires: (usesTimestamp: boolean) => (rule ? !(rule.recache && usesTimestamp) && rule.expires : rules.expires),
     withoutFilters: (isBackOfficeUser: boolean) => [
-      ...((row && !isBackOfficeUser ? row.cache_without_filters : rules.cache_without_filters) ?? []),
+      ...((rule && !isBackOfficeUser ? rule.cache_without_filters : rules.cache_without_filters) ?? []),
       "nocache",
     ],
-    polling: row ? row.polling : rules.polling,
+    polling: rule ? rule.polling : rules.polling,
   };
 }

@@ -12,21 +12,21 @@ import { empty } from "../../utilities/emptiness.ts";
 import { UrlHelpers } from "../../utilities/url-helpers.ts";
 import { constants } from "../constants.ts";
 import type { Kiv } from "../kiv.ts";
-import { secondaryConstants } from "../secondary-constants.ts";
-import { contentDeliveryBase, developmentHosts } from "../start/build-settings.ts";
+import { sharedConstants } from "../shared-constants.ts";
+import { CONTENT_DELIVERY_URL, DEVELOPMENT_HOSTS } from "../start/build-settings.ts";
 import { SearchSettings } from "./config-search.ts";
 
-/** Where the app runs: device, page address, and the site or launcher around it. */
+/** The environment in which the app runs: the device, the URL, and the site or launcher around it. */
 export class EnvironmentSettings extends SearchSettings {
-  /** The layout last announced. */
+  /** Whether the current layout is that for phones. */
   from_mobile = this.isMobile();
-  /** The layout last announced stays, whatever the window's width: the page is in use. */
-  keepsLayout = false;
+  /** Keeps the layout although the window has changed its width, because the page is in use. */
+  isLayoutLocked = false;
   from_mobile_app = isMobileApp();
   cookieEnabled: boolean | undefined;
 
   isMobile(): boolean {
-    if (this.keepsLayout) return this.from_mobile;
+    if (this.isLayoutLocked) return this.from_mobile;
     return isMobileApp() || window.innerWidth < constants.WEB_MEDIA_MIN_WIDTH;
   }
   isDesktop = () => !this.isMobile() && !isMobileNavigator();
@@ -41,7 +41,7 @@ export class EnvironmentSettings extends SearchSettings {
 
   areCookiesEnabled(): boolean {
     if (this.cookieEnabled === undefined) {
-      // As the platform's own cookies: in a frame on another site, Firefox refuses those only.
+      // Tests a cookie like those of the platform, because Firefox blocks only these in a frame on another site.
       // biome-ignore lint/suspicious/noDocumentCookie: the plain way is what has to be tried
       document.cookie = "testcookie; SameSite=Lax";
       this.cookieEnabled = document.cookie.includes("testcookie");
@@ -50,13 +50,13 @@ export class EnvironmentSettings extends SearchSettings {
   }
 
   isLocalHost = () =>
-    ["localhost", "127.0.0.1", ...developmentHosts].some((host) => String(this.get("hostname")).includes(host));
+    ["localhost", "127.0.0.1", ...DEVELOPMENT_HOSTS].some((host) => String(this.get("hostname")).includes(host));
 
   getProtocol = () => location.protocol;
   isHttpURL = (text: string) => text.includes("http");
 
   isSecureConnection(): boolean {
-    // The parent's address is a parameter of our own: it must not lead a secure page on to an open connection.
+    // An insecure `parent_location` is ignored on a secure page, because anybody can change this parameter.
     return (
       location.protocol === "https:" || (this.isInIFrame() && String(this.get("parent_location")).includes("https:"))
     );
@@ -65,8 +65,8 @@ export class EnvironmentSettings extends SearchSettings {
 
   getStaticPath(): string {
     if (isMobileApp()) return "";
-    const onOwnHosts = UrlHelpers.isMakerWebAppHost() || UrlHelpers.isMakerBackOfficeHost();
-    return `${onOwnHosts ? contentDeliveryBase : location.origin}/kiv/`;
+    const isOwnHost = UrlHelpers.isMakerWebAppHost() || UrlHelpers.isMakerBackOfficeHost();
+    return `${isOwnHost ? CONTENT_DELIVERY_URL : location.origin}/kiv/`;
   }
 
   getKivImageBaseUrl = () => UrlHelpers.getImageBaseUrl(isMobileApp());
@@ -75,17 +75,18 @@ export class EnvironmentSettings extends SearchSettings {
   isNewLauncher = () => this.has("new_launcher");
   getKIVLauncherOrigin = (KIV: Kiv) => KIV.querystring.kivLauncher;
   isOldLauncher = (KIV: Kiv) => !empty(this.getKIVLauncherOrigin(KIV));
-  isKIVLauncherFromWorkingList = (KIV: Kiv) =>
-    this.getKIVLauncherOrigin(KIV) === secondaryConstants.LAUNCHER_WORKING_LIST;
+  isKIVLauncherFromWorkingList = (KIV: Kiv) => this.getKIVLauncherOrigin(KIV) === sharedConstants.LAUNCHER_WORKING_LIST;
   isKIVLauncherFromVideoConsultation = (KIV: Kiv) =>
-    this.getKIVLauncherOrigin(KIV) === secondaryConstants.LAUNCHER_VIDEO_CONSULTATION;
+    this.getKIVLauncherOrigin(KIV) === sharedConstants.LAUNCHER_VIDEO_CONSULTATION;
 
   getInclusionType(KIV: Kiv) {
     if (!this.isInIFrame() || this.isNewLauncher()) return constants.KIV_LOCATION_STANDALONE;
     return this.isOldLauncher(KIV) ? constants.KIV_LOCATION_LAUNCHER : constants.KIV_LOCATION_EMBEDDED;
   }
 
-  /** Opened from the back office; "0" counts too, since the parameter's presence says it. */
+  /**
+   * The app was opened from the back office. The value "0" counts too, because only the parameter's presence matters.
+   */
   isInternalKiv = () => Boolean(this.get("fromApp"));
   isLanzaderaKiv = () => Boolean(this.get("fromLanzadera"));
   isOtuFirst = (KIV: Kiv) => !empty(KIV.querystring.otufirst);

@@ -1,11 +1,11 @@
-import { wholeNumber } from "../../utilities/numbers.ts";
+import { toWholeNumber } from "../../utilities/numbers.ts";
 import { constants } from "../constants.ts";
-import { isOn } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
+import { isFlagOn } from "../platform-data.ts";
 import { SettingsRecord } from "./config-settings.ts";
 import type { SearchWidgetSetting } from "./instance-settings.ts";
 
-const SEARCH_PAGES: Record<string, string | undefined> = {
+const SEARCH_PAGES_BY_TEMPLATE: Record<string, string | undefined> = {
   [constants.KIV_PRESCRIPTION_CONFIGURATION]: "prescriptions",
   [constants.KIV_AREAS_CONFIGURATION]: "search_area",
   [constants.KIV_AREAS_LOCALIZATIONSEARCH]: "search_area",
@@ -16,13 +16,13 @@ const SEARCH_PAGES: Record<string, string | undefined> = {
   [constants.KIV_RESOURCES_BEFORE_INSURANCES]: "search_resource",
 };
 
-/** How free slots are grouped: by place, by doctor, or by both, as far as the patient gets to see them. */
+/** Returns how free slots are grouped: by location, by doctor, or by both if the patient can see both. */
 export function mergerType(
-  setting: string | undefined,
+  configuredType: string | undefined,
   enabled: { areas: boolean; resources: boolean },
   visible: { areas: boolean; resources: boolean },
 ): string {
-  const type = setting || constants.MERGER_TYPE_DEFAULT;
+  const type = configuredType || constants.MERGER_TYPE_DEFAULT;
   if (!["A", "B", "BD", "D"].includes(type)) return type;
   if (!enabled.areas) return constants.MERGER_TYPE_RESOURCES;
   if (!enabled.resources) return constants.MERGER_TYPE_AREAS;
@@ -30,21 +30,22 @@ export function mergerType(
   return visible.resources ? constants.MERGER_TYPE_RESOURCES_AREAS : constants.MERGER_TYPE_AREAS;
 }
 
-/** Which search the clinic offers and how its slots are grouped. */
+/** The search that the clinic offers, and how its slots are grouped. */
 export class SearchSettings extends SettingsRecord {
   private widget = (name: string) => this.getInstanceConfig(name) as SearchWidgetSetting | null | undefined;
 
   isSearchWidgetEnabled(name: string): boolean {
     const setting = this.widget(name);
-    return Boolean(setting) && wholeNumber(setting?.visibility || 1) > 0;
+    return Boolean(setting) && toWholeNumber(setting?.visibility || 1) > 0;
   }
 
-  getSearchWidgetOrder = (name: string) => wholeNumber(this.widget(name)?.order ?? 0);
-  isSearchWidgetCompulsory = (name: string) => wholeNumber(this.widget(name)?.default) > 0;
+  getSearchWidgetOrder = (name: string) => toWholeNumber(this.widget(name)?.order ?? 0);
+  isSearchWidgetCompulsory = (name: string) => toWholeNumber(this.widget(name)?.default) > 0;
   isCompulsory = (policy: unknown) => Number(policy) === constants.FIELD_COMPULSORY;
   isProvinceWidgetEnabled = () => this.get("template") === constants.KIV_ACTIVITIES_PROVINCES;
 
-  configurationTemplateToSearchPage = (template: unknown) => SEARCH_PAGES[String(template)] ?? "search_activity";
+  configurationTemplateToSearchPage = (template: unknown) =>
+    SEARCH_PAGES_BY_TEMPLATE[String(template)] ?? "search_activity";
 
   getDefaultSearchPage = () =>
     this.configurationTemplateToSearchPage(
@@ -80,6 +81,6 @@ export class SearchSettings extends SettingsRecord {
 
   isAllowMultipleReservationsEnabled(): boolean {
     const name = "kivAllowMultipleReservations";
-    return this.has(name) ? isOn(this.get(name)) : this.isSettingOn(name);
+    return this.has(name) ? isFlagOn(this.get(name)) : this.isSettingOn(name);
   }
 }

@@ -1,15 +1,15 @@
 import { empty } from "../../utilities/emptiness.ts";
-import { wholeNumber } from "../../utilities/numbers.ts";
+import { toWholeNumber } from "../../utilities/numbers.ts";
 import { constants } from "../constants.ts";
-import { type Flag, isOn } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
+import { type Flag, isFlagOn } from "../platform-data.ts";
 import { BaseModel } from "../requests/base-records.ts";
 import { pageGlobals } from "../start/globals.ts";
-import { type ResponseCacheRules, responseCacheRules } from "./config-cache.ts";
-import type { InstanceSettings, SwitchName } from "./instance-settings.ts";
+import { createResponseCacheRules, type ResponseCacheRules } from "./config-cache.ts";
+import type { BooleanSettingName, InstanceSettings } from "./instance-settings.ts";
 
 export interface ConfigFields {
-  /** Request version, "major.minor". */
+  /** The version of the request format, "major.minor". */
   version: string;
   dbName: string;
   hostname: string;
@@ -32,12 +32,12 @@ export interface ConfigFields {
   accesspoint: Record<string, Record<string, string> | undefined>;
   css: { href: string; media?: string }[] | Record<string, { href: string; media?: string }>;
   members: Record<string, { title?: string; province?: string }>;
-  /** The page query's other parameters, and whatever else the start answer brings. */
+  /** Other URL parameters and fields of the start response. */
   [name: string]: unknown;
 }
 
-/** What decides where requests go and what is drawn as markup. The page's address must never be able to set it. */
-const NOT_FROM_THE_ADDRESS = new Set([
+/** Fields that a URL must not set, because they decide where requests are sent and which markup is shown. */
+const PROTECTED_FIELDS = new Set([
   "hostname",
   "ajax",
   "restapi",
@@ -49,16 +49,16 @@ const NOT_FROM_THE_ADDRESS = new Set([
   "langSpecificVersion",
 ]);
 
-const fromAddress = (querystring: Record<string, unknown>) =>
-  Object.fromEntries(Object.entries(querystring).filter(([name]) => !NOT_FROM_THE_ADDRESS.has(name)));
+const getAllowedUrlFields = (querystring: Record<string, unknown>) =>
+  Object.fromEntries(Object.entries(querystring).filter(([name]) => !PROTECTED_FIELDS.has(name)));
 
-/** The clinic's settings over the page's own: what the customer file says wins over the platform. */
+/** The clinic's settings. Those of the phone app's customer file have priority over those of the platform. */
 export class SettingsRecord extends BaseModel<ConfigFields> {
   override readonly fetch_fn = "start_new_kiv";
   readonly constants = constants;
 
   constructor(KIV: Kiv, querystring: Record<string, unknown> = {}) {
-    super(fromAddress(querystring), { KIV });
+    super(getAllowedUrlFields(querystring), { KIV });
     const version = pageGlobals().customerConfig?.version;
     if (version) this.set({ version }, { silent: true });
   }
@@ -70,24 +70,26 @@ export class SettingsRecord extends BaseModel<ConfigFields> {
       dbName,
       hostname,
       restapi: { subpath: "api/v3" },
-      ajax: responseCacheRules(),
+      ajax: createResponseCacheRules(),
       langs: {},
       instance: { configs: {}, schedule_info: "", members: {} },
     };
   }
 
-  getInstanceConfig<Name extends Exclude<keyof InstanceSettings, SwitchName>>(
+  getInstanceConfig<Name extends Exclude<keyof InstanceSettings, BooleanSettingName>>(
     name: Name,
   ): InstanceSettings[Name] | undefined;
-  getInstanceConfig<Name extends string>(name: Name extends SwitchName ? "is read with isSettingOn" : Name): unknown;
+  getInstanceConfig<Name extends string>(
+    name: Name extends BooleanSettingName ? "is read with isSettingOn" : Name,
+  ): unknown;
   getInstanceConfig(name: string): unknown {
     const value = pageGlobals().customerConfig?.instanceConfig?.[name] ?? this.get("instance")?.configs?.[name];
     return value === "0" ? 0 : value;
   }
 
-  /** A few settings count as on when the platform leaves them out. */
-  isSettingOn(name: SwitchName, whenMissing = false): boolean {
-    return isOn(this.getInstanceConfig(name as string) ?? whenMissing);
+  /** `defaultValue` is for the few settings that are on if the platform does not send them. */
+  isSettingOn(name: BooleanSettingName, defaultValue = false): boolean {
+    return isFlagOn(this.getInstanceConfig(name as string) ?? defaultValue);
   }
 
   getAccessPointConfig(name: string) {
@@ -102,16 +104,16 @@ export class SettingsRecord extends BaseModel<ConfigFields> {
   isDossierIntegrated = (_KIV?: Kiv) => !empty(this.get("dossier")?.integrated);
   isPortalInstance = () => this.isSettingOn("isPortal");
   allowFamilies = () => this.isSettingOn("allowFamilies");
-  isLoginFirst = () => this.isSettingOn("loginFirst") || isOn(this.get("loginFirst"));
+  isLoginFirst = () => this.isSettingOn("loginFirst") || isFlagOn(this.get("loginFirst"));
   isActivateLocalizationResearch = () => this.isSettingOn("activateLocalizationResearch");
 
-  isValidationRequired = () => wholeNumber(this.getInstanceConfig("validation_required")) === 1;
-  isPatientValidationConfigEnabled = () => wholeNumber(this.getInstanceConfig("validation_required")) >= 0;
-  isValidationInhibited = () => wholeNumber(this.getInstanceConfig("validation_required")) === 2;
+  isValidationRequired = () => toWholeNumber(this.getInstanceConfig("validation_required")) === 1;
+  isPatientValidationConfigEnabled = () => toWholeNumber(this.getInstanceConfig("validation_required")) >= 0;
+  isValidationInhibited = () => toWholeNumber(this.getInstanceConfig("validation_required")) === 2;
   isAllowedGuestRegistration = () => this.isSettingOn("allowGuestRegistration");
 
   isParentsDossierEnabledWithManualUpdate = (_KIV?: Kiv) =>
-    wholeNumber(this.getInstanceConfig("parentsDossierEnabled")) === 2;
+    toWholeNumber(this.getInstanceConfig("parentsDossierEnabled")) === 2;
   isDossierDropdownEnabled = (_KIV?: Kiv) => !empty(this.getInstanceConfig("parentsDossierEnabled"));
 
   isPrescriptionPriorityConvenzionato = () => empty(this.getInstanceConfig("kivPriorityOptions"));
@@ -120,13 +122,16 @@ export class SettingsRecord extends BaseModel<ConfigFields> {
   getPrescriptionDoctor = () => this.getInstanceConfig("prescriptionPolicy")?.kivDoctor;
   getPrescriptionSummaryValue = () => this.getInstanceConfig("prescriptionPolicy")?.kivSummary;
 
-  /** Whether patients whose identity was not checked may do this; a clinic that checks nobody allows everything. */
+  /**
+   * Whether patients whose identity was not checked may use this service. Always true if the clinic checks no
+   * identities.
+   */
   isExternalUserAllowed(_KIV: Kiv, service: string, action: string): boolean {
     const { enabled, services } = this.getInstanceConfig("externalUserCertification") ?? {};
-    return !isOn(enabled) || isOn(services?.[service]?.[action]?.enabled);
+    return !isFlagOn(enabled) || isFlagOn(services?.[service]?.[action]?.enabled);
   }
 
-  /** The first appointment button was once a plain "label#####url" text. */
+  /** Whether the setting has its older form, a plain text "label#####url". */
   isOldCustomButton(_KIV?: Kiv): boolean {
     const button = this.getInstanceConfig("reservationCustomButton");
     return typeof button !== "object" || button === null || Array.isArray(button);

@@ -4,14 +4,14 @@ import { fakeKiv } from "../testing.ts";
 import { ConfigModel } from "./config.ts";
 import { mergerType } from "./config-search.ts";
 
-const visitor = {
+const visitorMembers = {
   getSessionid: () => undefined,
   isKioskKiv: () => false,
   isAuthModeEnabled: () => false,
 };
 
 function configure(settings: Record<string, unknown> = {}, querystring: Record<string, string> = {}) {
-  const KIV = fakeKiv({ ...visitor, querystring });
+  const KIV = fakeKiv({ ...visitorMembers, querystring });
   const config = new ConfigModel(KIV, querystring);
   config.set({ instance: { configs: settings } });
   return { KIV, config };
@@ -23,11 +23,11 @@ beforeEach(() => {
   window.innerWidth = 1024;
 });
 
-describe("the page's address", () => {
-  it("chooses the language, but neither the host that gets the session nor anything drawn as markup", () => {
-    const forbidden = ["hostname", "ajax", "restapi", "instance", "accesspoint", "css", "dossier", "langs"];
-    const query = Object.fromEntries([...forbidden, "langSpecificVersion", "lang"].map((name) => [name, "evil"]));
-    const config = new ConfigModel(fakeKiv(visitor), query);
+describe("the page's URL", () => {
+  it("can set the language, but not the host or fields with markup", () => {
+    const protectedFields = ["hostname", "ajax", "restapi", "instance", "accesspoint", "css", "dossier", "langs"];
+    const query = Object.fromEntries([...protectedFields, "langSpecificVersion", "lang"].map((name) => [name, "evil"]));
+    const config = new ConfigModel(fakeKiv(visitorMembers), query);
 
     expect(config.get("lang")).toBe("evil");
     expect(config.getAjaxUrl()).toBe("https://clinic.example/json.php");
@@ -39,14 +39,14 @@ describe("the page's address", () => {
     ["https:", "http://site.example/", "https"],
     ["http:", "https://site.example/", "https"],
     ["http:", "http://site.example/", "http"],
-  ])("on a page of %s that names %s as its parent, leads on by %s", (protocol, parent_location, expected) => {
+  ])("on a page with %s and the parent %s, uses %s", (protocol, parent_location, expected) => {
     const { config } = configure({}, { parent_location });
     vi.stubGlobal("location", { protocol });
     expect(config.getRightProtocol()).toBe(expected);
     vi.unstubAllGlobals();
   });
 
-  it("gives way to the request version of the phone build", () => {
+  it("does not replace the request version of the phone build", () => {
     expect(new ConfigModel(fakeKiv(), {}).get("version")).toBe("1.1");
     expect(new ConfigModel(fakeKiv(), { version: "2.0" }).get("version")).toBe("2.0");
     pageGlobals().customerConfig = { version: "3.4" };
@@ -54,7 +54,7 @@ describe("the page's address", () => {
   });
 });
 
-it("prefers the phone build's settings over the platform's, also when they switch something off", () => {
+it("the phone build's settings have priority over the platform's, also if they switch something off", () => {
   const { config } = configure({ isPortal: 1, allowFamilies: "1" });
   pageGlobals().customerConfig = { instanceConfig: { isPortal: 0 } };
   expect([config.isPortalInstance(), config.allowFamilies()]).toEqual([false, true]);
@@ -63,18 +63,23 @@ it("prefers the phone build's settings over the platform's, also when they switc
 it.each([
   ["on", [1, "1", true, "true"]],
   ["off", [0, "0", "", null, false, "false", "null", [], undefined]],
-])("knows that a setting is %s in whichever form it arrives", (state, forms) => {
-  const found = forms.map((price) => configure({ price }).config.isSettingOn("price"));
-  expect(found).toEqual(forms.map(() => state === "on"));
+])("recognises that a setting is %s in all its forms", (state, forms) => {
+  const results = forms.map((price) => configure({ price }).config.isSettingOn("price"));
+  expect(results).toEqual(forms.map(() => state === "on"));
 });
 
-it("takes a missing setting for on only where the reader says so", () => {
-  const read = (settings: Record<string, unknown>) => configure(settings).config.isSettingOn("disableLogin", true);
-  expect([read({}), read({ disableLogin: "" }), read({ disableLogin: 0 })]).toEqual([true, false, false]);
+it("treats a missing setting as on only if that is the default", () => {
+  const isOnByDefault = (settings: Record<string, unknown>) =>
+    configure(settings).config.isSettingOn("disableLogin", true);
+  expect([isOnByDefault({}), isOnByDefault({ disableLogin: "" }), isOnByDefault({ disableLogin: 0 })]).toEqual([
+    true,
+    false,
+    false,
+  ]);
 });
 
 describe("request parameters", () => {
-  it("names the visitor's start without a session, and a bare `nocache` of the address as 1", () => {
+  it("contain no session for a visitor's start, and 1 for a `nocache` without a value", () => {
     history.replaceState(null, "", "/?nocache");
     const { KIV, config } = configure({}, { lang: "en" });
     const common = { version: "1.1", lang: "en", nocache: 1, client: "desktop" };
@@ -82,7 +87,7 @@ describe("request parameters", () => {
     expect(config.getAjaxDefaultParamsV3(KIV)).toEqual({ ...common, application: "KIV" });
   });
 
-  it("keeps their order and names who asks", () => {
+  it("have a fixed order and identify the client", () => {
     const query = { fromApp: "1", kiosk: "7", kivAllowMultipleReservations: "1" };
     const { KIV, config } = configure({}, query);
     Object.assign(KIV, {
@@ -100,7 +105,7 @@ describe("request parameters", () => {
   });
 });
 
-it("keeps catalogue lists across a patient's sessions, by stamp or by time", () => {
+it("caches catalogue lists across a patient's sessions, by timestamp or by time", () => {
   const { config } = configure({ wantsRecache: 1 });
   expect(config.getAjaxWithoutFilters("areas", false)).toEqual(["sessionid", "nocache"]);
   expect(config.getAjaxWithoutFilters("areas", true)).toEqual(["nocache"]);
@@ -110,7 +115,7 @@ it("keeps catalogue lists across a patient's sessions, by stamp or by time", () 
   expect(config.getAjaxExpires("toString")).toBe(3600);
 });
 
-it("counts a window of 699 pixels as desktop", () => {
+it("uses the desktop layout from 699 pixels", () => {
   const { config } = configure();
   const layouts = [698, 699].map((width) => {
     window.innerWidth = width;
@@ -130,7 +135,7 @@ it.each([
   expect(mergerType(setting, enabled, visible)).toBe(expected);
 });
 
-it("reads the search widgets and pages as clinics write them", () => {
+it("reads the search widgets and pages in all forms that clinics use", () => {
   const { config } = configure({
     areas: { visibility: "0" },
     resources: { visibility: 0, order: "2" },
@@ -145,19 +150,22 @@ it("reads the search widgets and pages as clinics write them", () => {
   expect(configure().config.getSecondSearchPage()).toBe("search_activity");
 });
 
-it("lets uncertified patients do what the clinic does not guard", () => {
-  const guarded = { enabled: "1", services: { payments: { online: { enabled: "1" }, link: { enabled: 0 } } } };
-  const { KIV, config } = configure({ externalUserCertification: guarded });
+it("allows patients without a checked identity everything that the clinic does not restrict", () => {
+  const certificationSettings = {
+    enabled: "1",
+    services: { payments: { online: { enabled: "1" }, link: { enabled: 0 } } },
+  };
+  const { KIV, config } = configure({ externalUserCertification: certificationSettings });
   const actions = ["online", "link", "other"].map((action) => config.isExternalUserAllowed(KIV, "payments", action));
   expect(actions).toEqual([true, false, false]);
   expect(configure().config.isExternalUserAllowed(KIV, "payments", "link")).toBe(true);
 });
 
-it("asks the device for its position once a page load, and a refusal holds", async () => {
+it("requests the device's position once per page load, even after a refusal", async () => {
   const getCurrentPosition = vi.fn((_: unknown, refuse: (reason: Error) => void) => refuse(new Error("denied")));
   vi.stubGlobal("navigator", { userAgent: "", geolocation: { getCurrentPosition } });
-  const first = configure().config.geolocatorFactory();
-  await expect(first.loadCoordinates()).rejects.toThrow("denied");
+  const firstGeolocator = configure().config.geolocatorFactory();
+  await expect(firstGeolocator.loadCoordinates()).rejects.toThrow("denied");
   const { KIV, config } = configure();
   await expect(config.geolocatorFactory().loadPlaceData(KIV, "en")).rejects.toThrow("denied");
   expect(getCurrentPosition).toHaveBeenCalledTimes(1);

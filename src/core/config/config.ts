@@ -3,28 +3,31 @@ import { empty } from "../../utilities/emptiness.ts";
 import { existParamInQueryString } from "../../utilities/query.ts";
 import { UrlHelpers } from "../../utilities/url-helpers.ts";
 import { constants } from "../constants.ts";
-import type { Id } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
-import { googleKeys } from "../start/build-settings.ts";
-import { cacheRulesOf, responseCacheRules } from "./config-cache.ts";
+import type { Id } from "../platform-data.ts";
+import { GOOGLE_API_KEYS } from "../start/build-settings.ts";
+import { createResponseCacheRules, getCacheRules } from "./config-cache.ts";
 import { EnvironmentSettings } from "./config-environment.ts";
 import type { Geolocator } from "./geolocator.ts";
-import { lateGeolocator } from "./late-geolocator.ts";
+import { createLazyGeolocator } from "./lazy-geolocator.ts";
 
-type Parameters = Record<string, unknown>;
+type RequestParameters = Record<string, unknown>;
 type GoogleService = "GOOGLE_STATIC_MAP" | "MAPS_SCRIPT" | "PLACES" | "AREA_CRITERION_ADDRESS";
 
-/** Outlives the model, which a retried start makes anew: the device is asked for its position once a page load. */
+/**
+ * Kept outside of the model, because a repeated start creates a new model but must not ask for the device's position
+ * again.
+ */
 let geolocator: Geolocator | undefined;
 
-function googleKey(service: GoogleService): string {
-  const onDevice = isMobileApp(true);
-  if (onDevice && isAppleDevice()) return googleKeys[`IOS_KIV_${service}_API_KEY`];
-  if (onDevice && isAndroidDevice()) return googleKeys[`ANDROID_KIV_${service}_API_KEY`];
-  return googleKeys[`${UrlHelpers.isDotNetHost() ? "NET" : "COM"}_KIV_${service}_API_KEY`];
+function getGoogleKey(service: GoogleService): string {
+  const isPhoneApp = isMobileApp(true);
+  if (isPhoneApp && isAppleDevice()) return GOOGLE_API_KEYS[`IOS_KIV_${service}_API_KEY`];
+  if (isPhoneApp && isAndroidDevice()) return GOOGLE_API_KEYS[`ANDROID_KIV_${service}_API_KEY`];
+  return GOOGLE_API_KEYS[`${UrlHelpers.isDotNetHost() ? "NET" : "COM"}_KIV_${service}_API_KEY`];
 }
 
-/** How this start is set up: the page query, the clinic's settings, and the rules that follow from them. */
+/** The configuration of this run: the URL parameters, the clinic's settings, and everything that follows from them. */
 export class ConfigModel extends EnvironmentSettings {
   getAjaxUrl(): string {
     const explorer = isIE();
@@ -33,40 +36,41 @@ export class ConfigModel extends EnvironmentSettings {
     return `${this.isLocalHost() ? "http:" : scheme}//${this.get("hostname")}/${destination}`;
   }
 
-  /** The parameters of every function request, in the order in which they are written. */
-  getAjaxDefaultParams(KIV: Kiv, withoutSession = false): Parameters {
+  /** Returns the parameters of every function request, in a fixed order. */
+  getAjaxDefaultParams(KIV: Kiv, withoutSession = false): RequestParameters {
     return {
       dbName: this.get("dbName"),
       version: this.get("version"),
       lang: this.get("lang"),
       ...(!withoutSession && { sessionid: KIV.getSessionid() ?? "" }),
-      ...this.valueWhenPresent("fromApp"),
+      ...this.getOptionalParameter("fromApp"),
       ...this.nocache(),
       ...(KIV.isKioskKiv() && { kiosk: this.get("kiosk") }),
-      ...this.valueWhenPresent("kivAllowMultipleReservations"),
-      ...this.callerParameters(KIV),
+      ...this.getOptionalParameter("kivAllowMultipleReservations"),
+      ...this.getClientParameters(KIV),
     };
   }
 
-  getAjaxDefaultParamsV3(KIV: Kiv): Parameters {
+  getAjaxDefaultParamsV3(KIV: Kiv): RequestParameters {
     return {
       version: this.get("version"),
       lang: this.get("lang"),
       ...(KIV.isKioskKiv() && { kiosk: this.get("kiosk") }),
       ...this.nocache(),
-      ...this.valueWhenPresent("fromApp"),
+      ...this.getOptionalParameter("fromApp"),
       ...(!this.has("fromApp") && { application: isMobileApp() ? "KIV_APP" : "KIV" }),
-      ...this.callerParameters(KIV),
+      ...this.getClientParameters(KIV),
     };
   }
 
-  private valueWhenPresent = (name: string): Parameters => (this.has(name) ? { [name]: this.get(name) } : {});
+  private getOptionalParameter = (name: string): RequestParameters =>
+    this.has(name) ? { [name]: this.get(name) } : {};
 
-  /** The parameter may stand in the address without a value, and then it is no attribute. */
-  private nocache = (): Parameters =>
+  /** Also true if the URL contains the parameter without a value, which the attributes leave out. */
+  private nocache = (): RequestParameters =>
     this.has("nocache") || existParamInQueryString(location.search.slice(1), "nocache") ? { nocache: 1 } : {};
 
-  private callerParameters(KIV: Kiv): Parameters {
+  private getClientParameters(KIV: Kiv): RequestParameters {
     const layout = this.isMobile() ? constants.CLIENT_BROWSER_MOBILE : constants.CLIENT_BROWSER_DESKTOP;
     return {
       client: isMobileApp() ? constants.CLIENT_APP_MOBILE : layout,
@@ -74,8 +78,8 @@ export class ConfigModel extends EnvironmentSettings {
     };
   }
 
-  private cacheRules = () => this.get("ajax") ?? responseCacheRules();
-  private cacheRule = (name: string) => cacheRulesOf(this.cacheRules(), name);
+  private cacheRules = () => this.get("ajax") ?? createResponseCacheRules();
+  private cacheRule = (name: string) => getCacheRules(this.cacheRules(), name);
   getAjaxServerCache = (name: string) => !this.has("nocache") && this.cacheRule(name).serverCache;
   getAjaxCache = (name: string) => this.cacheRule(name).cache;
   getAjaxExpires = (name: string) => this.cacheRule(name).expires(this.isServerCacheEnabled());
@@ -96,14 +100,14 @@ export class ConfigModel extends EnvironmentSettings {
     !empty(KIV.getLoggedUserDataField("is_advanded_resource_use_related_resource_actions"));
 
   geolocatorFactory(): Geolocator {
-    geolocator ??= lateGeolocator(this.app);
+    geolocator ??= createLazyGeolocator(this.app);
     return geolocator;
   }
 
-  getGoogleStaticMapAPIKey = (_KIV?: Kiv) => googleKey("GOOGLE_STATIC_MAP");
-  getGoogleMapsScriptAPIKey = (_KIV?: Kiv) => googleKey("MAPS_SCRIPT");
-  getGooglePlacesAPIKey = (_KIV?: Kiv) => googleKey("PLACES");
-  getGooglePlacesCriteriaAPIKey = (_KIV?: Kiv) => googleKey("AREA_CRITERION_ADDRESS");
+  getGoogleStaticMapAPIKey = (_KIV?: Kiv) => getGoogleKey("GOOGLE_STATIC_MAP");
+  getGoogleMapsScriptAPIKey = (_KIV?: Kiv) => getGoogleKey("MAPS_SCRIPT");
+  getGooglePlacesAPIKey = (_KIV?: Kiv) => getGoogleKey("PLACES");
+  getGooglePlacesCriteriaAPIKey = (_KIV?: Kiv) => getGoogleKey("AREA_CRITERION_ADDRESS");
 
   getAlertTypeForException = (code: string | undefined) =>
     code === "VELQUIN_SENDING_MESSAGE_ERROR" ? "warning" : "danger";

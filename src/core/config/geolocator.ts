@@ -1,4 +1,4 @@
-import { neverSettles } from "../../utilities/pending.ts";
+import { neverSettles } from "../../utilities/promises.ts";
 import type { Kiv } from "../kiv.ts";
 import { pageGlobals } from "../start/globals.ts";
 import { loadGoogleAPI, loadGoogleCriterionAddressAPI, loadGooglePlacesAPI } from "./maps-script.ts";
@@ -12,44 +12,50 @@ interface GoogleMaps {
     Geocoder: new () => {
       geocode(
         request: { location: { lat: number; lng: number } },
-        answer: (results: GeocoderResult[] | null, status: string) => void,
+        callback: (results: GeocoderResult[] | null, status: string) => void,
       ): void;
     };
   };
 }
 
-/** Milliseconds. Indoors some phones never find out where they are. */
-const PATIENCE = 20_000;
+/** Limits the wait for the device's position, because some phones never find it indoors. */
+const POSITION_TIMEOUT_MS = 20_000;
 
-function askDevice(): Promise<GeolocationPosition> {
+function requestPosition(): Promise<GeolocationPosition> {
   return new Promise((resolve, reject) => {
-    navigator.geolocation.getCurrentPosition(resolve, reject, { enableHighAccuracy: true, timeout: PATIENCE });
+    navigator.geolocation.getCurrentPosition(resolve, reject, {
+      enableHighAccuracy: true,
+      timeout: POSITION_TIMEOUT_MS,
+    });
   });
 }
 
-/** The second result names the neighbourhood; the first is a street address, more than a search needs. */
-function geocode({ coords }: GeolocationPosition): Promise<string> {
+/**
+ * Returns the second result, which is the neighbourhood. The first is a street address, which is too precise for a
+ * search.
+ */
+function reverseGeocode({ coords }: GeolocationPosition): Promise<string> {
   const { maps } = (window as unknown as { google: GoogleMaps }).google;
   const location = { lat: coords.latitude, lng: coords.longitude };
   return new Promise((resolve) => {
     new maps.Geocoder().geocode({ location }, (results, status) => {
-      const place = results?.[1]?.formatted_address;
-      if (status === "OK" && place) resolve(place);
+      const placeName = results?.[1]?.formatted_address;
+      if (status === "OK" && placeName) resolve(placeName);
       else console.log(status === "OK" ? "No results found" : `Geocoder failed due to: ${status}`);
     });
   });
 }
 
 /**
- * The device's position and the name of the place there. Both are asked for once a page load. A refusal holds until the
- * person has been elsewhere, such as in the device's settings: nobody is asked again on every page.
+ * Finds the device's position and the name of the place there. Both are requested once per page load. After a refusal
+ * the user is only asked again when they return to the app, for example from the device's settings.
  */
 export function createGeolocator(KIV: Kiv) {
   let position: GeolocationPosition | undefined;
   let coordinates: Promise<GeolocationPosition> | undefined;
-  let place: Promise<string> | undefined;
+  let placeName: Promise<string> | undefined;
 
-  async function locate(): Promise<GeolocationPosition> {
+  async function requestAndSavePosition(): Promise<GeolocationPosition> {
     if (!navigator.geolocation) {
       console.log("Non esiste la geolocalizzazione");
       return neverSettles();
@@ -57,27 +63,27 @@ export function createGeolocator(KIV: Kiv) {
     const inPhoneApp = Boolean(pageGlobals().fromMobileApp);
     if (inPhoneApp) await KIV.bridge.whenReady();
     try {
-      position = await askDevice();
+      position = await requestPosition();
       return position;
     } catch (refusal) {
       KIV.once("app:seen", () => {
         coordinates = undefined;
-        place = undefined;
+        placeName = undefined;
       });
       throw inPhoneApp ? undefined : refusal;
     }
   }
 
   function loadCoordinates(): Promise<GeolocationPosition> {
-    coordinates ??= locate();
+    coordinates ??= requestAndSavePosition();
     return coordinates;
   }
 
-  /** Where the device is now. A refusal holds here too. */
+  /** Requests the current position again, unless the user has refused. */
   async function loadCurrentCoordinates(): Promise<GeolocationPosition> {
     if (!coordinates) return loadCoordinates();
     await coordinates;
-    return locate();
+    return requestAndSavePosition();
   }
 
   return {
@@ -85,11 +91,11 @@ export function createGeolocator(KIV: Kiv) {
     loadCoordinates,
     loadCurrentCoordinates,
     loadPlaceData(app: Kiv, language: string): Promise<string> {
-      place ??= loadCoordinates().then(async (found) => {
+      placeName ??= loadCoordinates().then(async (currentPosition) => {
         await loadGoogleAPI(app, language);
-        return geocode(found);
+        return reverseGeocode(currentPosition);
       });
-      return place;
+      return placeName;
     },
     loadGoogleMapsAPI: loadGoogleAPI,
     loadGooglePlacesAPI,

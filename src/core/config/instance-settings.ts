@@ -1,22 +1,22 @@
-import type { Digits, Flag } from "../envelope.ts";
+import type { Flag, NumericValue } from "../platform-data.ts";
 
 export interface SearchWidgetSetting {
   visibility?: Flag;
-  order?: Digits;
-  /** Above 0: the patient has to choose one. */
-  default?: Digits;
+  order?: NumericValue;
+  /** A number above 0 makes the criterion required. */
+  default?: NumericValue;
 }
 
 type ServicePermissions = Record<string, { enabled?: Flag } | undefined>;
 
 /**
- * What the clinic has set for its app, by the platform's names. A page adds the settings that only it reads by declaring
- * this interface again for this module.
+ * The clinic's settings, with the platform's names. Pages add the settings that only they read by declaring this
+ * interface again.
  */
 export interface InstanceSettings {
   title: string;
   dateFormat: string;
-  timeFormat: Digits;
+  timeFormat: NumericValue;
   timeZone: string;
   country: string;
   defaultPrefix: string;
@@ -34,12 +34,12 @@ export interface InstanceSettings {
 
   loginFirst: Flag;
   kivLoginLandingPage: string;
-  validation_required: Digits;
-  backofficeUsersVcodeEnabled: Digits;
-  /** Patients type a code after their password; another one can be had after `resendDelay` seconds. */
-  externalUserOTPValidation: { enabled?: Flag; options?: { resendDelay?: Digits } };
+  validation_required: NumericValue;
+  backofficeUsersVcodeEnabled: NumericValue;
+  /** Patients enter a one-time code after their password. They can request another one after `resendDelay` seconds. */
+  externalUserOTPValidation: { enabled?: Flag; options?: { resendDelay?: NumericValue } };
   externalUserCertification: { enabled?: Flag; services?: Record<string, ServicePermissions | undefined> };
-  trustabilityMinThreshold: Digits;
+  trustabilityMinThreshold: NumericValue;
   allowGuestRegistration: Flag;
   notify: Flag;
   idtypes: Record<string, string | undefined>;
@@ -54,10 +54,15 @@ export interface InstanceSettings {
   availabilitiesMergerType: string;
   kivAllowMultipleReservations: Flag;
   activateLocalizationResearch: Flag;
-  prescriptionPolicy: { kivCode?: Digits; kivPriority?: Digits; kivDoctor?: Digits; kivSummary?: Digits };
+  prescriptionPolicy: {
+    kivCode?: NumericValue;
+    kivPriority?: NumericValue;
+    kivDoctor?: NumericValue;
+    kivSummary?: NumericValue;
+  };
   kivPriorityOptions: unknown;
   reservationCustomButton: unknown;
-  parentsDossierEnabled: Digits;
+  parentsDossierEnabled: NumericValue;
 
   wantsRecache: Flag;
   searchReservationsCache: Flag;
@@ -71,7 +76,7 @@ export interface InstanceSettings {
   enableAppDownloadBanner: Flag;
   enableAppRating: Flag;
   KivParentLocationsTrackingEnabled: Flag;
-  /** Patients are offered to check in when they come near the clinic. */
+  /** Offers the check-in to patients who are near the clinic. */
   doMobileCheckInByLocation: Flag;
 
   showStreetNumberInAddress: Flag;
@@ -81,19 +86,19 @@ export interface InstanceSettings {
   showDoctorReviews: Flag;
   showDoctorTextualReviews: Flag;
   kivShowResourceEmail: Flag;
-  /** Patients whom the clinic does not trust to book send it a request. */
+  /** If this is off, untrusted patients cannot book. They send a request to the clinic instead. */
   allowBooking: Flag;
-  /** Spelt as the platform does. */
+  /** The platform's name for this setting is misspelt. */
   hideAvailabilitesPrice: Flag;
   kivUseNewAvailabilitiesAgendaComponent: Flag;
   showAvailabilitiesCommunication: Flag;
   showPriceTooltip: Flag;
   defaultShowOnlyFutureAppointments: Flag;
-  /** The clinic's own page for requests takes the place of the app. */
+  /** Requests to the clinic open the clinic's own page instead of the app's. */
   customDeferredReservationTarget: Flag;
 }
 
-/** The settings that are on or off and nothing else. */
-export type SwitchName = {
+/** The names of all settings that are either on or off. */
+export type BooleanSettingName = {
   [Name in keyof InstanceSettings]: InstanceSettings[Name] extends Flag ? Name : never;
 }[keyof InstanceSettings];

@@ -1,57 +1,61 @@
 import { loadjscssfile } from "../../utilities/page-elements.ts";
 import { makeRandomID } from "../../utilities/text.ts";
-import { requireApp } from "../app-argument.ts";
 import type { Kiv } from "../kiv.ts";
+import { requireApp } from "../require-app.ts";
 
-/** The one door to the maps service. Without a key or a connection the loaders reject, and pages go on without a map. */
-const SERVICE = "https://maps.googleapis.com/maps/api";
+/**
+ * All access to the maps service is in this file. Without a key or a connection the loaders reject, and pages work
+ * without a map.
+ */
+const MAPS_API_URL = "https://maps.googleapis.com/maps/api";
 
 declare module "./instance-settings.ts" {
   interface InstanceSettings {
-    /** What plays the maps service on a developer's own computer. */
+    /** The script that replaces the maps service on a developer's computer. */
     mapsScript: { src?: string };
   }
 }
 
 export const areMapsLoaded = (): boolean => "google" in window;
 
-/** The service calls one global name once, so everybody who asks meanwhile shares the same load. */
+/**
+ * Resolves when the script that is being loaded has arrived. All callers share this promise, because the service calls
+ * its global callback only once.
+ */
 let pending: Promise<void> | undefined;
 
-/** A key opens the real service. Nothing else may take its place but on a computer where the platform is played too. */
-function scriptAddress({ config }: Kiv, key: unknown): string | undefined {
-  if (key) return `${SERVICE}/js`;
+/** Returns the URL of the maps service if there is a key. Another script is only allowed on a developer's computer. */
+function getScriptUrl({ config }: Kiv, key: unknown): string | undefined {
+  if (key) return `${MAPS_API_URL}/js`;
   return config.isLocalHost() ? config.getInstanceConfig("mapsScript")?.src : undefined;
 }
 
-/** Without a key a clinic has no maps, which is no failure. */
-export const hasMaps = (KIV: Kiv): boolean =>
-  areMapsLoaded() || Boolean(scriptAddress(KIV, KIV.config.getGoogleMapsScriptAPIKey(KIV)));
+/** False if the clinic has no key for the maps service. */
+export const areMapsAvailable = (KIV: Kiv): boolean =>
+  areMapsLoaded() || Boolean(getScriptUrl(KIV, KIV.config.getGoogleMapsScriptAPIKey(KIV)));
 
-/** The platform writes "pt_BR" where browsers and their services read "pt-BR". */
-const tagOf = (language?: string) => language?.replace("_", "-");
+/** Converts the platform's "pt_BR" into the "pt-BR" that browsers and the maps service use. */
+const toLanguageTag = (language?: string) => language?.replace("_", "-");
 
-function loadMaps(KIV: Kiv, callback: string, parameters: Record<string, unknown>): Promise<void> {
-  // The service's name is there before its parts have arrived.
+function loadMapsScript(KIV: Kiv, callback: string, parameters: Record<string, unknown>): Promise<void> {
+  // Checks the running load first, because `window.google` exists before the script has loaded completely.
   if (pending) return pending;
   if (areMapsLoaded()) return Promise.resolve();
-  const address = scriptAddress(KIV, parameters.key);
-  if (!address) return Promise.reject(new Error("No key of the maps service is set for this app"));
+  const url = getScriptUrl(KIV, parameters.key);
+  if (!url) return Promise.reject(new Error("No key of the maps service is set for this app"));
   pending = new Promise<void>((resolve, reject) => {
     Object.assign(window, { [callback]: resolve });
     const query = Object.entries(parameters).map(
       ([name, value]) => `${name}=${encodeURIComponent(String(value ?? ""))}`,
     );
-    loadjscssfile(`${address}?${query.join("&")}`, callback, () =>
-      reject(new Error("The maps service cannot be reached")),
-    );
+    loadjscssfile(`${url}?${query.join("&")}`, callback, () => reject(new Error("The maps service cannot be reached")));
   }).finally(() => {
     pending = undefined;
   });
   return pending;
 }
 
-function sessionToken({ localStorage }: Kiv): string {
+function getSessionToken({ localStorage }: Kiv): string {
   const token = localStorage.get("GoogleMapAPISessionToken") ?? makeRandomID(15);
   localStorage.set("GoogleMapAPISessionToken", token);
   return token;
@@ -60,29 +64,29 @@ function sessionToken({ localStorage }: Kiv): string {
 export function loadGoogleAPI(KIV: Kiv, language?: string): Promise<void> {
   requireApp(KIV);
   const key = KIV.config.getGoogleMapsScriptAPIKey(KIV);
-  return loadMaps(KIV, "KIV_GoogleAPICallback", {
+  return loadMapsScript(KIV, "KIV_GoogleAPICallback", {
     key,
-    sessiontoken: sessionToken(KIV),
+    sessiontoken: getSessionToken(KIV),
     libraries: "places",
-    language: tagOf(language),
+    language: toLanguageTag(language),
   });
 }
 
 export function loadGooglePlacesAPI(KIV: Kiv, language?: string): Promise<void> {
   requireApp(KIV);
   const key = KIV.config.getGooglePlacesAPIKey(KIV);
-  const parameters = { key, libraries: "places", sessiontoken: sessionToken(KIV), lang: tagOf(language) };
-  return loadMaps(KIV, "KIV_GooglePlacesAPICallback", parameters);
+  const parameters = { key, libraries: "places", sessiontoken: getSessionToken(KIV), lang: toLanguageTag(language) };
+  return loadMapsScript(KIV, "KIV_GooglePlacesAPICallback", parameters);
 }
 
 export function loadGoogleCriterionAddressAPI(KIV: Kiv, language?: string): Promise<void> {
   requireApp(KIV);
   const key = KIV.config.getGooglePlacesCriteriaAPIKey(KIV);
-  return loadMaps(KIV, "KIV_GoogleAPICallback", {
+  return loadMapsScript(KIV, "KIV_GoogleAPICallback", {
     key,
-    sessiontoken: sessionToken(KIV),
+    sessiontoken: getSessionToken(KIV),
     libraries: "places",
-    language: tagOf(language),
+    language: toLanguageTag(language),
   });
 }
 
@@ -95,10 +99,10 @@ export interface StaticMap {
   height: number;
 }
 
-/** Address of a picture with the place marked; undefined when there is no key, no place or no room to show one. */
-export function staticMapAddress({ key, latitude, longitude, width, height }: StaticMap): string | undefined {
+/** Returns the URL of a map image with a marker, or undefined if the key, the coordinates or the width are missing. */
+export function getStaticMapUrl({ key, latitude, longitude, width, height }: StaticMap): string | undefined {
   if (!key || !latitude || !longitude || width <= 0) return undefined;
   const place = `${latitude},${longitude}`;
   const query = { key, center: place, zoom: "15", size: `${Math.round(width)}x${height}`, markers: place };
-  return `${SERVICE}/staticmap?${new URLSearchParams(query)}`;
+  return `${MAPS_API_URL}/staticmap?${new URLSearchParams(query)}`;
 }

@@ -1,29 +1,29 @@
 import { empty } from "../../utilities/emptiness.ts";
-import { wholeOrZero } from "../../utilities/numbers.ts";
-import { isOn } from "../envelope.ts";
+import { toWholeNumberOrZero } from "../../utilities/numbers.ts";
+import { isFlagOn } from "../platform-data.ts";
 
-export type Setting = (name: string) => unknown;
+export type SettingGetter = (name: string) => unknown;
 
-const BRAZIL = "+55";
-const CONSENT = "6";
-/** Kinds of questions that a form can ask: a line, a text, a choice, a date and a consent. */
-const ANSWERABLE = ["0", "1", "2", "3", CONSENT];
+const BRAZIL_PHONE_PREFIX = "+55";
+const CONSENT_FIELD_TYPE = "6";
+/** The types of custom fields that a form can show: line, text, choice, date and consent. */
+const SUPPORTED_FIELD_TYPES = ["0", "1", "2", "3", CONSENT_FIELD_TYPE];
 
-export const recordOf = (value: unknown) =>
+export const toRecord = (value: unknown) =>
   value && typeof value === "object" ? (value as Record<string, unknown>) : {};
 
-/** Without types a document has no number either. */
-function documentFields(setting: Setting): string[] {
-  const types = Object.keys(recordOf(setting("idtypes"))).length;
+/** Returns an empty list if the clinic has no document types, because it asks for no document number then. */
+function getDocumentFields(getSetting: SettingGetter): string[] {
+  const types = Object.keys(toRecord(getSetting("idtypes"))).length;
   if (types === 0) return [];
   return types > 1 ? ["idtype", "idnumber"] : ["idnumber"];
 }
 
-function addressFields(setting: Setting): string[] {
-  const isBrazil = String(setting("defaultPrefix") ?? "") === BRAZIL;
+function getAddressFields(getSetting: SettingGetter): string[] {
+  const isBrazil = String(getSetting("defaultPrefix") ?? "") === BRAZIL_PHONE_PREFIX;
   return [
     "address",
-    ...(isOn(setting("showStreetNumberInAddress")) ? ["street_number"] : []),
+    ...(isFlagOn(getSetting("showStreetNumberInAddress")) ? ["street_number"] : []),
     "cp",
     "city",
     ...(isBrazil ? ["region", "neighborhood"] : ["province"]),
@@ -32,10 +32,10 @@ function addressFields(setting: Setting): string[] {
 }
 
 /**
- * What the app can ask of a person, in the order of the profile: the fields of the record by the key of the clinic's
- * policy. The forms ask them, and the check for missing data looks at them, so that nobody owes what no form asks.
+ * The fields of each part of the profile, by the key of the clinic's policy and in the order of the page. The forms and
+ * the check for missing data both use this list, so that no required field is missing in the forms.
  */
-const parts = {
+const FIELDS_BY_PART = {
   kivName: ["fname"],
   kivSocialName: ["social_name"],
   kivLastName: ["lname"],
@@ -49,29 +49,29 @@ const parts = {
   kivBirthplace: ["birthplace"],
   kivGender: ["gender"],
   kivSocialGender: ["social_gender"],
-  kivIdnumber: documentFields,
-  kivAddress: addressFields,
+  kivIdnumber: getDocumentFields,
+  kivAddress: getAddressFields,
   kivPayment_method: ["payment_method"],
   kivSubscription: ["subscription"],
   kivPrivacyPromotion: ["privacy_promotions"],
   kivPrivacySurvey: ["privacy_review"],
   kivPrivacyCaregiver: ["privacy_caregiver"],
-} satisfies Record<string, string[] | ((setting: Setting) => string[])>;
+} satisfies Record<string, string[] | ((setting: SettingGetter) => string[])>;
 
-export type ProfilePart = keyof typeof parts;
-export const profileParts = Object.keys(parts) as ProfilePart[];
+export type ProfilePart = keyof typeof FIELDS_BY_PART;
+export const profileParts = Object.keys(FIELDS_BY_PART) as ProfilePart[];
 
-export function fieldsOf(setting: Setting, part: ProfilePart): readonly string[] {
-  const fields: string[] | ((setting: Setting) => string[]) = parts[part];
-  return typeof fields === "function" ? fields(setting) : fields;
+export function getPartFields(getSetting: SettingGetter, part: ProfilePart): readonly string[] {
+  const fields: string[] | ((setting: SettingGetter) => string[]) = FIELDS_BY_PART[part];
+  return typeof fields === "function" ? fields(getSetting) : fields;
 }
 
-/** Whether somebody can answer a question of the clinic's own in a form; a file for example cannot be left there. */
-export function isAnswerable(question: unknown): boolean {
-  const { type, options } = recordOf(recordOf(question).properties);
-  const kind = String(wholeOrZero(type));
-  return ANSWERABLE.includes(kind) && (kind !== "2" || !empty(options));
+/** Whether a form can show this custom field. Files, for example, cannot be uploaded there. */
+export function isSupportedCustomField(customField: unknown): boolean {
+  const { type, options } = toRecord(toRecord(customField).properties);
+  const kind = String(toWholeNumberOrZero(type));
+  return SUPPORTED_FIELD_TYPES.includes(kind) && (kind !== "2" || !empty(options));
 }
 
-export const isConsentQuestion = (question: unknown): boolean =>
-  String(recordOf(recordOf(question).properties).type) === CONSENT;
+export const isConsentField = (customField: unknown): boolean =>
+  String(toRecord(toRecord(customField).properties).type) === CONSENT_FIELD_TYPE;

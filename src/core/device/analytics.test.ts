@@ -1,14 +1,14 @@
 import { expect, it, vi } from "vitest";
 import { fakeKiv } from "../testing.ts";
-import { AnalyticsSender, analyticsEvents } from "./analytics.ts";
+import { ANALYTICS_EVENTS, AnalyticsSender } from "./analytics.ts";
 
-it("counts events only where the clinic's phone app names a tracker, and keeps their details on the device", () => {
+it("sends events only from a phone app with a tracker, and without their details", () => {
   const trackEvent = vi.fn();
   const KIV = fakeKiv({ bridge: { analytics: { trackEvent } }, log: () => {} });
   const sendFrom = (globals: Window["KIV_globals"]) => {
     window.KIV_globals = globals;
     AnalyticsSender.start(KIV);
-    AnalyticsSender.send(analyticsEvents.LOGIN, { activity: "Oncology" });
+    AnalyticsSender.send(ANALYTICS_EVENTS.LOGIN, { activity: "Oncology" });
   };
   sendFrom({ customerConfig: { googleAnalytics: "UA-1" } });
   sendFrom({ fromMobileApp: true, customerConfig: { googleAnalytics: false } });

@@ -3,19 +3,19 @@ import { isMobileApp } from "../../utilities/browser.ts";
 import type { Kiv } from "../kiv.ts";
 import { pageGlobals } from "../start/globals.ts";
 
-/** Pages add the names of their own events here, so that the tracker's reports stay comparable. */
-export const analyticsEvents = {
+/** The names of all analytics events. Keep the values, so that reports stay comparable. */
+export const ANALYTICS_EVENTS = {
   LOGIN_FAILED: "login_failed",
   LOGIN: "login",
-  /** Signed in on the way from a chosen slot to its booking. */
+  /** A sign-in between the choice of a slot and its booking. */
   LOGIN_WHILE_BOOKING: "login_while_booking",
   PASSWORD_RECOVERY: "password_recovery",
   PASSWORD_RECOVERY_WHILE_BOOKING: "password_recovery_while_booking",
   SHOWN_ON_SITE: "shown_on_site",
   RESERVATION_CANCELLED: "reservation_cancelled",
-  SUMMARY_LEFT: "summary_left",
-  /** To change the search, from the page of a request to the clinic. */
-  REQUEST_LEFT: "request_left",
+  BOOKING_SUMMARY_LEFT: "summary_left",
+  /** The patient has left the page of a request to the clinic to change the search. */
+  DEFERRED_REQUEST_LEFT: "request_left",
   RESERVATION_BOOKED: "reservation_booked",
   CRITERION_CHOSEN: "criterion_chosen",
   SEARCH_STARTED: "search_started",
@@ -23,25 +23,25 @@ export const analyticsEvents = {
   REGISTRATION_REFUSED: "registration_refused",
   REGISTRATION_SENT: "registration_sent",
   REGISTERED: "registered",
-  /** The same for people who come from an identity provider. */
-  SIGN_ON_REGISTRATION_REFUSED: "sign_on_registration_refused",
-  SIGN_ON_REGISTRATION_SENT: "sign_on_registration_sent",
-  SIGN_ON_REGISTERED: "sign_on_registered",
+  /** The same events for users of an external sign-in. */
+  EXTERNAL_REGISTRATION_REFUSED: "sign_on_registration_refused",
+  EXTERNAL_REGISTRATION_SENT: "sign_on_registration_sent",
+  EXTERNAL_USER_REGISTERED: "sign_on_registered",
 } as const;
-export type AnalyticsEvent = (typeof analyticsEvents)[keyof typeof analyticsEvents];
+export type AnalyticsEvent = (typeof ANALYTICS_EVENTS)[keyof typeof ANALYTICS_EVENTS];
 
 let tracker: Analytics | undefined;
 let log: (message: unknown) => void = () => {};
 
-/** Counts what patients do, where the clinic's app names a tracker. */
+/** Counts what patients do, if the clinic's app has an analytics tracker. */
 export const AnalyticsSender = {
   start(KIV: Kiv): void {
-    const isNamed = Boolean(pageGlobals().customerConfig?.googleAnalytics);
-    tracker = isMobileApp(true) && isNamed ? KIV.bridge.analytics : undefined;
+    const hasTracker = Boolean(pageGlobals().customerConfig?.googleAnalytics);
+    tracker = isMobileApp(true) && hasTracker ? KIV.bridge.analytics : undefined;
     log = KIV.log;
   },
 
-  /** The details name treatments and doctors: they help while developing, and never leave the device. */
+  /** `details` are only logged and never leave the device, because they contain treatments and doctors. */
   send(event: AnalyticsEvent, details?: Record<string, unknown>): void {
     log({ event, ...details });
     tracker?.trackEvent("KIV", event);

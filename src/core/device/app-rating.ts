@@ -3,11 +3,11 @@ import type { Kiv } from "../kiv.ts";
 import { sendAppEvents } from "../requests/app-events.ts";
 
 export interface RatingMembers {
-  /** Counts the views of an appointment and asks for a rating on the third. */
+  /** Counts how often an appointment is opened, and asks for a rating at the third time. */
   checkOpenAppRateDialog(): void;
 }
 
-/** Tells the platform's log of the phone app; a browser that only plays the phone app stays out of it. */
+/** Logs an event of the phone app on the platform. Does nothing in a browser that only simulates the phone app. */
 export function reportAppEvent(KIV: Kiv, eventType: number): void {
   if (!isMobileApp(true)) return;
   sendAppEvents(KIV, {
@@ -17,6 +17,7 @@ export function reportAppEvent(KIV: Kiv, eventType: number): void {
   });
 }
 
-export const ratingMembers = (KIV: Kiv): RatingMembers => ({
-  checkOpenAppRateDialog: () => void import("./rating-prompt.ts").then(({ countView }) => countView(KIV), KIV.log),
+export const createRatingMembers = (KIV: Kiv): RatingMembers => ({
+  checkOpenAppRateDialog: () =>
+    void import("./rating-prompt.ts").then(({ countAppointmentView }) => countAppointmentView(KIV), KIV.log),
 });

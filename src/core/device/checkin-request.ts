@@ -1,65 +1,78 @@
-import { t } from "../../phrases/translator.ts";
+import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { pathSegment } from "../../utilities/path-segment.ts";
-import { pause } from "../../utilities/pending.ts";
-import type { Flag, Id, ResponseEnvelope } from "../envelope.ts";
+import { encodePathSegment } from "../../utilities/path-segment.ts";
+import { sleep } from "../../utilities/promises.ts";
 import type { Kiv } from "../kiv.ts";
-import { type ChangeKind, makeChange } from "../page/ledger.ts";
-import { certain } from "../requests/requests.ts";
-import type { CheckinAnswer, CheckinData, CheckinPage } from "./checkin.ts";
+import { type ChangeKind, submitChange } from "../page/change-tracker.ts";
+import type { Flag, Id, ResponseEnvelope } from "../platform-data.ts";
+import { ALWAYS_SETTLE_OPTIONS } from "../requests/requests.ts";
+import type { CheckinData, CheckinPage, CheckinResponse } from "./checkin.ts";
 
-const DEMO_MS = 1000;
+const DEMO_DELAY_MS = 1000;
 
-interface CheckedIn {
+interface CheckinStatus {
   checked_in?: Flag;
-  /** Where the clinic wants the patient to wait. */
+  /** Where the patient should wait. */
   checkin_info?: unknown;
 }
 
-/** A patient whom the clinic expects inside must not be told to try again: the answer alone may have got lost. */
-export const checkin: ChangeKind<{ resid: Id }, CheckedIn> = {
-  name: "checkin",
-  touches: "appointments",
-  async look(KIV, { resid }) {
-    const answer = await KIV.ajaxRest<CheckedIn & { results?: CheckedIn }>({
-      searchPath: `reservations/${pathSegment(resid)}`,
+/**
+ * The change "check-in" for the change tracker. If there is no response, the tracker checks whether the patient is
+ * checked in, so that the patient does not try again.
+ */
+export const checkinChange: ChangeKind<{ resid: Id }, CheckinStatus> = {
+  name: "checkinChange",
+  invalidates: "appointments",
+  async check(KIV, { resid }) {
+    const response = await KIV.ajaxRest<CheckinStatus & { results?: CheckinStatus }>({
+      searchPath: `reservations/${encodePathSegment(resid)}`,
       ajax: { options: { method: "GET", nocache: 1 } },
       background: true,
     });
-    const now = answer.return?.results ?? answer.return;
-    return answer.result === "OK" && now ? { isMade: !empty(now.checked_in), now } : undefined;
+    const currentStatus = response.return?.results ?? response.return;
+    return response.result === "OK" && currentStatus
+      ? { isMade: !empty(currentStatus.checked_in), currentRecord: currentStatus }
+      : undefined;
   },
-  words: (_KIV, _data, { state, answer }) =>
-    state === "made" ? { msg: answer?.msg || t("Checkin Status Checkedin") } : {},
+  getAlert: (_KIV, _data, { state, response }) =>
+    state === "made" ? { msg: response?.msg || t("Checkin Status Checkedin") } : {},
 };
 
-/** The clinic knows nothing of a demonstration, and would take it back. */
-const { touches: _, ...shownCheckin } = checkin;
+/**
+ * The check-in of a demonstration. It refreshes no data, because the platform's data would show that there was no
+ * check-in.
+ */
+const { invalidates: _, ...demoCheckin } = checkinChange;
 
 export async function callCheckin(
   KIV: Kiv,
   data: CheckinData,
-  { onCheckedIn, ...page }: CheckinPage = { about: "", show() {} },
+  { onCheckedIn, ...page }: CheckinPage = { subjectName: "", show() {} },
 ): Promise<ResponseEnvelope | undefined> {
-  const isDemo = !empty(KIV.querystring.checkin_demo);
-  const { state, answer, now, msg } = await makeChange(KIV, isDemo ? shownCheckin : checkin, {
-    matter: `checkin:${data.resid}`,
-    ...page,
-    data: { resid: data.resid },
-    send: async (outcome) => {
-      if (isDemo) return pause(DEMO_MS).then(() => ({ result: "OK" as const }));
-      return KIV.ajaxRest({
-        searchPath: "checkin",
-        ajax: { options: { method: "POST" }, data: { ...data } },
-        ...certain,
-        outcome,
-      });
+  const isDemonstration = !empty(KIV.querystring.checkin_demo);
+  const { state, response, currentRecord, msg } = await submitChange(
+    KIV,
+    isDemonstration ? demoCheckin : checkinChange,
+    {
+      subject: `checkin:${data.resid}`,
+      ...page,
+      data: { resid: data.resid },
+      send: async (requestContext) => {
+        if (isDemonstration) return sleep(DEMO_DELAY_MS).then(() => ({ result: "OK" as const }));
+        return KIV.ajaxRest({
+          searchPath: "checkin",
+          ajax: { options: { method: "POST" }, data: { ...data } },
+          ...ALWAYS_SETTLE_OPTIONS,
+          requestContext,
+        });
+      },
+      onOutcomeKnown({ state, response, currentRecord }) {
+        if (state === "made")
+          onCheckedIn?.((response as CheckinResponse | undefined)?.checkin_info ?? currentRecord?.checkin_info);
+      },
     },
-    onKnown({ state, answer, now }) {
-      if (state === "made") onCheckedIn?.((answer as CheckinAnswer | undefined)?.checkin_info ?? now?.checkin_info);
-    },
-  });
-  if (state === "made") return { result: "OK", ...now, ...answer };
-  KIV.log(answer);
-  throw answer && { ...answer, msg };
+  );
+  if (state === "made") return { result: "OK", ...currentRecord, ...response };
+  KIV.log(response);
+  throw response && { ...response, msg };
 }

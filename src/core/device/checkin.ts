@@ -1,35 +1,35 @@
-import type { Id, ResponseEnvelope } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
-import type { tellFailure } from "../page/ledger.ts";
+import type { notifyFailure } from "../page/change-tracker.ts";
+import type { Id, ResponseEnvelope } from "../platform-data.ts";
 
 export interface CheckinData {
   checkin_code?: string | null;
-  /** The same, for platforms that know it by the older name. */
+  /** The same code under its older name, which some platforms use. */
   checkinCode?: string | null;
   resid: Id;
   resourceName?: string | null;
   checkin_info?: unknown;
 }
 
-export type CheckinAnswer = ResponseEnvelope & { checkin_info?: unknown };
+export type CheckinResponse = ResponseEnvelope & { checkin_info?: unknown };
 
-/** Where somebody checks in, who hears in any case what has become of it. */
+/** The page from which the patient checks in, and how it shows the result. */
 export interface CheckinPage {
-  /** What they know the appointment by. */
-  about: string;
+  /** The name by which the patient knows the appointment. */
+  subjectName: string;
   isShown?(): boolean;
-  /** To whoever has stayed, in place of the message. */
-  show?: typeof tellFailure;
+  /** Replaces the alert for a patient who is still on the page. */
+  show?: typeof notifyFailure;
   /** `info` says where to wait. */
   onCheckedIn?(info: unknown): void;
 }
 
 export interface CheckinMembers {
-  /** Rejects with the platform's answer when it refuses, or with the failure of the exchange. */
+  /** Rejects with the platform's response after a refusal, or with the error of the request. */
   callCheckin(data: CheckinData, page?: CheckinPage): Promise<ResponseEnvelope | undefined>;
 }
 
-/** Few visits have one, so that its code comes with the tap. */
-export const checkinMembers = (KIV: Kiv): CheckinMembers => ({
-  callCheckin: async (...given) => (await import("./checkin-request.ts")).callCheckin(KIV, ...given),
+/** Imports the code on demand, because few appointments have a check-in. */
+export const createCheckinMembers = (KIV: Kiv): CheckinMembers => ({
+  callCheckin: async (...parameters) => (await import("./checkin-request.ts")).callCheckin(KIV, ...parameters),
 });

@@ -1,13 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { StorageModel } from "../memory/storage.ts";
-import { backgroundModule } from "../start/background.ts";
+import { createBackgroundModule } from "../start/background-refresh.ts";
 import { pageGlobals } from "../start/globals.ts";
-import { fakeKiv, windowStore } from "../testing.ts";
-import { checkinMembers } from "./checkin.ts";
-import { nearReservation } from "./checkin-banner.ts";
-import { deviceModule } from "./device.ts";
-import { pushTarget } from "./phone-app.ts";
-import { countView } from "./rating-prompt.ts";
+import { createTestWindowStore, fakeKiv } from "../testing.ts";
+import { createCheckinMembers } from "./checkin.ts";
+import { findNearbyReservation } from "./checkin-banner.ts";
+import { createDeviceModule } from "./device.ts";
+import { getNotificationTarget } from "./phone-app.ts";
+import { countAppointmentView } from "./rating-prompt.ts";
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date("2026-03-02T09:00:00Z") });
@@ -19,8 +19,8 @@ afterEach(() => {
   window.KIV_globals = undefined;
 });
 
-const stores = () => ({
-  localStorage: windowStore(),
+const createStores = () => ({
+  localStorage: createTestWindowStore(),
   permanentLocalStorage: new StorageModel({ id: "KIV.permanent.demo", type: "localStorage" }),
 });
 
@@ -30,17 +30,17 @@ test.each([
   [{ custom: { kiv: { forcePage: "reservations" } } }, "reservations", ""],
   [undefined, "notifications", ""],
 ])("the notification %o opens %s", (additionalData, page, route) => {
-  expect(pushTarget({ additionalData })).toEqual({ page, route });
+  expect(getNotificationTarget({ additionalData })).toEqual({ page, route });
 });
 
-test("a push token is stored and sent once a run", () => {
+test("a push token is only stored and sent once", () => {
   const updateDeviceDatas = vi.fn();
   const KIV = fakeKiv({
     bridge: { device: { uuid: "u1" } },
     isLoggedIn: () => true,
     getLoggedUser: () => ({ updateDeviceDatas }),
   });
-  const device = deviceModule(KIV);
+  const device = createDeviceModule(KIV);
   device._setDeviceAttribute("token", "first");
   expect(device._setDeviceAttribute("token", "second")).toBeNull();
   expect(device.getDeviceDatas(["uuid", "token", "model"])).toEqual({
@@ -51,10 +51,10 @@ test("a push token is stored and sent once a run", () => {
   expect(updateDeviceDatas).toHaveBeenCalledTimes(1);
 });
 
-test("after a payment outside the app the person lands on the appointments as they are now, once", () => {
+test("after a payment outside the app, the current appointments open once", () => {
   const [changePage, refreshKIV] = [vi.fn(), vi.fn()];
-  const KIV = fakeKiv({ ...stores(), getCurrentPage: () => "payment", changePage, refreshKIV });
-  const device = deviceModule(KIV);
+  const KIV = fakeKiv({ ...createStores(), getCurrentPage: () => "payment", changePage, refreshKIV });
+  const device = createDeviceModule(KIV);
   device.resumeRedirect();
   KIV.localStorage.set("paymentAnchor", 1);
   device.resumeRedirect();
@@ -66,30 +66,30 @@ test("after a payment outside the app the person lands on the appointments as th
   expect([changePage.mock.calls.length, refreshKIV.mock.calls.length]).toEqual([1, 1]);
 });
 
-test("a phone whose connection came back while it slept is not offline any more", async () => {
+test("a phone whose connection has returned during sleep is online again", async () => {
   window.KIV_globals = { fromMobileApp: true };
-  const shell = new EventTarget();
-  const on = (event: string, handler: () => void) => shell.addEventListener(event, handler);
+  const phoneEvents = new EventTarget();
+  const on = (event: string, handler: () => void) => phoneEvents.addEventListener(event, handler);
   const KIV = fakeKiv({
-    ...stores(),
+    ...createStores(),
     ajaxRest: async () => ({ result: "OK" }),
     bridge: { on, push: { register() {} }, inAppBrowser: {} },
     state: { networkReachability: true },
     getLoggedUserId: () => undefined,
     log: () => {},
   });
-  KIV.MAM = deviceModule(KIV);
+  KIV.MAM = createDeviceModule(KIV);
   const { open } = window;
   await KIV.MAM.init();
   window.open = open;
-  shell.dispatchEvent(new Event("offline"));
+  phoneEvents.dispatchEvent(new Event("offline"));
   expect(KIV.state.networkReachability).toBe(false);
-  shell.dispatchEvent(new Event("resume"));
+  phoneEvents.dispatchEvent(new Event("resume"));
   expect(KIV.state.networkReachability).toBe(true);
 });
 
-test("the offer to check in is not made to whoever has signed in while the position was sought", async () => {
-  const near = { resid: 3, latitude: 45, longitude: 9 };
+test("does not offer the check-in to a user who has signed in while the position was requested", async () => {
+  const nearbyReservation = { resid: 3, latitude: 45, longitude: 9 };
   let sessionid = "s1";
   const show = vi.fn();
   const loadCurrentCoordinates = vi.fn(async () => ({ coords: { latitude: 45, longitude: 9 } }));
@@ -98,52 +98,52 @@ test("the offer to check in is not made to whoever has signed in while the posit
     isAdminLoggedIn: () => false,
     getSessionid: () => sessionid,
     getLoggedUserId: () => 1,
-    ajaxRest: async () => ({ result: "OK", return: { results: [near] } }),
+    ajaxRest: async () => ({ result: "OK", return: { results: [nearbyReservation] } }),
     config: { getInstanceConfig: () => 1, geolocatorFactory: () => ({ loadCurrentCoordinates }) },
     log: (failure: unknown) => expect(failure).toBeUndefined(),
   });
   KIV.commands.setHandler("KIV:dialog:show", show);
-  const offer = async () => {
-    await deviceModule(KIV).initCheckinBanner();
+  const offerCheckin = async () => {
+    await createDeviceModule(KIV).initCheckinBanner();
     await vi.runAllTimersAsync();
     return show.mock.calls.length;
   };
-  expect(await offer()).toBe(1);
+  expect(await offerCheckin()).toBe(1);
   loadCurrentCoordinates.mockImplementation(async () => {
     sessionid = "s2";
     return { coords: { latitude: 45, longitude: 9 } };
   });
-  expect(await offer()).toBe(1);
+  expect(await offerCheckin()).toBe(1);
 });
 
-test("the rating prompt comes on the third view, again after 'later', and after 'never' with a new version", async () => {
+test("asks for a rating at the third view, again after 'later', and after 'never' only in a new version", async () => {
   pageGlobals().customerConfig = { appRating_iOS: "1", appRating_Android: "a", appVersion: "2.0" };
-  const answers = ["later", "never", "rate"];
-  const ask = vi.fn(async () => answers.shift());
+  const ratingAnswers = ["later", "never", "rate"];
+  const ask = vi.fn(async () => ratingAnswers.shift());
   const members = {
     bridge: { rating: { ask } },
     config: { getInstanceConfig: () => 1 },
     getCurrentRoute: () => "reservations/print/7",
   };
-  let KIV = fakeKiv({ ...members, ...stores() });
-  const view = async (times: number) => {
-    for (let i = 0; i < times; i++) countView(KIV);
+  let KIV = fakeKiv({ ...members, ...createStores() });
+  const viewAppointment = async (count: number) => {
+    for (let i = 0; i < count; i++) countAppointmentView(KIV);
     await vi.runAllTimersAsync();
     return ask.mock.calls.length;
   };
-  expect(await view(2)).toBe(0);
-  expect(await view(1)).toBe(1);
-  expect(await view(3)).toBe(2);
-  // A restarted phone app has an empty session store.
+  expect(await viewAppointment(2)).toBe(0);
+  expect(await viewAppointment(1)).toBe(1);
+  expect(await viewAppointment(3)).toBe(2);
+  // Session storage is empty after a restart of the phone app.
   sessionStorage.clear();
-  KIV = fakeKiv({ ...members, ...stores() });
+  KIV = fakeKiv({ ...members, ...createStores() });
   await KIV.permanentLocalStorage.fetch();
-  expect(await view(9)).toBe(2);
+  expect(await viewAppointment(9)).toBe(2);
   pageGlobals().customerConfig = { appRating_iOS: "1", appRating_Android: "a", appVersion: "2.1" };
-  expect(await view(3)).toBe(3);
+  expect(await viewAppointment(3)).toBe(3);
 });
 
-test("the check-in is offered for the first appointment within 250 m", () => {
+test("offers the check-in for the first appointment within 250 m", () => {
   const myPosition = { latitude: 45, longitude: 9 };
   const reservations = [
     { resid: 1, latitude: "", longitude: null },
@@ -152,23 +152,23 @@ test("the check-in is offered for the first appointment within 250 m", () => {
     { resid: 3, latitude: "45.002", longitude: "9" },
     { resid: 4, latitude: 45, longitude: 9 },
   ];
-  expect(nearReservation({ reservations, myPosition })?.resid).toBe(3);
-  expect(nearReservation({ reservations: reservations.slice(0, 3), myPosition })).toBeUndefined();
+  expect(findNearbyReservation({ reservations, myPosition })?.resid).toBe(3);
+  expect(findNearbyReservation({ reservations: reservations.slice(0, 3), myPosition })).toBeUndefined();
 });
 
-const checkinKiv = () => {
-  const localStorage = windowStore({}, "1");
+const createCheckinKivMembers = () => {
+  const localStorage = createTestWindowStore({}, "1");
   return { querystring: {}, log: () => {}, getLoggedUserId: () => "1", isLoggedIn: () => true, localStorage };
 };
 
-test("a refused check-in is a failure, an accepted one drops the kept lists", async () => {
+test("a refused check-in rejects, a successful one clears the cached lists", async () => {
   const clearResponseCacheItemsByJsonFn = vi.fn();
   const ajaxRest = vi
     .fn()
     .mockResolvedValue({ result: "OK", return: {} })
     .mockResolvedValueOnce({ result: "ERROR", msg: "Too early" });
-  const KIV = fakeKiv({ ...checkinKiv(), ajaxRest, clearResponseCacheItemsByJsonFn });
-  const { callCheckin } = checkinMembers(KIV);
+  const KIV = fakeKiv({ ...createCheckinKivMembers(), ajaxRest, clearResponseCacheItemsByJsonFn });
+  const { callCheckin } = createCheckinMembers(KIV);
   await expect(callCheckin({ resid: 1 })).rejects.toMatchObject({ msg: "Too early" });
   expect(clearResponseCacheItemsByJsonFn).not.toHaveBeenCalled();
   ajaxRest.mockResolvedValueOnce({ result: "OK" });
@@ -176,40 +176,50 @@ test("a refused check-in is a failure, an accepted one drops the kept lists", as
   expect(clearResponseCacheItemsByJsonFn).toHaveBeenCalledWith("reservations");
 });
 
-test("a demonstration checks in without the platform, which has nothing to take back", async () => {
-  const KIV = fakeKiv({ ...checkinKiv(), querystring: { checkin_demo: "1" } });
+test("a demonstration checks in without a request, and refreshes no data", async () => {
+  const KIV = fakeKiv({ ...createCheckinKivMembers(), querystring: { checkin_demo: "1" } });
   const onCheckedIn = vi.fn();
-  const fetchAnew = vi.fn();
-  KIV.on("data:changed", fetchAnew);
-  const answer = checkinMembers(KIV).callCheckin({ resid: 1 }, { about: "", show() {}, onCheckedIn });
+  const onDataChanged = vi.fn();
+  KIV.on("data:changed", onDataChanged);
+  const checkinPromise = createCheckinMembers(KIV).callCheckin(
+    { resid: 1 },
+    { subjectName: "", show() {}, onCheckedIn },
+  );
   await vi.advanceTimersByTimeAsync(1000);
-  expect(await answer).toMatchObject({ result: "OK" });
-  expect([onCheckedIn.mock.calls.length, fetchAnew.mock.calls.length]).toEqual([1, 0]);
+  expect(await checkinPromise).toMatchObject({ result: "OK" });
+  expect([onCheckedIn.mock.calls.length, onDataChanged.mock.calls.length]).toEqual([1, 0]);
 });
 
-test("a check-in whose answer was lost counts once the appointment shows it", async () => {
-  const lost = { result: "ERROR", exception: "NO_ANSWER" };
-  const visit = (checked_in: unknown) => ({ result: "OK", return: { checked_in, checkin_info: { code: "A1" } } });
-  const ajaxRest = vi.fn().mockResolvedValueOnce(lost).mockResolvedValueOnce(visit(0)).mockResolvedValue(visit("9:05"));
-  const KIV = fakeKiv({ ...checkinKiv(), ajaxRest, clearResponseCacheItemsByJsonFn: () => {} });
-  const answer = checkinMembers(KIV).callCheckin({ resid: 1 });
+test("a check-in without a response is successful if the appointment shows it", async () => {
+  const noResponse = { result: "ERROR", exception: "NO_ANSWER" };
+  const createStatusResponse = (checked_in: unknown) => ({
+    result: "OK",
+    return: { checked_in, checkin_info: { code: "A1" } },
+  });
+  const ajaxRest = vi
+    .fn()
+    .mockResolvedValueOnce(noResponse)
+    .mockResolvedValueOnce(createStatusResponse(0))
+    .mockResolvedValue(createStatusResponse("9:05"));
+  const KIV = fakeKiv({ ...createCheckinKivMembers(), ajaxRest, clearResponseCacheItemsByJsonFn: () => {} });
+  const checkinPromise = createCheckinMembers(KIV).callCheckin({ resid: 1 });
   await vi.advanceTimersByTimeAsync(5000);
-  expect(await answer).toMatchObject({ result: "OK", checkin_info: { code: "A1" } });
+  expect(await checkinPromise).toMatchObject({ result: "OK", checkin_info: { code: "A1" } });
   expect(ajaxRest).toHaveBeenCalledTimes(3);
 });
 
-test("the catalogue is dropped when its stamp changes; a failed question is asked again at the next tick", async () => {
+test("clears the cached catalogue when its timestamp changes, and retries a failed check at the next interval", async () => {
   const clearResponseCacheItemsByJsonFn = vi.fn();
   const ajax = vi.fn().mockRejectedValueOnce(new Error("offline")).mockResolvedValue({ result: "OK", return: "77" });
   const KIV = fakeKiv({
-    ...stores(),
+    ...createStores(),
     ajax,
     clearResponseCacheItemsByJsonFn,
     log: () => {},
     isLoggedIn: () => false,
     config: { getInstanceConfig: (name: string) => name === "wantsRecache", getAjaxPolling: () => 300 },
   });
-  const background = backgroundModule(KIV);
+  const background = createBackgroundModule(KIV);
   background.start();
   await vi.advanceTimersByTimeAsync(60_000);
   expect(ajax).toHaveBeenCalledTimes(2);

@@ -1,13 +1,16 @@
 import type { DeviceData } from "../../bridge/bridge.ts";
 import { isMobileApp } from "../../utilities/browser.ts";
 import type { Kiv } from "../kiv.ts";
-import type { ContactArea } from "../page/contact-panel.ts";
+import type { ClinicLocation } from "../page/contact-panel.ts";
 
-export { type RatingMembers, ratingMembers } from "./app-rating.ts";
+export { createRatingMembers, type RatingMembers } from "./app-rating.ts";
 
 type DeviceProperty = keyof DeviceData;
 
-/** `device_model`, `device_uuid` … as the platform takes them; null when the device does not tell. */
+/**
+ * The device's data with the platform's field names, such as `device_model`. Null if the device does not provide a
+ * value.
+ */
 export type DeviceDatas = { [Name in DeviceProperty as `device_${Name}`]?: string | null };
 
 export interface DeviceModule {
@@ -21,20 +24,20 @@ export interface DeviceModule {
   resumeAppHandler(): void;
   resumeRedirect(): void;
   _setDeviceAttribute(name: DeviceProperty, value: string): DeviceData | null;
-  /** Shows the contact panel in the page's place, or puts the page back. */
-  showContactus(areas: ContactArea[]): Promise<void>;
+  /** Shows the contact panel in place of the page, or hides it again. */
+  showContactus(areas: ClinicLocation[]): Promise<void>;
   startContactus(): Promise<void>;
 }
 
-/** What the platform is told of the device. */
+/** The device data that are sent to the platform. */
 export const deviceProperties: DeviceProperty[] = ["model", "platform", "uuid", "version", "token"];
-/** Right after coming to the front a phone still drops page changes. */
-export const WAKE_UP_MS = 300;
+/** Delay of page changes after the phone app has come to the front, because it ignores earlier ones. */
+export const RESUME_DELAY_MS = 300;
 
-/** Browsers have no use for it. */
-const phoneApp = () => import("./phone-app.ts");
+/** Imported on demand, because browsers do not need this code. */
+const importPhoneApp = () => import("./phone-app.ts");
 
-export function deviceModule(KIV: Kiv): DeviceModule {
+export function createDeviceModule(KIV: Kiv): DeviceModule {
   const getDeviceObject = () => KIV.bridge.device;
   const deviceKeyExist = (name: DeviceProperty) => getDeviceObject()?.[name];
   const getDeviceData = (name: DeviceProperty) => deviceKeyExist(name) || null;
@@ -55,7 +58,7 @@ export function deviceModule(KIV: Kiv): DeviceModule {
     if (KIV.getCurrentPage() === "reservations") KIV.refreshKIV();
     else KIV.changePage("reservations");
   };
-  const resumeAppHandler = () => void setTimeout(resumeRedirect, WAKE_UP_MS);
+  const resumeAppHandler = () => void setTimeout(resumeRedirect, RESUME_DELAY_MS);
 
   return {
     getDeviceObject,
@@ -63,29 +66,29 @@ export function deviceModule(KIV: Kiv): DeviceModule {
     getDeviceData,
     getDeviceDatas,
     _setDeviceAttribute,
-    attachPushNotification: () => phoneApp().then((phone) => phone.attachPushNotification(KIV), KIV.log),
+    attachPushNotification: () => importPhoneApp().then((phone) => phone.attachPushNotification(KIV), KIV.log),
     resumeAppHandler,
     resumeRedirect,
 
     init: async () => {
-      if (isMobileApp(true)) await phoneApp().then((phone) => phone.startPhoneApp(KIV), KIV.log);
+      if (isMobileApp(true)) await importPhoneApp().then((phone) => phone.startPhoneApp(KIV), KIV.log);
     },
 
     async initCheckinBanner() {
       const isPatient = KIV.isLoggedIn() && !KIV.isAdminLoggedIn();
       if (!KIV.config.isSettingOn("doMobileCheckInByLocation") || !isPatient) return;
       try {
-        const [{ checkinBanner }] = await Promise.all([
+        const [{ createCheckinBanner }] = await Promise.all([
           import("./checkin-banner.ts"),
           import("../../shell/dialogs/index.ts"),
         ]);
-        const banner = checkinBanner(KIV);
+        const banner = createCheckinBanner(KIV);
         const sessionid = KIV.getSessionid();
-        const offer = await banner.init();
-        // The position can take long, and by then the phone may be in other hands.
-        if (KIV.getSessionid() === sessionid) banner.run(offer);
+        const checkinCandidates = await banner.init();
+        // Finding the position may take long, and another user may have signed in meanwhile.
+        if (KIV.getSessionid() === sessionid) banner.run(checkinCandidates);
       } catch (failure) {
-        // An offer that nobody asked for: when it cannot be made, the patient is not troubled with it.
+        // Errors are only logged, because the patient has not asked for the check-in.
         KIV.log(failure);
       }
     },
@@ -97,9 +100,9 @@ export function deviceModule(KIV: Kiv): DeviceModule {
 
     async startContactus() {
       const opener = document.activeElement;
-      const { toggleContactPanel, fetchAreas } = await import("../page/contact-panel.ts");
+      const { toggleContactPanel, fetchClinicLocations } = await import("../page/contact-panel.ts");
       KIV.TM.blockLoading();
-      const areas = await fetchAreas(KIV);
+      const areas = await fetchClinicLocations(KIV);
       toggleContactPanel(KIV, areas, opener);
       KIV.loadingRegion.reset();
     },

@@ -1,12 +1,12 @@
 import { reloadPage } from "../navigation/leave-page.ts";
 
 /**
- * One person after another uses a kiosk, all in one window. The browser's buttons lead to no page of the person before,
- * and its forms suggest nothing that was typed. After a while without a touch it starts afresh
- * (`shell/timeouts/kiosk-visitor.ts`).
+ * Protects the visitors of a kiosk, who all use the same window. Going back does not show a previous visitor's page,
+ * and fields suggest no earlier input. `shell/timeouts/kiosk-visitor.ts` restarts the kiosk when nobody has touched it
+ * for a while.
  */
-export function guardKiosk(): void {
-  // Browsers keep a page that the app has left, as for another language, as it stood.
+export function protectKioskVisitors(): void {
+  // Hides and reloads a page that the browser restores from its back/forward cache.
   window.addEventListener("pageshow", ({ persisted }) => {
     if (!persisted) return;
     document.body.hidden = true;

@@ -1,12 +1,12 @@
-import { t } from "../../phrases/translator.ts";
+import { t } from "../../translations/translator.ts";
 import { isMobileApp } from "../../utilities/browser.ts";
-import { requireApp } from "../app-argument.ts";
 import type { Kiv } from "../kiv.ts";
 import type { AlertOptions } from "../page/commands.ts";
+import { requireApp } from "../require-app.ts";
 
-const SECOND_BUTTON = 2;
+const RETRY_BUTTON_NUMBER = 2;
 
-/** Tells that the network is gone; with `retry`, that it is back and what can be done about it. */
+/** Says that the device is offline. With `retry`, says that it is online again and offers to try again. */
 export function disconnectAlertInformation(KIV: Kiv, retry?: (() => void) | null): void {
   requireApp(KIV);
   const dialog = retry
@@ -17,21 +17,21 @@ export function disconnectAlertInformation(KIV: Kiv, retry?: (() => void) | null
       }
     : { message: t("User Offline Message"), title: t("User Offline Title"), buttons: [t("OK")] };
   setTimeout(async () => {
-    const pressed = await KIV.bridge.dialogs.confirm(dialog);
-    if (retry && pressed === SECOND_BUTTON) setTimeout(retry);
+    const pressedButton = await KIV.bridge.dialogs.confirm(dialog);
+    if (retry && pressedButton === RETRY_BUTTON_NUMBER) setTimeout(retry);
   });
 }
 
-export const offlineAlert = (): AlertOptions => ({ type: "danger", msg: t("Network Down"), untilOnline: true });
+export const createOfflineAlert = (): AlertOptions => ({ type: "danger", msg: t("Network Down"), untilOnline: true });
 
 /**
- * Tells the patient, and answers, whether there is no connection: nothing must be sent then. Whoever has put the device
- * away meanwhile reads afterwards that nothing was done.
+ * Notifies the user if there is no connection, and returns whether that is so. Call this before sending a change. When
+ * the device is online again, the alert says that nothing was sent.
  */
-export function isOffline(KIV: Kiv, notDone = t("Kiv Change Not Made"), matter?: string): boolean {
+export function notifyIfOffline(KIV: Kiv, notDoneText = t("Kiv Change Not Made"), subject?: string): boolean {
   const isPhone = isMobileApp();
   if (isPhone ? KIV.state.networkReachability : navigator.onLine) return false;
   if (isPhone) disconnectAlertInformation(KIV);
-  else KIV.execute("KIV:alert", { ...offlineAlert(), untilOnline: notDone, matter });
+  else KIV.execute("KIV:alert", { ...createOfflineAlert(), untilOnline: notDoneText, subject });
   return true;
 }

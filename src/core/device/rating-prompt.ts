@@ -1,4 +1,4 @@
-import { t } from "../../phrases/translator.ts";
+import { t } from "../../translations/translator.ts";
 import { constants } from "../constants.ts";
 import type { Kiv } from "../kiv.ts";
 import { pageGlobals } from "../start/globals.ts";
@@ -7,12 +7,12 @@ import { reportAppEvent } from "./app-rating.ts";
 const VIEWS_BEFORE_PROMPT = 3;
 const PROMPT_DELAY_MS = 3000;
 
-/** Counts the views of an appointment and asks for a rating on the third. */
-export function countView(KIV: Kiv): void {
+/** Counts how often an appointment is opened, and asks for a rating at the third time. */
+export function countAppointmentView(KIV: Kiv): void {
   const { permanentLocalStorage: store } = KIV;
 
-  const ask = async (ios: string, android: string) => {
-    const answer = await KIV.bridge.rating?.ask({
+  const askForRating = async (ios: string, android: string) => {
+    const choice = await KIV.bridge.rating?.ask({
       title: t("App Rating Title"),
       message: t("App Rating Description"),
       rateButton: t("App Rating Rate Button"),
@@ -20,12 +20,12 @@ export function countView(KIV: Kiv): void {
       neverButton: t("App Alert Dismiss Forever"),
       stores: { ios, android: `market://details?id=${android}` },
     });
-    if (answer === "rate") reportAppEvent(KIV, constants.APP_EVENT_SHOW_RATING_VOTE);
-    if (answer === "later") {
+    if (choice === "rate") reportAppEvent(KIV, constants.APP_EVENT_SHOW_RATING_VOTE);
+    if (choice === "later") {
       store.set("AppRateCounter", 0);
       reportAppEvent(KIV, constants.APP_EVENT_SHOW_RATING_LATER);
     }
-    if (answer === "never") {
+    if (choice === "never") {
       store.set("AppRateCounter", VIEWS_BEFORE_PROMPT + 1);
       reportAppEvent(KIV, constants.APP_EVENT_SHOW_RATING_CANCEL);
     }
@@ -42,6 +42,6 @@ export function countView(KIV: Kiv): void {
   const views = (store.get("AppRateCounter") ?? 0) + 1;
   store.set("AppRateCounter", views);
   if (views !== VIEWS_BEFORE_PROMPT || !KIV.bridge.rating) return;
-  setTimeout(() => ask(ios, android), PROMPT_DELAY_MS);
+  setTimeout(() => askForRating(ios, android), PROMPT_DELAY_MS);
   reportAppEvent(KIV, constants.APP_EVENT_SHOW_RATING);
 }

@@ -1,4 +1,4 @@
-import { t } from "../../phrases/translator.ts";
+import { t } from "../../translations/translator.ts";
 import { WEEK_DAYS } from "../../utilities/date-names.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import type { Kiv } from "../kiv.ts";
@@ -11,13 +11,13 @@ function requireDate(date: Date): void {
   if (!(date instanceof Date)) throw new TypeError("The parameter has to be a Date");
 }
 
-function requireDays(days: number): void {
+function requireDayCount(days: number): void {
   if (typeof days !== "number" || Number.isNaN(days)) throw new TypeError("The parameter has to be a number");
   if (days < 0) throw new RangeError("The parameter has to be >= 0");
 }
 
-/** Steps by calendar days: a day is 23 or 25 hours long when the clocks change. */
-function moveDays(date: Date, days: number): Date {
+/** Changes the day of the month instead of adding hours, because a day has 23 or 25 hours when the clocks change. */
+function shiftDays(date: Date, days: number): Date {
   const moved = new Date(date);
   moved.setDate(moved.getDate() + days);
   return moved;
@@ -25,39 +25,39 @@ function moveDays(date: Date, days: number): Date {
 
 export function addDays(date: Date, days: number): Date {
   requireDate(date);
-  requireDays(days);
-  return moveDays(date, days);
+  requireDayCount(days);
+  return shiftDays(date, days);
 }
 
 export function removeDays(date: Date, days: number): Date {
   requireDate(date);
-  requireDays(days);
-  return moveDays(date, -days);
+  requireDayCount(days);
+  return shiftDays(date, -days);
 }
 
-const dayName = (day: number) => t(WEEK_DAYS[day] ?? "");
+const getDayName = (day: number) => t(WEEK_DAYS[day] ?? "");
 
-/** The day of the week in UTC, as the platform's day stamps count it. */
+/** Returns the name of the weekday in UTC, like the platform's timestamps for days. */
 export function getWeekDay(date: Date, short?: unknown): string {
   requireDate(date);
-  const name = dayName(date.getUTCDay());
+  const name = getDayName(date.getUTCDay());
   return empty(short) ? name : name.slice(0, 3);
 }
 
 export function unixToDayAndDayWeek(seconds: number): string {
   const date = new Date(seconds * 1000);
-  return `${date.getDate()} - ${dayName(date.getDay())}`;
+  return `${date.getDate()} - ${getDayName(date.getDay())}`;
 }
 
 export function getAgeFromDate(KIV: Kiv, birthday: string): number {
   const birth = humanDateToDateObj(KIV, birthday);
   const today = new Date();
   const months = today.getMonth() - birth.getMonth();
-  const beforeBirthday = months < 0 || (months === 0 && today.getDate() < birth.getDate());
-  return today.getFullYear() - birth.getFullYear() - (beforeBirthday ? 1 : 0);
+  const isBeforeBirthday = months < 0 || (months === 0 && today.getDate() < birth.getDate());
+  return today.getFullYear() - birth.getFullYear() - (isBeforeBirthday ? 1 : 0);
 }
 
 export function getHumanDateDaysDiff(KIV: Kiv, from: string, to: string): number {
-  const noon = (text: string) => humanDateToDateObj(KIV, text, "12:00").getTime();
-  return Math.round(Math.abs(noon(from) - noon(to)) / DAY_IN_MS);
+  const getNoonTimestamp = (text: string) => humanDateToDateObj(KIV, text, "12:00").getTime();
+  return Math.round(Math.abs(getNoonTimestamp(from) - getNoonTimestamp(to)) / DAY_IN_MS);
 }

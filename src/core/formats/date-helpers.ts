@@ -1,31 +1,31 @@
-import { t } from "../../phrases/translator.ts";
+import { t } from "../../translations/translator.ts";
 import { convertTimeInMinutes, getTimestamp, requireDuration } from "../../utilities/clock.ts";
 import { SHORT_MONTHS, SHORT_WEEK_DAYS, WEEK_DAYS } from "../../utilities/date-names.ts";
-import { twoDigits } from "../../utilities/numbers.ts";
+import { formatTwoDigits } from "../../utilities/numbers.ts";
 import type { Kiv } from "../kiv.ts";
 import {
   dateObjToHumanDate,
   dateObjToHumanDateLongFormat,
-  dateStyle,
   formatWeekdayDateMonth,
+  getDateStyle,
   getMonthsArray,
-  humanDateParts,
   humanDateToDateObj,
+  parseHumanDateParts,
 } from "./human-dates.ts";
 
 const DAY_IN_MINUTES = 1440;
 const HOUR_IN_MS = 3_600_000;
 
-const dayName = (value: Date) => t(WEEK_DAYS[value.getDay()] ?? "");
-const monthName = (KIV: Kiv, value: Date) => getMonthsArray(KIV)[value.getMonth()] ?? "";
-const shortMonth = (value: Date) => t(SHORT_MONTHS[value.getMonth()] ?? "");
-const fromSeconds = (seconds: number) => new Date(seconds * 1000);
+const getDayName = (value: Date) => t(WEEK_DAYS[value.getDay()] ?? "");
+const getMonthName = (KIV: Kiv, value: Date) => getMonthsArray(KIV)[value.getMonth()] ?? "";
+const getShortMonth = (value: Date) => t(SHORT_MONTHS[value.getMonth()] ?? "");
+const createDateFromSeconds = (seconds: number) => new Date(seconds * 1000);
 
-export const getInstanceDateOrder = (KIV: Kiv): string[] => [...dateStyle(KIV).order];
+export const getInstanceDateOrder = (KIV: Kiv): string[] => [...getDateStyle(KIV).order];
 
 export const parseInstanceDate = (KIV: Kiv, text: string): Date => humanDateToDateObj(KIV, text);
 export const formatInstanceDate = (KIV: Kiv, date: Date): string => dateObjToHumanDate(KIV, date);
-/** The day that it is at the clinic: for whoever is abroad, or on a device set to another zone, it may be another one. */
+/** Returns today's date at the clinic. On a device in another time zone it may be another day. */
 export function getInstanceToday(KIV: Kiv): Date {
   const now = toInstanceClock(KIV, new Date());
   return new Date(now.getFullYear(), now.getMonth(), now.getDate());
@@ -45,11 +45,11 @@ export const formatDayMonthYear = (KIV: Kiv, text: string): string =>
 
 export function formatDayMonth(KIV: Kiv, text: string): string {
   const value = parseInstanceDate(KIV, text);
-  return `${value.getDate()} ${shortMonth(value)}`;
+  return `${value.getDate()} ${getShortMonth(value)}`;
 }
 
 export const formatLongDateFromTimestamp = (KIV: Kiv, seconds: number): string =>
-  formatWeekdayDateMonth(KIV, fromSeconds(seconds));
+  formatWeekdayDateMonth(KIV, createDateFromSeconds(seconds));
 
 export interface DayParts {
   day: string;
@@ -63,18 +63,19 @@ export interface DayParts {
 export function getDayParts(KIV: Kiv, text: string): DayParts {
   const value = parseInstanceDate(KIV, text);
   return {
-    day: dayName(value),
+    day: getDayName(value),
     dayAbbr: t(SHORT_WEEK_DAYS[value.getDay()] ?? ""),
-    dayNum: twoDigits(value.getDate()),
-    monthAbbr: shortMonth(value),
-    month: monthName(KIV, value),
+    dayNum: formatTwoDigits(value.getDate()),
+    monthAbbr: getShortMonth(value),
+    month: getMonthName(KIV, value),
     year: String(value.getFullYear()),
   };
 }
 
 export const formatHourMinute = (value: Date): string =>
-  `${twoDigits(value.getHours())}:${twoDigits(value.getMinutes())}`;
-export const formatTimeFromTimestamp = (_KIV: Kiv, seconds: number): string => formatHourMinute(fromSeconds(seconds));
+  `${formatTwoDigits(value.getHours())}:${formatTwoDigits(value.getMinutes())}`;
+export const formatTimeFromTimestamp = (_KIV: Kiv, seconds: number): string =>
+  formatHourMinute(createDateFromSeconds(seconds));
 
 export function formatDurationSeconds(_KIV: Kiv, seconds: number): string {
   requireDuration(seconds);
@@ -83,12 +84,15 @@ export function formatDurationSeconds(_KIV: Kiv, seconds: number): string {
   return `${hours > 0 ? `${hours} ${t("hours")}` : ""} ${minutes > 0 ? `${minutes} ${t("min")}` : ""}`;
 }
 
-/** Clock times are compared as such: on the day of a clock change, midnight is not that many minutes away. */
+/**
+ * Converts "09:30" into 570. Durations are calculated with clock times instead of timestamps, because a day has 23 or
+ * 25 hours when the clocks change.
+ */
 export const timeToMinutes = (time: string): number => convertTimeInMinutes(time);
 
 export function minutesToTime(minutes: number): string {
-  const ofDay = ((Math.floor(minutes) % DAY_IN_MINUTES) + DAY_IN_MINUTES) % DAY_IN_MINUTES;
-  return `${twoDigits(Math.floor(ofDay / 60))}:${twoDigits(ofDay % 60)}`;
+  const minuteOfDay = ((Math.floor(minutes) % DAY_IN_MINUTES) + DAY_IN_MINUTES) % DAY_IN_MINUTES;
+  return `${formatTwoDigits(Math.floor(minuteOfDay / 60))}:${formatTwoDigits(minuteOfDay % 60)}`;
 }
 
 export const formatDurationBetweenTimes = (KIV: Kiv, from: string, to: string): string =>
@@ -96,27 +100,30 @@ export const formatDurationBetweenTimes = (KIV: Kiv, from: string, to: string): 
 
 export function formatCountdown(_KIV: Kiv, seconds: number): string {
   const minutes = Math.floor(seconds / 60);
-  const rest = twoDigits(Math.floor(seconds % 60));
+  const rest = formatTwoDigits(Math.floor(seconds % 60));
   return minutes > 0 ? `${minutes}:${rest} ${t("Minutes")}` : `${rest} ${t("Seconds")}`;
 }
 
 const nowUnix = getTimestamp;
 export const isTimestampBeforeNow = (seconds: number): boolean => Math.trunc(seconds) < Math.trunc(nowUnix());
-/** Whether a moment lies on the day that it is at the clinic. */
-export const isDateToday = (KIV: Kiv, moment: Date): boolean =>
-  formatInstanceDate(KIV, toInstanceClock(KIV, moment)) === formatTodayInstanceDate(KIV);
+/** Whether the date is today at the clinic. */
+export const isDateToday = (KIV: Kiv, date: Date): boolean =>
+  formatInstanceDate(KIV, toInstanceClock(KIV, date)) === formatTodayInstanceDate(KIV);
 
-/** Undefined where the clinic has set none; the device's own zone counts then. */
+/** Returns undefined if the clinic has set no time zone. The device's time zone is used then. */
 export const getInstanceTimeZone = (KIV: Kiv): string | undefined =>
   (KIV.config.getInstanceConfig("timeZone") as string | undefined) || undefined;
 
-/** Making one takes a phone long, and a list asks for each of its appointments. */
-const clocks = new Map<string | undefined, Intl.DateTimeFormat>();
+/**
+ * Formatters by time zone. They are reused, because creating one is slow on a phone and a list needs one for each
+ * appointment.
+ */
+const clockFormatters = new Map<string | undefined, Intl.DateTimeFormat>();
 
 type ClockTime = [year: number, month: number, day: number, hours: number, minutes: number, seconds: number];
 
-/** A zone that this browser doesn't know, such as one renamed since, counts as none. */
-function makeClock(timeZone?: string): Intl.DateTimeFormat {
+/** Uses the device's time zone if the browser does not know the given one, for example because it was renamed. */
+function createClockFormatter(timeZone?: string): Intl.DateTimeFormat {
   try {
     return new Intl.DateTimeFormat("en-US", {
       year: "numeric",
@@ -129,57 +136,57 @@ function makeClock(timeZone?: string): Intl.DateTimeFormat {
       timeZone,
     });
   } catch {
-    return makeClock();
+    return createClockFormatter();
   }
 }
 
-/** What the clocks of a zone show at a moment; months count from 0. */
-function readClock(zone: string | undefined, moment: number): ClockTime {
-  const clock = clocks.get(zone) ?? makeClock(zone);
-  clocks.set(zone, clock);
-  // A moment that is none has no time.
-  const shown = Number.isNaN(moment) ? [] : (clock.format(moment).match(/\d+/g) ?? []);
-  const [month = Number.NaN, day = 0, year = 0, hours = 0, minutes = 0, seconds = 0] = shown.map(Number);
+/** Returns the date and time that clocks in the time zone show. Months count from 0. */
+function getClockTime(timeZone: string | undefined, timestampMs: number): ClockTime {
+  const formatter = clockFormatters.get(timeZone) ?? createClockFormatter(timeZone);
+  clockFormatters.set(timeZone, formatter);
+  // `format` throws for an invalid date.
+  const clockParts = Number.isNaN(timestampMs) ? [] : (formatter.format(timestampMs).match(/\d+/g) ?? []);
+  const [month = Number.NaN, day = 0, year = 0, hours = 0, minutes = 0, seconds = 0] = clockParts.map(Number);
   return [year, month - 1, day, hours, minutes, seconds];
 }
 
-/** The moment at which the clocks of a zone show a time, which is given and answered as milliseconds. */
-function momentOfClock(zone: string | undefined, clockTime: number): number {
-  const lead = (moment: number) => Date.UTC(...readClock(zone, moment)) - moment;
-  // The first guess can lie on the other side of a clock change.
-  return clockTime - lead(clockTime - lead(clockTime));
+/** Returns the timestamp at which clocks in the time zone show this time. Both are in milliseconds. */
+function clockTimeToTimestamp(timeZone: string | undefined, clockTime: number): number {
+  const getClockOffset = (timestampMs: number) => Date.UTC(...getClockTime(timeZone, timestampMs)) - timestampMs;
+  // Calculates the offset twice, because the first result may be on the other side of a clock change.
+  return clockTime - getClockOffset(clockTime - getClockOffset(clockTime));
 }
 
 /**
- * How far an appointment is from now, in seconds. The platform stamps appointments with the clinic's clock counted as
- * if it were UTC, so the stamp is read as a clock time of the clinic's zone, with the offset of that very day.
+ * Returns how many seconds an appointment is away from now. The platform's timestamps contain the clinic's clock time
+ * as if it were UTC, so the offset of the clinic's time zone on that day is subtracted.
  */
-export const getTimeZoneOffsetSeconds = (KIV: Kiv, stamp: number): number =>
-  Math.abs(Math.floor(nowUnix()) - momentOfClock(getInstanceTimeZone(KIV), stamp * 1000) / 1000);
+export const getTimeZoneOffsetSeconds = (KIV: Kiv, clockTimestamp: number): number =>
+  Math.abs(Math.floor(nowUnix()) - clockTimeToTimestamp(getInstanceTimeZone(KIV), clockTimestamp * 1000) / 1000);
 
-/** The moment at which the clocks of a zone show the date and time; without a zone, those of the device. */
-export function toInstanceTimeZoneDate(KIV: Kiv, date: string, time: string, zone?: string): Date {
-  return new Date(momentOfClock(zone, Date.UTC(...humanDateParts(KIV, date, time))));
+/** Returns the moment at which clocks in the time zone show this date and time. Default: the device's time zone. */
+export function toInstanceTimeZoneDate(KIV: Kiv, date: string, time: string, timeZone?: string): Date {
+  return new Date(clockTimeToTimestamp(timeZone, Date.UTC(...parseHumanDateParts(KIV, date, time))));
 }
 
 /**
- * Hours from now until a moment, as the platform counts them: on the clinic's clock, so that the day of a clock change
- * has 24 of them too.
+ * Returns the hours until a date, as the platform counts them: by the clinic's clock, so that the day of a clock change
+ * has 24 hours too.
  */
-export function getInstanceHoursUntil(KIV: Kiv, moment: Date): number {
-  const [then, now] = [moment.getTime(), Date.now()].map((one) =>
-    Date.UTC(...readClock(getInstanceTimeZone(KIV), one)),
+export function getInstanceHoursUntil(KIV: Kiv, date: Date): number {
+  const [targetClock, currentClock] = [date.getTime(), Date.now()].map((timestampMs) =>
+    Date.UTC(...getClockTime(getInstanceTimeZone(KIV), timestampMs)),
   );
-  return ((then ?? 0) - (now ?? 0)) / HOUR_IN_MS;
+  return ((targetClock ?? 0) - (currentClock ?? 0)) / HOUR_IN_MS;
 }
 
-/** What the clinic's clock shows so many hours before a moment, counted in the same way. */
-export function getInstanceClockBefore(KIV: Kiv, moment: Date, hours: number): Date {
-  const shown = toInstanceClock(KIV, moment);
-  shown.setHours(shown.getHours() - hours);
-  return shown;
+/** Returns the clinic's clock time a number of hours before a date, counted like in `getInstanceHoursUntil`. */
+export function getInstanceClockBefore(KIV: Kiv, date: Date, hours: number): Date {
+  const clockDate = toInstanceClock(KIV, date);
+  clockDate.setHours(clockDate.getHours() - hours);
+  return clockDate;
 }
 
-/** A date that reads as the clinic's clock does at that moment, for the helpers that write dates. */
-export const toInstanceClock = (KIV: Kiv, moment: Date): Date =>
-  new Date(...readClock(getInstanceTimeZone(KIV), moment.getTime()));
+/** Returns a date whose local time is the clinic's clock time, for functions that format dates. */
+export const toInstanceClock = (KIV: Kiv, date: Date): Date =>
+  new Date(...getClockTime(getInstanceTimeZone(KIV), date.getTime()));

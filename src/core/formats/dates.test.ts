@@ -25,9 +25,9 @@ import {
   humanDateLongFormat,
   humanDateToDateObj,
 } from "./human-dates.ts";
-import { formatWrittenMoment } from "./written-moment.ts";
+import { formatPlatformDateTime } from "./platform-date-time.ts";
 
-const clinic = (settings: Record<string, unknown> = {}) =>
+const createClinicKiv = (settings: Record<string, unknown> = {}) =>
   fakeKiv({ config: { getInstanceConfig: (key: string) => settings[key] } });
 
 const seconds = (isoText: string) => Date.parse(isoText) / 1000;
@@ -44,15 +44,15 @@ describe("dates in the clinic's format", () => {
     ["us", "03/05/2024", "03/05", "March 5 2024", "Tuesday, March 5, 2024"],
     ["jp", "2024/03/05", "03/05", "2024 March 5", "2024, March 5, Tuesday"],
     [undefined, "05/03/2024", "05/03", "5 March 2024", "Tuesday 5 March 2024"],
-  ])("%s: %s", (dateFormat, text, withoutYear, words, long) => {
-    const KIV = clinic({ dateFormat });
+  ])("%s: %s", (dateFormat, text, withoutYear, formattedDate, longDate) => {
+    const KIV = createClinicKiv({ dateFormat });
     expect(dateObjToHumanDate(KIV, date)).toBe(text);
     expect(dateObjToHumanDate(KIV, date, null, true)).toBe(withoutYear);
-    expect(dateObjToHumanDateLongFormat(KIV, date)).toBe(words);
-    expect(humanDateLongFormat(KIV, "Tuesday", 5, "March", 2024)).toBe(long);
+    expect(dateObjToHumanDateLongFormat(KIV, date)).toBe(formattedDate);
+    expect(humanDateLongFormat(KIV, "Tuesday", 5, "March", 2024)).toBe(longDate);
     expect(humanDateToDateObj(KIV, text)).toEqual(date);
     expect(DateHelpers.parseInstanceDate(KIV, text)).toEqual(date);
-    expect(DateHelpers.formatDayMonthYear(KIV, text)).toBe(words);
+    expect(DateHelpers.formatDayMonthYear(KIV, text)).toBe(formattedDate);
     expect(DateHelpers.toEuropeanDate(KIV, text)).toBe("05/03/2024");
   });
 
@@ -61,29 +61,33 @@ describe("dates in the clinic's format", () => {
     ["12:30 pm", 12, 30, "12:30 pm"],
     ["1:15 pm", 13, 15, "1:15 pm"],
     ["09:00", 9, 0, "9:00 am"],
-  ])("reads the time %s", (text, hours, minutes, written) => {
-    const read = humanDateToDateObj(clinic(), "05/03/2024", text);
-    expect(read).toEqual(new Date(2024, 2, 5, hours, minutes));
-    expect(dateObjToHumanTime(clinic(), read)).toBe(written);
-    expect(dateObjToHumanTime(clinic({ timeFormat: "24" }), read)).toBe(`${hours}:${String(minutes).padStart(2, "0")}`);
+  ])("parses the time %s", (text, hours, minutes, formattedTime) => {
+    const parsedDate = humanDateToDateObj(createClinicKiv(), "05/03/2024", text);
+    expect(parsedDate).toEqual(new Date(2024, 2, 5, hours, minutes));
+    expect(dateObjToHumanTime(createClinicKiv(), parsedDate)).toBe(formattedTime);
+    expect(dateObjToHumanTime(createClinicKiv({ timeFormat: "24" }), parsedDate)).toBe(
+      `${hours}:${String(minutes).padStart(2, "0")}`,
+    );
   });
 
   it.each([
     ["12", ["2:00 pm", "2:00 pm", "9:05 am", "soon", ""]],
     ["24", ["14:00", "02:00pm", "09:05", "soon", ""]],
-  ])("writes the platform's times for a clinic with %s hours", (timeFormat, written) => {
-    const KIV = clinic({ timeFormat });
-    expect(["14:00", "02:00pm", "09:05", "soon", null].map((time) => formatClockTime(KIV, time))).toEqual(written);
+  ])("formats the platform's times for a clinic with %s hours", (timeFormat, formattedTimes) => {
+    const KIV = createClinicKiv({ timeFormat });
+    expect(["14:00", "02:00pm", "09:05", "soon", null].map((time) => formatClockTime(KIV, time))).toEqual(
+      formattedTimes,
+    );
   });
 
-  it("leaves unreadable dates invalid and refuses what is no text", () => {
-    expect(humanDateToDateObj(clinic(), "soon").getTime()).toBeNaN();
-    expect(DateHelpers.toIsoDate(clinic(), "soon")).toBe("Invalid Date");
-    expect(() => humanDateToDateObj(clinic(), 5 as never)).toThrow(TypeError);
+  it("returns an invalid date for other texts, and throws for values that are no text", () => {
+    expect(humanDateToDateObj(createClinicKiv(), "soon").getTime()).toBeNaN();
+    expect(DateHelpers.toIsoDate(createClinicKiv(), "soon")).toBe("Invalid Date");
+    expect(() => humanDateToDateObj(createClinicKiv(), 5 as never)).toThrow(TypeError);
   });
 
-  it("names days and the parts of a date field", () => {
-    expect(getWeekDaysArray(clinic())).toEqual([
+  it("returns the names of days and the parts of a date field", () => {
+    expect(getWeekDaysArray(createClinicKiv())).toEqual([
       "Monday",
       "Tuesday",
       "Wednesday",
@@ -92,7 +96,7 @@ describe("dates in the clinic's format", () => {
       "Saturday",
       "Sunday",
     ]);
-    expect(DateHelpers.getDayParts(clinic(), "05/03/2024")).toEqual({
+    expect(DateHelpers.getDayParts(createClinicKiv(), "05/03/2024")).toEqual({
       day: "Tuesday",
       dayAbbr: "Tuesday Abbr",
       dayNum: "05",
@@ -100,8 +104,8 @@ describe("dates in the clinic's format", () => {
       month: "March",
       year: "2024",
     });
-    expect(dateType(clinic(), "1")).toEqual({ placeholder: "(mmyyyy)", pattern: ["m", "Y"] });
-    expect(dateType(clinic(), 7)).toEqual({});
+    expect(dateType(createClinicKiv(), "1")).toEqual({ placeholder: "(mmyyyy)", pattern: ["m", "Y"] });
+    expect(dateType(createClinicKiv(), 7)).toEqual({});
   });
 });
 
@@ -109,36 +113,36 @@ describe("calendar days across clock changes", () => {
   it.each([
     ["autumn", new Date(2024, 9, 27, 0, 0), new Date(2024, 9, 28, 0, 0)],
     ["spring", new Date(2024, 2, 31, 0, 0), new Date(2024, 3, 1, 0, 0)],
-  ])("%s: one day later is the next date at the same time", (_season, day, next) => {
+  ])("%s: adds a day without changing the time", (_season, day, next) => {
     expect(addDays(day, 1)).toEqual(next);
     expect(removeDays(next, 1)).toEqual(day);
-    const [from, to] = [day, next].map((date) => dateObjToHumanDate(clinic(), date)) as [string, string];
-    expect(getHumanDateDaysDiff(clinic(), from, to)).toBe(1);
-    expect(getHumanDateDaysDiff(clinic(), to, from)).toBe(1);
-    expect(getHumanDateDaysDiff(clinic(), from, from)).toBe(0);
+    const [from, to] = [day, next].map((date) => dateObjToHumanDate(createClinicKiv(), date)) as [string, string];
+    expect(getHumanDateDaysDiff(createClinicKiv(), from, to)).toBe(1);
+    expect(getHumanDateDaysDiff(createClinicKiv(), to, from)).toBe(1);
+    expect(getHumanDateDaysDiff(createClinicKiv(), from, from)).toBe(0);
   });
 
-  it("refuses what is no date or no number of days", () => {
+  it("throws for invalid dates and numbers of days", () => {
     expect(() => addDays(new Date(), -1)).toThrow(RangeError);
     expect(() => addDays("today" as never, 1)).toThrow(TypeError);
     expect(() => removeDays(undefined as never, 1)).toThrow(ReferenceError);
   });
 
-  it("tells day and weekday from the same calendar", () => {
+  it("takes the day and the weekday from the same calendar", () => {
     const justAfterMidnight = new Date(2024, 2, 5, 0, 30);
     expect(unixToDayAndDayWeek(justAfterMidnight.getTime() / 1000)).toBe("5 - Tuesday");
     expect(getWeekDay(justAfterMidnight, true)).toBe("Mon");
   });
 
-  it("counts a birthday from its day on", () => {
+  it("counts a year of age from the birthday on", () => {
     vi.useFakeTimers({ now: new Date(2024, 2, 5, 12) });
-    expect(getAgeFromDate(clinic(), "05/03/1980")).toBe(44);
-    expect(getAgeFromDate(clinic(), "06/03/1980")).toBe(43);
+    expect(getAgeFromDate(createClinicKiv(), "05/03/1980")).toBe(44);
+    expect(getAgeFromDate(createClinicKiv(), "06/03/1980")).toBe(43);
   });
 });
 
 describe("the clinic's time zone", () => {
-  // The machine stands in Rome: these clinics change their clocks on other days than it, or not at all.
+  // The tests run in the time zone of Rome. These clinics change their clocks on other days, or not at all.
   it.each([
     ["New York before the spring change", "America/New_York", "2024-03-10T06:30:00Z", "2024-03-10T01:30:00Z", 0],
     [
@@ -163,9 +167,11 @@ describe("the clinic's time zone", () => {
       3600,
     ],
     ["an appointment that has begun", "Atlantic/Canary", "2024-07-01T09:10:00Z", "2024-07-01T10:00:00Z", 600],
-  ])("%s", (_name, timeZone, now, stamp, distance) => {
+  ])("%s", (_name, timeZone, now, clockTimestamp, expectedSeconds) => {
     vi.useFakeTimers({ now: new Date(now) });
-    expect(DateHelpers.getTimeZoneOffsetSeconds(clinic({ timeZone }), seconds(stamp))).toBe(distance);
+    expect(DateHelpers.getTimeZoneOffsetSeconds(createClinicKiv({ timeZone }), seconds(clockTimestamp))).toBe(
+      expectedSeconds,
+    );
   });
 
   it.each([
@@ -173,28 +179,29 @@ describe("the clinic's time zone", () => {
     ["America/New_York", "2027-01-01T04:30:00Z", "31/12/2026"],
     [undefined, "2026-12-31T23:30:00Z", "01/01/2027"],
     ["Europe/Nowhere", "2026-12-31T23:30:00Z", "01/01/2027"],
-  ])("today is the clinic's day: %s", (timeZone, now, today) => {
+  ])("returns today's date at the clinic: %s", (timeZone, now, today) => {
     vi.useFakeTimers({ now: new Date(now) });
-    expect(DateHelpers.formatTodayInstanceDate(clinic({ timeZone }))).toBe(today);
+    expect(DateHelpers.formatTodayInstanceDate(createClinicKiv({ timeZone }))).toBe(today);
   });
 
-  // The platform counts on the clinic's clock, which leaves out an hour in spring and has one twice in autumn.
+  // The clinic's clock skips an hour in spring and repeats one in autumn, but the platform's deadlines follow the
+  // clock.
   it.each([
     ["spring", "America/New_York", "2024-03-09T13:00:00Z", "2024-03-10T12:00:00Z"],
     ["autumn", "America/New_York", "2024-11-02T12:00:00Z", "2024-11-03T13:00:00Z"],
     ["no change", "Asia/Tokyo", "2024-11-02T12:00:00Z", "2024-11-03T12:00:00Z"],
-  ])("a deadline of 24 hours falls on the same time of the day before: %s", (_name, timeZone, before, start) => {
-    vi.useFakeTimers({ now: new Date(before) });
-    const KIV = clinic({ timeZone });
-    const shown = DateHelpers.toInstanceClock(KIV, new Date(before));
+  ])("a deadline of 24 hours is at the same clock time on the previous day: %s", (_name, timeZone, now, start) => {
+    vi.useFakeTimers({ now: new Date(now) });
+    const KIV = createClinicKiv({ timeZone });
+    const currentClock = DateHelpers.toInstanceClock(KIV, new Date(now));
     expect(DateHelpers.getInstanceHoursUntil(KIV, new Date(start))).toBe(24);
-    expect(DateHelpers.getInstanceClockBefore(KIV, new Date(start), 24)).toEqual(shown);
+    expect(DateHelpers.getInstanceClockBefore(KIV, new Date(start), 24)).toEqual(currentClock);
   });
 
-  it("a moment is today on the clinic's calendar", () => {
+  it("compares a date with today at the clinic", () => {
     vi.useFakeTimers({ now: new Date("2026-06-15T20:00:00Z") });
     const isToday = (timeZone: string) =>
-      DateHelpers.isDateToday(clinic({ timeZone }), new Date("2026-06-15T23:00:00Z"));
+      DateHelpers.isDateToday(createClinicKiv({ timeZone }), new Date("2026-06-15T23:00:00Z"));
     expect(["America/New_York", "Europe/Rome", "Asia/Tokyo"].map(isToday)).toEqual([true, false, true]);
   });
 
@@ -207,23 +214,23 @@ describe("the clinic's time zone", () => {
     ["Atlantic/Canary", "27/10/2024", "02:30", "2024-10-27T02:30:00Z"],
     ["America/Santiago", "08/09/2024", "09:00", "2024-09-08T12:00:00Z"],
   ])("%s: %s %s", (zone, date, time, moment) => {
-    expect(DateHelpers.toInstanceTimeZoneDate(clinic(), date, time, zone)).toEqual(new Date(moment));
+    expect(DateHelpers.toInstanceTimeZoneDate(createClinicKiv(), date, time, zone)).toEqual(new Date(moment));
   });
 
-  it("takes a date that is none for what it is, also for an appointment without one", () => {
-    const KIV = clinic({ timeZone: "Asia/Tokyo" });
-    const none = DateHelpers.toInstanceTimeZoneDate(KIV, "", "09:00", "Asia/Tokyo");
-    expect(none.getTime()).toBeNaN();
-    expect(DateHelpers.toInstanceClock(KIV, none).getTime()).toBeNaN();
+  it("returns an invalid date for an appointment without a date", () => {
+    const KIV = createClinicKiv({ timeZone: "Asia/Tokyo" });
+    const invalidDate = DateHelpers.toInstanceTimeZoneDate(KIV, "", "09:00", "Asia/Tokyo");
+    expect(invalidDate.getTime()).toBeNaN();
+    expect(DateHelpers.toInstanceClock(KIV, invalidDate).getTime()).toBeNaN();
   });
 });
 
-it("words a moment that the platform has written like every other, and leaves other words", () => {
+it("formats dates in the platform's texts like all others, and leaves other texts unchanged", () => {
   vi.useFakeTimers({ now: new Date(2026, 1, 6) });
-  const said = ["04/02/2026 10:00", "04/02/2026 02:00pm", "04/02/2026", "yesterday", "", null].map((text) =>
-    formatWrittenMoment(clinic(), text),
+  const formattedTexts = ["04/02/2026 10:00", "04/02/2026 02:00pm", "04/02/2026", "yesterday", "", null].map((text) =>
+    formatPlatformDateTime(createClinicKiv(), text),
   );
-  expect(said).toEqual([
+  expect(formattedTexts).toEqual([
     "Wednesday Abbr 4 February, 10:00",
     "Wednesday Abbr 4 February, 02:00pm",
     "Wednesday Abbr 4 February",
@@ -234,29 +241,29 @@ it("words a moment that the platform has written like every other, and leaves ot
 });
 
 describe("clock times and durations", () => {
-  it("writes them as the pages show them", () => {
+  it("are formatted as on the pages", () => {
     expect(formatTime(1500)).toBe("25:00");
     expect(convertTimeInMinutes("09:05")).toBe(545);
     expect(() => convertTimeInMinutes("9")).toThrow(ReferenceError);
     expect([0, 300, 3660, 5400, 7200].map(formatTimeFromSeconds)).toEqual([" ", " 5m", "1h 1m", "1h 30m", "2h "]);
     expect([59_700, 61_000].map(millisToMinutesAndSeconds)).toEqual(["1:00", "1:01"]);
-    expect([90, 1800, 3600, 5400].map((value) => DateHelpers.formatDurationSeconds(clinic(), value))).toEqual([
+    expect([90, 1800, 3600, 5400].map((value) => DateHelpers.formatDurationSeconds(createClinicKiv(), value))).toEqual([
       " 1.5 min",
       " 30 min",
       "1 hours ",
       "1 hours 30 min",
     ]);
-    expect([5, 125].map((value) => DateHelpers.formatCountdown(clinic(), value))).toEqual([
+    expect([5, 125].map((value) => DateHelpers.formatCountdown(createClinicKiv(), value))).toEqual([
       "05 Seconds",
       "2:05 Minutes",
     ]);
   });
 
-  it("holds on the day of a clock change", () => {
+  it("are right on the day of a clock change", () => {
     vi.useFakeTimers({ now: new Date(2024, 2, 31, 12) });
     expect(DateHelpers.minutesToTime(600)).toBe("10:00");
     expect(DateHelpers.timeToMinutes("10:00")).toBe(600);
-    expect(DateHelpers.formatDurationBetweenTimes(clinic(), "01:30", "03:30")).toBe("2 hours ");
-    expect(() => DateHelpers.formatDurationBetweenTimes(clinic(), "10:00", "09:00")).toThrow(RangeError);
+    expect(DateHelpers.formatDurationBetweenTimes(createClinicKiv(), "01:30", "03:30")).toBe("2 hours ");
+    expect(() => DateHelpers.formatDurationBetweenTimes(createClinicKiv(), "10:00", "09:00")).toThrow(RangeError);
   });
 });

@@ -1,47 +1,51 @@
-import { t } from "../../phrases/translator.ts";
-import { readClockTime } from "../../utilities/clock.ts";
+import { t } from "../../translations/translator.ts";
+import { parseClockTime } from "../../utilities/clock.ts";
 import { CALENDAR_WEEK_DAYS, MONTHS, SHORT_MONTHS, SHORT_WEEK_DAYS, WEEK_DAYS } from "../../utilities/date-names.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { twoDigits } from "../../utilities/numbers.ts";
-import { requireApp } from "../app-argument.ts";
+import { formatTwoDigits } from "../../utilities/numbers.ts";
 import type { Kiv } from "../kiv.ts";
+import { requireApp } from "../require-app.ts";
 
-/** How a clinic writes its dates; what it has not set, or set to something unknown, is European. */
+/** A clinic's date format. European if the setting is missing or unknown. */
 interface DateStyle {
   pattern: string;
   order: readonly ("d" | "m" | "Y")[];
 }
 
-const EUROPEAN: DateStyle = { pattern: "DD/MM/YYYY", order: ["d", "m", "Y"] };
-const STYLES: Record<string, DateStyle> = {
+const EUROPEAN_DATE_STYLE: DateStyle = { pattern: "DD/MM/YYYY", order: ["d", "m", "Y"] };
+const DATE_STYLES: Record<string, DateStyle> = {
   us: { pattern: "MM/DD/YYYY", order: ["m", "d", "Y"] },
   jp: { pattern: "YYYY/MM/DD", order: ["Y", "m", "d"] },
 };
 
-const MONDAY_FIRST = [...WEEK_DAYS.slice(1), ...WEEK_DAYS.slice(0, 1)];
+const WEEK_DAYS_FROM_MONDAY = [...WEEK_DAYS.slice(1), ...WEEK_DAYS.slice(0, 1)];
 
-const instanceSetting = (KIV: Kiv, key: string): string => String(KIV.config.getInstanceConfig(key) ?? "");
+const getSettingText = (KIV: Kiv, key: string): string => String(KIV.config.getInstanceConfig(key) ?? "");
 
-export function dateStyle(KIV: Kiv, format?: string | null): DateStyle {
+export function getDateStyle(KIV: Kiv, format?: string | null): DateStyle {
   requireApp(KIV);
-  return STYLES[format || instanceSetting(KIV, "dateFormat")] ?? EUROPEAN;
+  return DATE_STYLES[format || getSettingText(KIV, "dateFormat")] ?? EUROPEAN_DATE_STYLE;
 }
 
-/** Joins the named parts of a date in the clinic's order. */
-export function inDateOrder(KIV: Kiv, parts: { d: string; m: string; Y: string }, separator: string): string {
-  return dateStyle(KIV)
+/** Joins the parts of a date in the order of the clinic's format. */
+export function joinInDateOrder(KIV: Kiv, parts: { d: string; m: string; Y: string }, separator: string): string {
+  return getDateStyle(KIV)
     .order.map((part) => parts[part])
     .join(separator);
 }
 
 export function getInstanceDateFormat(KIV: Kiv): string {
   requireApp(KIV, "The KIV parameter is missing.");
-  return dateStyle(KIV).pattern;
+  return getDateStyle(KIV).pattern;
 }
 
 export function dateObjToHumanDate(KIV: Kiv, date: Date, format?: string | null, withoutYear = false): string {
-  const parts = { d: twoDigits(date.getDate()), m: twoDigits(date.getMonth() + 1), Y: String(date.getFullYear()) };
-  return dateStyle(KIV, format)
+  const parts = {
+    d: formatTwoDigits(date.getDate()),
+    m: formatTwoDigits(date.getMonth() + 1),
+    Y: String(date.getFullYear()),
+  };
+  return getDateStyle(KIV, format)
     .order.filter((part) => !(withoutYear && part === "Y"))
     .map((part) => parts[part])
     .join("/");
@@ -50,8 +54,8 @@ export function dateObjToHumanDate(KIV: Kiv, date: Date, format?: string | null,
 export function dateObjToHumanTime(KIV: Kiv, date: Date, timeFormat?: string | number | null): string {
   requireApp(KIV);
   const hours = date.getHours();
-  const minutes = twoDigits(date.getMinutes());
-  const format = String(timeFormat || instanceSetting(KIV, "timeFormat"));
+  const minutes = formatTwoDigits(date.getMinutes());
+  const format = String(timeFormat || getSettingText(KIV, "timeFormat"));
   if (Number.parseInt(format, 10) === 24) return `${hours}:${minutes}`;
   return `${hours % 12 || 12}:${minutes} ${hours >= 12 ? "pm" : "am"}`;
 }
@@ -65,8 +69,8 @@ export function dateObjToHumanDateTime(
   return `${dateObjToHumanDate(KIV, date, format)} ${dateObjToHumanTime(KIV, date, timeFormat)}`;
 }
 
-/** Year, month from 0, day, hours and minutes, as both dates and moments are made of them. */
-export function humanDateParts(
+/** Parses a date and time into year, month (from 0), day, hours and minutes. */
+export function parseHumanDateParts(
   KIV: Kiv,
   date: string,
   time?: string | null,
@@ -75,15 +79,15 @@ export function humanDateParts(
   if ([date, time, format].some((text) => !empty(text) && typeof text !== "string")) {
     throw new TypeError("The parameter has to be a String");
   }
-  const written = String(date).split("/").map(Number);
-  const { order } = dateStyle(KIV, format);
-  const part = (name: "d" | "m" | "Y") => written[order.indexOf(name)] ?? Number.NaN;
-  const { hours, minutes } = empty(time) ? { hours: 0, minutes: 0 } : readClockTime(String(time));
-  return [part("Y"), part("m") - 1, part("d"), hours, minutes];
+  const numbers = String(date).split("/").map(Number);
+  const { order } = getDateStyle(KIV, format);
+  const getPart = (name: "d" | "m" | "Y") => numbers[order.indexOf(name)] ?? Number.NaN;
+  const { hours, minutes } = empty(time) ? { hours: 0, minutes: 0 } : parseClockTime(String(time));
+  return [getPart("Y"), getPart("m") - 1, getPart("d"), hours, minutes];
 }
 
 export function humanDateToDateObj(KIV: Kiv, date: string, time?: string | null, format?: string | null): Date {
-  return new Date(...humanDateParts(KIV, date, time, format));
+  return new Date(...parseHumanDateParts(KIV, date, time, format));
 }
 
 export function humanDateToDateObjDate(KIV: Kiv, date: string, time?: string | null, format?: string | null): number {
@@ -94,18 +98,24 @@ export function humanDateToDateObjYear(KIV: Kiv, date: string, time?: string | n
   return humanDateToDateObj(KIV, date, time, format).getFullYear();
 }
 
-/** The platform writes one and the same time as "14:00" or "02:00pm"; a clinic with twelve hours reads "2:00 pm" for both. */
+/**
+ * Formats a time in the clinic's format. The platform sends "14:00" or "02:00pm"; a clinic with a 12-hour clock shows
+ * "2:00 pm" for both.
+ */
 export function formatClockTime(KIV: Kiv, time?: string | null): string {
-  if (!time || Number.parseInt(instanceSetting(KIV, "timeFormat"), 10) !== 12) return time ?? "";
-  const { hours, minutes } = readClockTime(time);
+  if (!time || Number.parseInt(getSettingText(KIV, "timeFormat"), 10) !== 12) return time ?? "";
+  const { hours, minutes } = parseClockTime(time);
   return Number.isNaN(hours + minutes) ? time : dateObjToHumanTime(KIV, new Date(2000, 0, 1, hours, minutes));
 }
 
-const HALF_YEAR = 183 * 86_400_000;
+const HALF_YEAR_MS = 183 * 86_400_000;
 
-/** The year of a day that is far away; nothing for a near one, which nobody takes for another year's. */
-export const yearIfFar = (date: Date): number | "" =>
-  Math.abs(date.getTime() - Date.now()) < HALF_YEAR ? "" : date.getFullYear();
+/**
+ * Returns the year if the date is more than half a year away, otherwise an empty text, because the year is obvious
+ * then.
+ */
+export const getYearIfFarAway = (date: Date): number | "" =>
+  Math.abs(date.getTime() - Date.now()) < HALF_YEAR_MS ? "" : date.getFullYear();
 
 export function humanDateLongFormat(
   KIV: Kiv,
@@ -114,66 +124,66 @@ export function humanDateLongFormat(
   month: string,
   year: string | number,
 ): string {
-  const [first] = dateStyle(KIV).order;
+  const [first] = getDateStyle(KIV).order;
   if (first === "m") return [`${weekDay}, ${month} ${day}`, year].filter(Boolean).join(", ");
   if (first === "Y") return [year, `${month} ${day}`, weekDay].filter(Boolean).join(", ");
   return [weekDay, day, month, year].filter(Boolean).join(" ");
 }
 
-const namedDay = (KIV: Kiv, date: Date, weekDays: readonly string[], year: number | ""): string =>
+const formatNamedDay = (KIV: Kiv, date: Date, weekDays: readonly string[], year: number | ""): string =>
   humanDateLongFormat(KIV, t(weekDays[date.getDay()] ?? ""), date.getDate(), t(MONTHS[date.getMonth()] ?? ""), year);
 
-const nearDay = (KIV: Kiv, date: Date, weekDays: readonly string[]): string =>
-  namedDay(KIV, date, weekDays, yearIfFar(date));
+const formatDayWithoutNearYear = (KIV: Kiv, date: Date, weekDays: readonly string[]): string =>
+  formatNamedDay(KIV, date, weekDays, getYearIfFarAway(date));
 
-/** "Wednesday 4 February 2026", for what is kept. A text that is no date stays as it is. */
-export function formatFullDay(KIV: Kiv, text: string, weekDays: readonly string[] = WEEK_DAYS): string {
+/** "Wednesday 4 February 2026", for texts that are stored. A text that is not a date is returned unchanged. */
+export function formatDayWithYear(KIV: Kiv, text: string, weekDays: readonly string[] = WEEK_DAYS): string {
   const date = humanDateToDateObj(KIV, text);
-  return Number.isNaN(date.getTime()) ? text : namedDay(KIV, date, weekDays, date.getFullYear());
+  return Number.isNaN(date.getTime()) ? text : formatNamedDay(KIV, date, weekDays, date.getFullYear());
 }
 
-/** "Wednesday 4 February", with the year only where it is needed. */
-export const formatWeekdayDateMonth = (KIV: Kiv, date: Date): string => nearDay(KIV, date, WEEK_DAYS);
+/** "Wednesday 4 February", with the year if the date is far away. */
+export const formatWeekdayDateMonth = (KIV: Kiv, date: Date): string => formatDayWithoutNearYear(KIV, date, WEEK_DAYS);
 export const formatWeekdayDayMonth = (KIV: Kiv, text: string): string =>
   formatWeekdayDateMonth(KIV, humanDateToDateObj(KIV, text));
 
-/** "Wed 4 February, 09:00": when an appointment is, in the same words on every page and on one line of a phone. */
+/** "Wed 4 February, 09:00". All pages use this format for appointments. It fits on one line of a phone. */
 export function formatAppointmentTime(KIV: Kiv, text: string, time?: string | null): string {
-  const day = nearDay(KIV, humanDateToDateObj(KIV, text), SHORT_WEEK_DAYS);
+  const day = formatDayWithoutNearYear(KIV, humanDateToDateObj(KIV, text), SHORT_WEEK_DAYS);
   return [day, formatClockTime(KIV, time)].filter(Boolean).join(", ");
 }
 
-const monthFirst = (KIV: Kiv) => dateStyle(KIV).order[0] !== "d";
+const isMonthFirst = (KIV: Kiv) => getDateStyle(KIV).order[0] !== "d";
 
 /** "4 Feb" */
 export function formatShortDay(KIV: Kiv, date: Date): string {
   const [day, month] = [date.getDate(), t(SHORT_MONTHS[date.getMonth()] ?? "")];
-  return monthFirst(KIV) ? `${month} ${day}` : `${day} ${month}`;
+  return isMonthFirst(KIV) ? `${month} ${day}` : `${day} ${month}`;
 }
 
 /** "4–10 February", or "28 Feb – 6 Mar". */
-export function formatNearDays(KIV: Kiv, first: Date, last: Date): string {
+export function formatDayRange(KIV: Kiv, first: Date, last: Date): string {
   if (first.getTime() === last.getTime()) return formatShortDay(KIV, first);
   if (first.getMonth() !== last.getMonth()) return `${formatShortDay(KIV, first)} – ${formatShortDay(KIV, last)}`;
   const [days, month] = [`${first.getDate()}–${last.getDate()}`, getMonthsArray(KIV)[first.getMonth()]];
-  return monthFirst(KIV) ? `${month} ${days}` : `${days} ${month}`;
+  return isMonthFirst(KIV) ? `${month} ${days}` : `${days} ${month}`;
 }
 
 export function dateObjToHumanDateLongFormat(KIV: Kiv, date: Date): string {
   requireApp(KIV, "The KIV parameter is missing.");
   const month = getMonthsArray(KIV)[date.getMonth()] ?? "";
-  return inDateOrder(KIV, { d: String(date.getDate()), m: month, Y: String(date.getFullYear()) }, " ");
+  return joinInDateOrder(KIV, { d: String(date.getDate()), m: month, Y: String(date.getFullYear()) }, " ");
 }
 
 export const getMonthsArray = (_KIV: Kiv): string[] => MONTHS.map((month) => t(month));
-export const getWeekDaysArray = (_KIV: Kiv): string[] => MONDAY_FIRST.map((day) => t(day));
+export const getWeekDaysArray = (_KIV: Kiv): string[] => WEEK_DAYS_FROM_MONDAY.map((day) => t(day));
 export const getWeekDaysArrayFromSunday = (_KIV: Kiv): string[] => WEEK_DAYS.map((day) => t(day));
 export const getWeekDaysAbbreviatedArray = (_KIV: Kiv): string[] => CALENDAR_WEEK_DAYS.map((day) => t(day));
 
-/** What a full date looks like, in the letters of the person's language: "GG/MM/AAAA" in Italian. */
-export function datePlaceholder(KIV: Kiv): string {
+/** Returns the placeholder for a full date in the user's language, for example "GG/MM/AAAA" in Italian. */
+export function getDatePlaceholder(KIV: Kiv): string {
   const [d = "", m = "", Y = ""] = t("ddmmyyyy").toUpperCase().split("/");
-  return inDateOrder(KIV, { d, m, Y }, "/");
+  return joinInDateOrder(KIV, { d, m, Y }, "/");
 }
 
 export interface DateInputType {
@@ -181,7 +191,7 @@ export interface DateInputType {
   pattern?: string[];
 }
 
-/** Placeholder and parts of a date field that asks for a full date, a month or only a year. */
+/** Returns the placeholder and the parts of a date field: 0 for a full date, 1 for a month, 2 for a year. */
 export function dateType(_KIV: Kiv, kind: string | number): DateInputType {
   const types: Record<number, DateInputType> = {
     0: { placeholder: `(${t("ddmmyyyy", [], true)})`, pattern: ["d", "m", "Y"] },

@@ -4,39 +4,44 @@ interface PostalCodeFormat {
   pattern: RegExp;
 }
 
-const fiveDigits = (country: string): PostalCodeFormat => ({ country, example: "12345", pattern: /^\d{5}$/ });
+const createFiveDigitFormat = (country: string): PostalCodeFormat => ({
+  country,
+  example: "12345",
+  pattern: /^\d{5}$/,
+});
 
-/** By telephone prefix. */
-const formats: Record<string, PostalCodeFormat | undefined> = {
-  "+33": fiveDigits("FR"),
-  "+34": fiveDigits("ES"),
-  "+39": fiveDigits("IT"),
-  "+49": fiveDigits("DE"),
-  "+52": fiveDigits("MX"),
-  "+51": fiveDigits("PE"),
+/** The formats of postal codes by the country's phone prefix. */
+const FORMATS_BY_PREFIX: Record<string, PostalCodeFormat | undefined> = {
+  "+33": createFiveDigitFormat("FR"),
+  "+34": createFiveDigitFormat("ES"),
+  "+39": createFiveDigitFormat("IT"),
+  "+49": createFiveDigitFormat("DE"),
+  "+52": createFiveDigitFormat("MX"),
+  "+51": createFiveDigitFormat("PE"),
   "+55": { country: "BR", example: "12345-678", pattern: /^\d{5}-?\d{3}$/ },
   "+56": { country: "CL", example: "1234567", pattern: /^\d{3}-?\d{4}$/ },
   "+57": { country: "CO", example: "123456", pattern: /^\d{6}$/ },
   "+351": { country: "PT", example: "1234-567", pattern: /^\d{4}-?\d{3}$/ },
 };
 
-/** An example for the hint beside a refused postal code, by the clinic's phone prefix. */
-export const postalCodeExample = (prefix: string | undefined): string => formats[prefix ?? ""]?.example ?? "";
+/** Returns an example for the message about an invalid postal code. */
+export const getPostalCodeExample = (prefix: string | undefined): string =>
+  FORMATS_BY_PREFIX[prefix ?? ""]?.example ?? "";
 
-/** People write their country as they call it. */
-const isCountry = (text: string, code: string): boolean =>
+/** Compares the text with the country's name in several languages, because users write it in their own. */
+const isCountryName = (text: string, code: string): boolean =>
   ["en", "it", "es", "fr", "de", "pt"]
     .map((language) => new Intl.DisplayNames(language, { type: "region" }).of(code) ?? "")
     .concat(code)
     .some((name) => name.localeCompare(text, "en", { sensitivity: "base" }) === 0);
 
-/** Whether an address names another country than the clinic's, as far as that is known here. */
+/** Whether the address is in another country than the clinic. False if one of the countries is unknown. */
 export function isAbroad(prefix: string | undefined, country: unknown): boolean {
-  const home = formats[prefix ?? ""]?.country;
-  const where = String(country ?? "").trim();
-  return home !== undefined && where !== "" && !isCountry(where, home);
+  const clinicCountry = FORMATS_BY_PREFIX[prefix ?? ""]?.country;
+  const addressCountry = String(country ?? "").trim();
+  return clinicCountry !== undefined && addressCountry !== "" && !isCountryName(addressCountry, clinicCountry);
 }
 
-/** The clinic's format binds addresses in its own country; any other, or one not known here, refuses nobody. */
+/** Checks a postal code in the clinic's country. Codes of other or unknown countries are always valid. */
 export const isPostalCode = (prefix: string | undefined, code: string, country: unknown): boolean =>
-  formats[prefix ?? ""]?.pattern.test(code.trim()) !== false || isAbroad(prefix, country);
+  FORMATS_BY_PREFIX[prefix ?? ""]?.pattern.test(code.trim()) !== false || isAbroad(prefix, country);

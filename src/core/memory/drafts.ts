@@ -1,24 +1,27 @@
 import { getTimestamp } from "../../utilities/clock.ts";
-import type { Id } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
-import { watchPage } from "../page/left-page.ts";
-import { isAccountHolder } from "../session/owed-proof.ts";
+import { createPageLeftCheck } from "../page/page-left-check.ts";
+import type { Id } from "../platform-data.ts";
+import { isAccountHolder } from "../session/pending-verification.ts";
 import { pageGlobals } from "../start/globals.ts";
 import { isSameVisitor } from "./same-visitor.ts";
-import type { NamedValues } from "./storage.ts";
-import type { Section } from "./window-store.ts";
+import type { KeyValueStore } from "./storage.ts";
+import type { UserSection } from "./window-store.ts";
 
 /**
- * What stands in a form that has not been sent. It outlasts a reload and a detour over the sign-in, in this window only,
- * and belongs to whoever has typed it.
+ * The values of a form that has not been sent. A draft survives a reload and a detour to the sign-in. It is only
+ * available in this window, and only to the user who has typed it.
  */
 
-type Values = Record<string, string | boolean>;
+type FormValues = Record<string, string | boolean>;
 
-/** What somebody writes in their own words: a doctor's note, an answer to a patient, a message to a doctor or the clinic. */
-export interface Words {
-  kind: keyof typeof WAITS;
-  /** Where they go on with it. */
+/**
+ * Marks the draft of a free text: a doctor's note, an answer to a patient, or a message to a doctor or the clinic.
+ * These drafts are kept longer than other forms.
+ */
+export interface FreeTextInfo {
+  kind: keyof typeof FREE_TEXT_MAX_AGE_H;
+  /** The page on which the user can continue to write. */
   route: string;
 }
 
@@ -29,159 +32,186 @@ export interface UnsavedForm {
 }
 
 interface Draft {
-  at: number;
-  /** Where it was typed. */
+  savedAt: number;
+  /** The page on which the draft was typed. */
   page?: string | undefined;
-  words?: Words | undefined;
-  /** The route of a form that a sign-out asks about. */
+  words?: FreeTextInfo | undefined;
+  /** The route of the form. Only set if a sign-out must ask about this draft. */
   formRoute?: string | undefined;
-  values: Values;
-  /** At a kiosk, of what was typed since the app has started: it is for the next start only, and ends with its page. */
-  isLeft?: () => boolean;
+  values: FormValues;
+  /**
+   * Only set at a kiosk, until the app restarts. A draft with this function cannot be loaded. The restart removes the
+   * function, and only keeps drafts whose page the visitor has not left.
+   */
+  hasLeftPage?: () => boolean;
 }
 
 export type Drafts = Record<string, Draft>;
 
-/** The form of somebody's next relative. */
-export const NEW_RELATIVE = "relative-new";
+/** The draft of the form for a new family member. */
+export const NEW_FAMILY_MEMBER_DRAFT = "relative-new";
+
+/** How long free texts are kept. Staff may begin a note on Friday and finish it on Monday. */
+const FREE_TEXT_MAX_AGE_H = { note: 96, answer: 96, message: 24 };
 
 /**
- * Hours. Staff may be called away from a note or an answer on Friday, and come back to it on Monday. A message waits for
- * its person until the next day.
+ * Returns the time in seconds at which a draft expires. Free texts of signed-in users are kept for days. All other
+ * drafts last an hour, because another visitor may be there later.
  */
-const WAITS = { note: 96, answer: 96, message: 24 };
+const getExpiryTime = ({ savedAt, words }: Draft, owner: string) =>
+  savedAt + (words && owner ? FREE_TEXT_MAX_AGE_H[words.kind] : 1) * 3600;
 
-/** The second at which it ends. Who has not signed in may be somebody else after an hour. */
-const endOf = ({ at, words }: Draft, owner: string) => at + (words && owner ? WAITS[words.kind] : 1) * 3600;
-
-/** Whether nobody may find a draft any more. */
-export const isOver = (draft: Draft, owner: string) => Boolean(draft.isLeft) || getTimestamp() >= endOf(draft, owner);
-
-/** Drafts whose names begin so are written to no store: what patients say to doctors is for nobody else to find. */
-export const UNWRITTEN = "unwritten-";
-
-type Place = NamedValues<{ drafts: Drafts }>;
-
-const placeIn = (KIV: Kiv, section: Section, name: string): Place =>
-  name.startsWith(UNWRITTEN) || KIV.isKioskKiv() ? section.memory : section;
+/** Whether the draft can no longer be loaded. At a kiosk this is true for all drafts until the app restarts. */
+export const isExpired = (draft: Draft, owner: string) =>
+  Boolean(draft.hasLeftPage) || getTimestamp() >= getExpiryTime(draft, owner);
 
 /**
- * What people write lies apart from all else that they leave, and waits for them, whoever comes meanwhile. Nothing is added
- * once they have signed out.
+ * Drafts with this prefix stay in memory and are not written to browser storage, because they contain what patients
+ * tell doctors.
  */
-function wordsOf(KIV: Kiv, owner: string, isWriting = false): Section | undefined {
+export const MEMORY_ONLY_PREFIX = "unwritten-";
+
+type DraftStore = KeyValueStore<{ drafts: Drafts }>;
+
+const selectDraftStore = (KIV: Kiv, section: UserSection, name: string): DraftStore =>
+  name.startsWith(MEMORY_ONLY_PREFIX) || KIV.isKioskKiv() ? section.memory : section;
+
+/**
+ * Returns the section for a user's free texts. It is separate from the user's other values, so it survives other users'
+ * sessions. After a sign-out nothing can be added.
+ */
+function getFreeTextSection(KIV: Kiv, owner: string, shouldCreate = false): UserSection | undefined {
   const { localStorage } = KIV;
   if (!owner || KIV.isKioskKiv()) return undefined;
-  const isHere = localStorage.owner === owner;
-  const section = localStorage.wordsOf(owner, isWriting && isHere);
-  return section && (!isHere || isAccountHolder(KIV)) ? section : undefined;
+  const isCurrentOwner = localStorage.owner === owner;
+  const section = localStorage.getFreeTextSection(owner, shouldCreate && isCurrentOwner);
+  return section && (!isCurrentOwner || isAccountHolder(KIV)) ? section : undefined;
 }
 
-/** Where whoever is here finds what they have typed. */
-const ownSections = (KIV: Kiv): Section[] =>
-  [wordsOf(KIV, KIV.localStorage.owner), KIV.localStorage].filter((section) => section !== undefined);
+/** The sections in which the current user's drafts are stored. */
+const getCurrentUserSections = (KIV: Kiv): UserSection[] =>
+  [getFreeTextSection(KIV, KIV.localStorage.owner), KIV.localStorage].filter((section) => section !== undefined);
 
-/** The newest first: whoever has words waiting may have begun others before they signed in. */
-const findDrafts = (KIV: Kiv, name: string): { place: Place; draft: Draft }[] =>
-  ownSections(KIV)
-    .map((section) => placeIn(KIV, section, name))
+/**
+ * Returns the current user's drafts with this name, the newest first. There are two if the user has typed one before
+ * the sign-in and another one after it.
+ */
+const findDrafts = (KIV: Kiv, name: string): { place: DraftStore; draft: Draft }[] =>
+  getCurrentUserSections(KIV)
+    .map((section) => selectDraftStore(KIV, section, name))
     .flatMap((place) => {
       const draft = place.get("drafts")?.[name];
       return draft ? [{ place, draft }] : [];
     })
-    .sort((one, other) => other.draft.at - one.draft.at);
+    .sort((first, second) => second.draft.savedAt - first.draft.savedAt);
 
-/** To be called when the app is about to start anew by itself, as for another language. */
-export function handDraftsOver({ localStorage }: Kiv): void {
+/**
+ * Call this before the app reloads itself, for example to change the language. It stores the memory-only drafts for the
+ * next start.
+ */
+export function saveMemoryDraftsForRestart({ localStorage }: Kiv): void {
   for (const section of localStorage.sections) {
-    const drafts = Object.entries(section.memory.get("drafts") ?? {}).filter(([, { isLeft }]) => !isLeft?.());
-    section.set("unwrittenAtRestart", Object.fromEntries(drafts));
+    const drafts = Object.entries(section.memory.get("drafts") ?? {}).filter(([, { hasLeftPage }]) => !hasLeftPage?.());
+    section.set("memoryDraftsAtRestart", Object.fromEntries(drafts));
   }
 }
 
-/** To be called when somebody leaves for a page that signs them in and leads back here. */
-export function leaveToSignOn(KIV: Kiv): void {
-  // Whoever comes back to a kiosk may be the next person.
-  if (!KIV.isKioskKiv()) handDraftsOver(KIV);
-  KIV.localStorage.set("signsOnSince", getTimestamp());
+/** Call this before the user leaves for another site that signs them in and returns here. */
+export function prepareExternalSignIn(KIV: Kiv): void {
+  // Saves nothing at a kiosk, because the next visitor could be the one who returns from the other site.
+  if (!KIV.isKioskKiv()) saveMemoryDraftsForRestart(KIV);
+  KIV.localStorage.set("externalSignInStartedAt", getTimestamp());
 }
 
-export function takeDraftsBack({ localStorage }: Kiv): void {
+export function restoreMemoryDrafts({ localStorage }: Kiv): void {
   for (const section of localStorage.sections) {
-    const drafts = section.take("unwrittenAtRestart");
+    const drafts = section.take("memoryDraftsAtRestart");
     if (drafts) section.memory.set("drafts", drafts);
   }
 }
 
 /**
- * Saves what stands in a form. `owner` is who was signed in when the form was opened: the session may have ended since. A
- * sign-out asks about `work`.
+ * Saves the values of a form. `owner` is the user who has opened the form, because the session may have ended since.
+ * `unsavedWork` makes the app ask before a sign-out.
  */
-export function keepDraft(KIV: Kiv, name: string, values: Values, owner?: Id, work?: Words | UnsavedForm): void {
+export function saveDraft(
+  KIV: Kiv,
+  name: string,
+  values: FormValues,
+  owner?: Id,
+  unsavedWork?: FreeTextInfo | UnsavedForm,
+): void {
   const { localStorage } = KIV;
-  const [words, formRoute] = work?.kind === "form" ? [undefined, work.route] : [work];
-  const writer = String(owner ?? localStorage.owner);
-  const section = (words && wordsOf(KIV, writer, true)) ?? localStorage.of(owner);
+  const [freeText, formRoute] = unsavedWork?.kind === "form" ? [undefined, unsavedWork.route] : [unsavedWork];
+  const draftOwner = String(owner ?? localStorage.owner);
+  const section = (freeText && getFreeTextSection(KIV, draftOwner, true)) ?? localStorage.of(owner);
   if (!section) return;
-  const [begun, older] = writer === localStorage.owner ? findDrafts(KIV, name) : [];
-  // It takes no place from an older one.
-  const place = begun && older ? begun.place : placeIn(KIV, section, name);
-  if (begun && !older) forgetDraft(KIV, name);
-  const draft: Draft = { at: getTimestamp(), page: pageGlobals().page, words, formRoute, values };
-  if (KIV.isKioskKiv()) draft.isLeft = watchPage();
-  place.set("drafts", { ...place.get("drafts"), [name]: draft });
+  const [newestDraft, olderDraft] = draftOwner === localStorage.owner ? findDrafts(KIV, name) : [];
+  // Keeps an older free text with the same name, instead of overwriting it.
+  const draftStore = newestDraft && olderDraft ? newestDraft.place : selectDraftStore(KIV, section, name);
+  if (newestDraft && !olderDraft) deleteDraft(KIV, name);
+  const draft: Draft = { savedAt: getTimestamp(), page: pageGlobals().page, words: freeText, formRoute, values };
+  if (KIV.isKioskKiv()) draft.hasLeftPage = createPageLeftCheck();
+  draftStore.set("drafts", { ...draftStore.get("drafts"), [name]: draft });
 }
 
-/** The form from which a visitor signs in. */
-export const draftsToTakeAlong = (drafts: Drafts = {}, visitedPage = ""): Drafts =>
-  Object.fromEntries(Object.entries(drafts).filter(([, { at, page }]) => page === visitedPage && isSameVisitor(at)));
+/**
+ * Returns the drafts that a visitor keeps after the sign-in: only those of the page from which the sign-in was opened.
+ */
+export const getDraftsForSignIn = (drafts: Drafts = {}, visitedPage = ""): Drafts =>
+  Object.fromEntries(
+    Object.entries(drafts).filter(([, { savedAt, page }]) => page === visitedPage && isSameVisitor(savedAt)),
+  );
 
-export const draftNames = (KIV: Kiv): string[] =>
-  ownSections(KIV).flatMap((section) => Object.keys(section.get("drafts") ?? {}));
+export const getDraftNames = (KIV: Kiv): string[] =>
+  getCurrentUserSections(KIV).flatMap((section) => Object.keys(section.get("drafts") ?? {}));
 
-export function readDraft(KIV: Kiv, name: string): Values {
+export function loadDraft(KIV: Kiv, name: string): FormValues {
   const draft = findDrafts(KIV, name)[0]?.draft;
-  if (!draft || isOver(draft, KIV.localStorage.owner)) return {};
-  if (KIV.isKioskKiv()) keepDraft(KIV, name, draft.values);
+  if (!draft || isExpired(draft, KIV.localStorage.owner)) return {};
+  if (KIV.isKioskKiv()) saveDraft(KIV, name, draft.values);
   return draft.values;
 }
 
-export function forgetDraft(KIV: Kiv, name: string): void {
-  const place = findDrafts(KIV, name)[0]?.place;
-  const { [name]: _, ...others } = place?.get("drafts") ?? {};
-  place?.set("drafts", others);
+export function deleteDraft(KIV: Kiv, name: string): void {
+  const draftStore = findDrafts(KIV, name)[0]?.place;
+  const { [name]: _, ...others } = draftStore?.get("drafts") ?? {};
+  draftStore?.set("drafts", others);
 }
 
-/** What was sent is stored. Other words that were typed since stay. */
-export function forgetSentDraft(KIV: Kiv, name: string, sent: object = {}): void {
-  if (JSON.stringify(findDrafts(KIV, name)[0]?.draft.values ?? {}) === JSON.stringify(sent)) forgetDraft(KIV, name);
+/** Deletes a draft after it was sent, unless the user has changed the text since. */
+export function deleteSentDraft(KIV: Kiv, name: string, sentValues: object = {}): void {
+  if (JSON.stringify(findDrafts(KIV, name)[0]?.draft.values ?? {}) === JSON.stringify(sentValues))
+    deleteDraft(KIV, name);
 }
 
-const writtenIn = (section: Section): (Words & { until: number })[] =>
+const getFreeTexts = (section: UserSection): (FreeTextInfo & { expiry: number })[] =>
   Object.values({ ...section.get("drafts"), ...section.memory.get("drafts") }).flatMap((draft) =>
-    draft.words && !isOver(draft, section.owner) ? { ...draft.words, until: endOf(draft, section.owner) } : [],
+    draft.words && !isExpired(draft, section.owner)
+      ? { ...draft.words, expiry: getExpiryTime(draft, section.owner) }
+      : [],
   );
 
-/** What whoever is here has neither saved nor sent. */
-export const ownWords = (KIV: Kiv): Words[] => ownSections(KIV).flatMap(writtenIn);
+/** The free texts that the current user has neither saved nor sent. */
+export const getOwnFreeTexts = (KIV: Kiv): FreeTextInfo[] => getCurrentUserSections(KIV).flatMap(getFreeTexts);
 
-/** Whether anybody's words end with this window. */
-export const hasWords = ({ localStorage }: Kiv): boolean =>
-  localStorage.sections.some((section) => writtenIn(section).length > 0);
+/** Whether closing this window would lose a free text of any user. */
+export const hasFreeTexts = ({ localStorage }: Kiv): boolean =>
+  localStorage.sections.some((section) => getFreeTexts(section).length > 0);
 
-/** The second until which all that others have left here waits; infinite where there is nothing. */
-export const othersWordsEnd = ({ localStorage }: Kiv): number =>
+/** Returns the time in seconds at which the first free text of another user expires, or Infinity if there are none. */
+export const getFirstExpiryOfOtherUsers = ({ localStorage }: Kiv): number =>
   Math.min(
     ...localStorage.sections
       .filter(({ owner }) => owner !== localStorage.owner)
-      .flatMap(writtenIn)
-      .map(({ until }) => until),
+      .flatMap(getFreeTexts)
+      .map(({ expiry }) => expiry),
   );
 
-/** Nothing stays once its time is over. */
-export function endOldWords({ localStorage }: Kiv): void {
+/** Deletes the sections whose free texts have all expired. */
+export function deleteExpiredFreeTexts({ localStorage }: Kiv): void {
   for (const { owner } of localStorage.sections) {
-    const words = localStorage.wordsOf(owner);
-    if (words && writtenIn(words).length === 0) localStorage.forgetWords(owner);
+    const section = localStorage.getFreeTextSection(owner);
+    if (section && getFreeTexts(section).length === 0) localStorage.deleteFreeTexts(owner);
   }
 }

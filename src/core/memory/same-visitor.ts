@@ -1,7 +1,8 @@
 import { getTimestamp } from "../../utilities/clock.ts";
 
-/** Seconds: long enough to recover a password on the way. */
-const LASTS = 1800;
+/** After this time the visitor may be somebody else. It is long enough to recover a password. */
+const SAME_VISITOR_MAX_S = 1800;
 
-/** Whether the visitor who was here then is still the one who signs in now. Later it may be somebody else. */
-export const isSameVisitor = (since = Number.NEGATIVE_INFINITY): boolean => getTimestamp() - since < LASTS;
+/** Whether the visitor from that time is probably still the same person. After half an hour it may be somebody else. */
+export const isSameVisitor = (lastSeenAt = Number.NEGATIVE_INFINITY): boolean =>
+  getTimestamp() - lastSeenAt < SAME_VISITOR_MAX_S;

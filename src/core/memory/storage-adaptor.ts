@@ -1,41 +1,41 @@
-import { parseAddress } from "../../utilities/web-address.ts";
+import { parseUrl } from "../../utilities/parse-url.ts";
 import type { ParentFrameMessage } from "../navigation/parent-frame.ts";
-import { readItem, removeItemsMatching } from "./web-storage.ts";
+import { readItem, removeMatchingItems } from "./web-storage.ts";
 
-type Method = Extract<ParentFrameMessage, { fn: "localStorage" }>["method"];
-interface StorageAnswer {
+type StorageMethod = Extract<ParentFrameMessage, { fn: "localStorage" }>["method"];
+interface StorageResponse {
   result?: string;
   value?: unknown;
 }
 
-const HIGHEST_ID = 1000;
-/** The code by which browsers tell that a storage is full. */
-const STORAGE_FULL = 22;
+const MAX_REQUEST_ID = 1000;
+/** The browsers' error code for a full storage. */
+const QUOTA_EXCEEDED_CODE = 22;
 
-/** In a frame, where browsers may forget what is stored, the embedding page keeps the values. */
-const isKeptByEmbeddingPage = location.href.includes("parent_location");
+/** True in a frame of another page. Browsers may delete a frame's storage, so the parent page stores the values. */
+const usesParentStorage = location.href.includes("parent_location");
 
-const pending = new Map<number, (answer: StorageAnswer) => void>();
+const pending = new Map<number, (response: StorageResponse) => void>();
 
-function parentOrigin(): string | undefined {
-  const address = new URLSearchParams(location.search).get("parent_location") || document.referrer;
-  return parseAddress(address)?.origin;
+function getParentOrigin(): string | undefined {
+  const url = new URLSearchParams(location.search).get("parent_location") || document.referrer;
+  return parseUrl(url)?.origin;
 }
 
-function newId(): number {
-  const id = Math.floor(Math.random() * (HIGHEST_ID + 1));
-  return pending.has(id) && pending.size <= HIGHEST_ID ? newId() : id;
+function createRequestId(): number {
+  const id = Math.floor(Math.random() * (MAX_REQUEST_ID + 1));
+  return pending.has(id) && pending.size <= MAX_REQUEST_ID ? createRequestId() : id;
 }
 
-function askEmbeddingPage(method: Method, key: string, value?: string): Promise<string | undefined> {
-  const origin = parentOrigin();
+function requestFromParent(method: StorageMethod, key: string, value?: string): Promise<string | undefined> {
+  const origin = getParentOrigin();
   if (!origin || window.parent === window) return Promise.resolve(undefined);
   return new Promise((resolve, reject) => {
-    const id = newId();
+    const id = createRequestId();
     const message: ParentFrameMessage = { fn: "localStorage", method, key, value, id };
-    pending.set(id, ({ result, value: answered }) => {
-      if (result === "OK") resolve(answered as string | undefined);
-      else reject({ ...(answered as object | undefined), code: STORAGE_FULL });
+    pending.set(id, ({ result, value: responseValue }) => {
+      if (result === "OK") resolve(responseValue as string | undefined);
+      else reject({ ...(responseValue as object | undefined), code: QUOTA_EXCEEDED_CODE });
     });
     try {
       window.parent.postMessage(JSON.stringify(message), origin);
@@ -46,41 +46,41 @@ function askEmbeddingPage(method: Method, key: string, value?: string): Promise<
   });
 }
 
-function receive({ data, origin, source }: MessageEvent): void {
-  if (source !== window.parent || origin !== parentOrigin()) return;
-  let message: { id?: number; response?: StorageAnswer } | null = data;
+function handleResponse({ data, origin, source }: MessageEvent): void {
+  if (source !== window.parent || origin !== getParentOrigin()) return;
+  let message: { id?: number; response?: StorageResponse } | null = data;
   try {
     message = JSON.parse(data);
   } catch {
-    // Some embedding pages send the record itself.
+    // Some parent pages send an object instead of JSON.
   }
-  const settle = pending.get(Number(message?.id));
-  if (!settle) return;
+  const resolveRequest = pending.get(Number(message?.id));
+  if (!resolveRequest) return;
   pending.delete(Number(message?.id));
-  settle(message?.response ?? {});
+  resolveRequest(message?.response ?? {});
 }
-if (isKeptByEmbeddingPage) window.addEventListener("message", receive);
+if (usesParentStorage) window.addEventListener("message", handleResponse);
 
 /**
- * Deferred access to the storage that outlives the page: the window's own, or in a frame the embedding page's. An
- * embedding page that never answers leaves the promise pending, so nothing that must go on may wait for it.
+ * Asynchronous access to the local storage: the window's own, or in a frame that of the parent page. If the parent page
+ * never responds, the promise stays pending, so don't block anything important on it.
  */
 export const StorageAdaptor = {
   async setItem(key: string, value: string): Promise<void> {
-    if (isKeptByEmbeddingPage) await askEmbeddingPage("setItem", key, value);
+    if (usesParentStorage) await requestFromParent("setItem", key, value);
     else window.localStorage.setItem(key, value);
   },
   async getItem(key: string): Promise<string | undefined> {
-    if (isKeptByEmbeddingPage) return askEmbeddingPage("getItem", key);
+    if (usesParentStorage) return requestFromParent("getItem", key);
     return readItem("localStorage", key) ?? undefined;
   },
   async removeItem(key: string): Promise<void> {
-    if (isKeptByEmbeddingPage) await askEmbeddingPage("removeItem", key);
+    if (usesParentStorage) await requestFromParent("removeItem", key);
     else window.localStorage.removeItem(key);
   },
-  /** Removes from both storages every key that the pattern matches. */
+  /** Removes all keys that match the pattern, from the local and the session storage. */
   async removeItemByRegExp(pattern: string): Promise<void> {
-    if (isKeptByEmbeddingPage) await askEmbeddingPage("removeItemByRegExp", pattern);
-    else removeItemsMatching(pattern);
+    if (usesParentStorage) await requestFromParent("removeItemByRegExp", pattern);
+    else removeMatchingItems(pattern);
   },
 };

@@ -1,57 +1,57 @@
-import type { WindowValues } from "./remembered.ts";
+import type { WindowValues } from "./stored-values.ts";
 import { readItem, readRecord, removeItem, type StorageType, writeItem } from "./web-storage.ts";
 
-type Names<Values> = keyof Values & string;
+type ValueNames<Values> = keyof Values & string;
 
 interface StorageOptions {
-  /** Key of the whole record in the browser's storage. */
+  /** Storage key of the whole record. */
   id: string;
   type: StorageType;
-  /** Storage key of the response cache, which gives way when the storage is full. */
+  /** Storage key of the response cache, which is deleted when the storage is full. */
   responseCacheKey?: string;
 }
 
-/** Named values, each in its own form, however they are kept. */
-export abstract class NamedValues<Values extends object> {
+/** A typed store of named values. Subclasses decide where the values are stored. */
+export abstract class KeyValueStore<Values extends object> {
   abstract get attributes(): Partial<Values>;
   abstract set attributes(values: Partial<Values>);
 
-  has(name: Names<Values>): boolean {
+  has(name: ValueNames<Values>): boolean {
     return (this.get(name) ?? null) !== null;
   }
 
-  get<Name extends Names<Values>>(name: Name): Values[Name] | undefined {
+  get<Name extends ValueNames<Values>>(name: Name): Values[Name] | undefined {
     const { attributes } = this;
     return Object.hasOwn(attributes, name) ? attributes[name] : undefined;
   }
 
-  set<Name extends Names<Values>>(name: Name, value: Values[Name] | undefined): this;
+  set<Name extends ValueNames<Values>>(name: Name, value: Values[Name] | undefined): this;
   set(values: Partial<Values>): this;
   set(name: string | Partial<Values>, value?: unknown): this {
     this.attributes = { ...this.attributes, ...(typeof name === "string" ? { [name]: value } : name) };
     return this;
   }
 
-  /** What is told once. */
-  take<Name extends Names<Values>>(name: Name): Values[Name] | undefined {
+  /** Returns a value and deletes it, for alerts that are shown once. */
+  take<Name extends ValueNames<Values>>(name: Name): Values[Name] | undefined {
     const value = this.get(name);
     if (value !== undefined) this.unset(name);
     return value;
   }
 
-  unset(...names: Names<Values>[]): this {
-    const kept = { ...this.attributes };
-    for (const name of names) delete kept[name];
-    this.attributes = kept;
+  unset(...names: ValueNames<Values>[]): this {
+    const remainingValues = { ...this.attributes };
+    for (const name of names) delete remainingValues[name];
+    this.attributes = remainingValues;
     return this;
   }
 }
 
 /**
- * A record of named values, written to the browser's storage at each change. Where the browser refuses to store, the
- * values live on in memory.
+ * A record of named values that is written to browser storage on each change. If the browser refuses to store, the
+ * values stay in memory.
  */
-export class StorageModel<Values extends object = WindowValues> extends NamedValues<Values> {
+export class StorageModel<Values extends object = WindowValues> extends KeyValueStore<Values> {
   private values: Partial<Values>;
   private storedText: string | null = null;
 
@@ -64,7 +64,7 @@ export class StorageModel<Values extends object = WindowValues> extends NamedVal
   }
 
   override get attributes(): Partial<Values> {
-    this.refresh();
+    this.reloadIfChanged();
     return this.values;
   }
 
@@ -88,8 +88,8 @@ export class StorageModel<Values extends object = WindowValues> extends NamedVal
     removeItem(this.options.type, this.id);
   }
 
-  /** Other tabs write to the local storage too: going on from an old copy would undo their changes. */
-  private refresh(): void {
+  /** Loads the record again if another tab has changed it. Otherwise this tab would overwrite that change. */
+  private reloadIfChanged(): void {
     if (this.options.type !== "localStorage") return;
     const text = readItem("localStorage", this.id);
     if (text !== this.storedText) this.load(text);
@@ -104,16 +104,16 @@ export class StorageModel<Values extends object = WindowValues> extends NamedVal
   private write(): void {
     const { type, responseCacheKey } = this.options;
     const text = JSON.stringify(this.values);
-    let written = writeItem(type, this.id, text);
-    if (!written && responseCacheKey) {
+    let isWritten = writeItem(type, this.id, text);
+    if (!isWritten && responseCacheKey) {
       removeItem("localStorage", responseCacheKey);
-      written = writeItem(type, this.id, text);
+      isWritten = writeItem(type, this.id, text);
     }
-    if (written) this.storedText = text;
+    if (isWritten) this.storedText = text;
   }
 }
 
-/** Keeps texts while the tab lives; every answer is a promise, as it is with the phone shell's own storage. */
+/** Session storage with promises, like the phone app's own storage. */
 export interface SessionStorage {
   getItem(key: string): Promise<string | undefined>;
   setItem(key: string, text: string): Promise<void>;

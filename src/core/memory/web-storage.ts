@@ -2,13 +2,13 @@ export type StorageType = "localStorage" | "sessionStorage";
 
 declare global {
   interface Storage {
-    /** Removes from the local and the session storage every key that the pattern matches. */
+    /** Removes all keys that match the pattern, from the local and the session storage. */
     removeItemByRegExp(pattern: string): boolean;
   }
 }
 
-/** Private windows and strict browser settings refuse web storage by an error at the first touch. */
-function storageOf(type: StorageType): Storage | undefined {
+/** Returns undefined if the browser refuses web storage, as in some private windows. */
+function getStorage(type: StorageType): Storage | undefined {
   try {
     return window[type];
   } catch {
@@ -18,16 +18,16 @@ function storageOf(type: StorageType): Storage | undefined {
 
 export function readItem(type: StorageType, key: string): string | null {
   try {
-    return storageOf(type)?.getItem(key) ?? null;
+    return getStorage(type)?.getItem(key) ?? null;
   } catch {
     return null;
   }
 }
 
-/** False when the browser refused, mostly because the storage is full. */
+/** Returns false if the browser has refused, usually because the storage is full. */
 export function writeItem(type: StorageType, key: string, text: string): boolean {
   try {
-    const storage = storageOf(type);
+    const storage = getStorage(type);
     storage?.setItem(key, text);
     return storage !== undefined;
   } catch {
@@ -37,29 +37,29 @@ export function writeItem(type: StorageType, key: string, text: string): boolean
 
 export function removeItem(type: StorageType, key: string): void {
   try {
-    storageOf(type)?.removeItem(key);
+    getStorage(type)?.removeItem(key);
   } catch {
-    // Nothing can be stored there, so nothing is left behind.
+    // Without access to the storage there is nothing to remove.
   }
 }
 
-export const keysMatching = (type: StorageType, expression: RegExp): string[] =>
-  Object.keys(storageOf(type) ?? {}).filter((key) => expression.test(key));
+export const findMatchingKeys = (type: StorageType, expression: RegExp): string[] =>
+  Object.keys(getStorage(type) ?? {}).filter((key) => expression.test(key));
 
-export function removeItemsMatching(pattern: string): true {
+export function removeMatchingItems(pattern: string): true {
   const expression = new RegExp(pattern);
   for (const type of ["localStorage", "sessionStorage"] as const) {
-    for (const key of keysMatching(type, expression)) removeItem(type, key);
+    for (const key of findMatchingKeys(type, expression)) removeItem(type, key);
   }
   return true;
 }
 
-// On the prototype: a member set on the storage object itself would become a stored item.
+// Defined on the prototype, because a property of the storage object itself would become a stored item.
 if (typeof Storage !== "undefined") {
-  Object.defineProperty(Storage.prototype, "removeItemByRegExp", { value: removeItemsMatching, configurable: true });
+  Object.defineProperty(Storage.prototype, "removeItemByRegExp", { value: removeMatchingItems, configurable: true });
 }
 
-/** The record stored under a key; undefined when there is none or the entry is broken. */
+/** Parses a stored record. Returns undefined if there is none or the text is broken. */
 export function readRecord(text: string | null): Record<string, unknown> | undefined {
   try {
     const record: unknown = JSON.parse(text ?? "null");

@@ -1,86 +1,151 @@
 import { expect, test } from "vitest";
-import { windowStore } from "../testing.ts";
-import { passOn } from "./window-store.ts";
+import { createTestWindowStore } from "../testing.ts";
+import { getSectionsForNextOwner } from "./window-store.ts";
 
-const visit = { anchorPage: "availabilities", anchorPageRoute: "summary/9" };
-const window = { GoogleMapAPISessionToken: "maps" };
-const at = (owner: string, values: object = {}) => ({ owner, values });
-/** Whoever signs in has place for drafts at once. */
-const came = (owner: string, values: object = {}) => at(owner, { drafts: {}, ...values });
+const bookingValues = { anchorPage: "availabilities", anchorPageRoute: "summary/9" };
+const windowOnlyValues = { GoogleMapAPISessionToken: "maps" };
+const createSection = (owner: string, values: object = {}) => ({ owner, values });
+/** A user who signs in gets an object for drafts at once. */
+const createSignedInSection = (owner: string, values: object = {}) => createSection(owner, { drafts: {}, ...values });
 type Case = [string, { here: object; awaited?: object }, string, boolean, object, object?];
 
 test.each<Case>([
-  ["the same person keeps everything", { here: at("7", visit) }, "7", false, at("7", visit)],
-  ["a visitor who signs in takes the visit along", { here: at("", visit) }, "7", false, came("7", visit)],
-  ["nothing is left after a sign-out", { here: at("7", { ...visit, ...window }) }, "", false, at("", window)],
-  ["nor for somebody else who signs in", { here: at("7", { ...visit, ...window }) }, "8", false, at("8", window)],
   [
-    "an ended session waits for its person, without what the platform tells anew",
-    { here: at("7", { ...visit, last_reservation_added: {} }) },
+    "the same user keeps all values",
+    { here: createSection("7", bookingValues) },
+    "7",
+    false,
+    createSection("7", bookingValues),
+  ],
+  [
+    "a visitor who signs in keeps the booking draft",
+    { here: createSection("", bookingValues) },
+    "7",
+    false,
+    createSignedInSection("7", bookingValues),
+  ],
+  [
+    "a sign-out only keeps the window's own values",
+    { here: createSection("7", { ...bookingValues, ...windowOnlyValues }) },
+    "",
+    false,
+    createSection("", windowOnlyValues),
+  ],
+  [
+    "another user only gets the window's own values",
+    { here: createSection("7", { ...bookingValues, ...windowOnlyValues }) },
+    "8",
+    false,
+    createSection("8", windowOnlyValues),
+  ],
+  [
+    "an expired session keeps the user's values, except those that the platform sends again",
+    { here: createSection("7", { ...bookingValues, last_reservation_added: {} }) },
     "",
     true,
-    at(""),
-    at("7", visit),
+    createSection(""),
+    createSection("7", bookingValues),
   ],
   [
-    "its person finds it again",
-    { here: at("", { lastPage: "search", ...window }), awaited: at("7", visit) },
+    "the same user gets the values of the expired session back",
+    {
+      here: createSection("", { lastPage: "search", ...windowOnlyValues }),
+      awaited: createSection("7", bookingValues),
+    },
     "7",
     false,
-    came("7", { ...visit, lastPage: "search", ...window }),
+    createSignedInSection("7", { ...bookingValues, lastPage: "search", ...windowOnlyValues }),
   ],
-  ["somebody else does not", { here: at(""), awaited: at("7", visit) }, "8", false, came("8")],
-  ["a link's user leaves it waiting", { here: at(""), awaited: at("7", visit) }, "8", true, came("8"), at("7", visit)],
-  ["also by signing out", { here: at("8", visit), awaited: at("7", visit) }, "", false, at(""), at("7", visit)],
+  [
+    "another user does not get the values of an expired session",
+    { here: createSection(""), awaited: createSection("7", bookingValues) },
+    "8",
+    false,
+    createSignedInSection("8"),
+  ],
+  [
+    "a link's user leaves it waiting",
+    { here: createSection(""), awaited: createSection("7", bookingValues) },
+    "8",
+    true,
+    createSignedInSection("8"),
+    createSection("7", bookingValues),
+  ],
+  [
+    "also by signing out",
+    { here: createSection("8", bookingValues), awaited: createSection("7", bookingValues) },
+    "",
+    false,
+    createSection(""),
+    createSection("7", bookingValues),
+  ],
   [
     "its person finds it again after a link's user",
-    { here: at("8", { lastPage: "payment", ...window }), awaited: at("7", visit) },
+    {
+      here: createSection("8", { lastPage: "payment", ...windowOnlyValues }),
+      awaited: createSection("7", bookingValues),
+    },
     "7",
     false,
-    came("7", { ...visit, ...window }),
+    createSignedInSection("7", { ...bookingValues, ...windowOnlyValues }),
   ],
-])("%s", (_, before, next, isAwaited, here, awaited) => {
-  const { awaited: waiting, ...after } = passOn(before as never, next, isAwaited);
-  expect(JSON.parse(JSON.stringify([after, waiting ?? null]))).toEqual([{ here }, awaited ?? null]);
+])("%s", (_, previousSections, nextOwner, isSessionExpired, here, awaited) => {
+  const { awaited: expiredValues, ...nextSections } = getSectionsForNextOwner(
+    previousSections as never,
+    nextOwner,
+    isSessionExpired,
+  );
+  expect(JSON.parse(JSON.stringify([nextSections, expiredValues ?? null]))).toEqual([{ here }, awaited ?? null]);
 });
 
 const answer = (own: object) => ({ service: { fields: own, isFilledIn: false, own } });
 const waiting = {
-  ...visit,
-  anchorBehind: { page: "profile" },
+  ...bookingValues,
+  outerReturnRoute: { page: "profile" },
   searchObjects: [{ activityid: "4" }],
-  visitAnswers: answer({ activityid: "4" }),
+  draftCriteria: answer({ activityid: "4" }),
   visitTime: { id: "9" },
   summaryBookingData: "My allergy",
-  changes: [{ matter: "visit:7001" }],
+  changes: [{ subject: "visit:7001" }],
   drafts: { relative: { at: 0, values: { fname: "Leo" } } },
 };
-const { searchObjects, visitAnswers, anchorPage, anchorPageRoute, anchorBehind, ...others } = waiting;
-const appointments = { anchorPage: "reservations", anchorPageRoute: null };
-const another = { visitAnswers: answer({ activityid: "5" }) };
+const { searchObjects, draftCriteria, anchorPage, anchorPageRoute, outerReturnRoute, ...otherValues } = waiting;
+const appointmentsRoute = { anchorPage: "reservations", anchorPageRoute: null };
+const otherService = { draftCriteria: answer({ activityid: "5" }) };
 
 test.each([
-  ["only looked at the search", { visitAnswers: answer({}), visitTime: undefined }, waiting],
-  ["asked for the appointments", appointments, { ...others, searchObjects, visitAnswers, ...appointments }],
-  ["chosen another service", another, { ...others, ...another }],
-  ["chosen another time", { ...another, visitTime: { id: "3" } }, { ...others, ...another, visitTime: { id: "3" } }],
-])("whoever comes back and has %s meanwhile finds all else again", (_, since, expected) => {
-  const { here } = passOn({ here: at("", since), awaited: at("7", waiting) } as never, "7");
+  ["only opened the search", { draftCriteria: answer({}), visitTime: undefined }, waiting],
+  [
+    "opened the appointments",
+    appointmentsRoute,
+    { ...otherValues, searchObjects, draftCriteria, ...appointmentsRoute },
+  ],
+  ["chosen another service", otherService, { ...otherValues, ...otherService }],
+  [
+    "chosen another slot",
+    { ...otherService, visitTime: { id: "3" } },
+    { ...otherValues, ...otherService, visitTime: { id: "3" } },
+  ],
+])("a user who has %s after an expired session gets all other values back", (_, visitorValues, expected) => {
+  const { here } = getSectionsForNextOwner(
+    { here: createSection("", visitorValues), awaited: createSection("7", waiting) } as never,
+    "7",
+  );
   expect(JSON.parse(JSON.stringify(here?.values))).toEqual(expected);
 });
 
-test("files and other things in memory have the same owner, and are written to no store", () => {
+test("memory-only values have the same owner, and are not written to browser storage", () => {
   sessionStorage.clear();
-  const store = windowStore({}, "7");
-  const recordBehindCode = { userid: "7", route: "letter", state: null };
-  store.memory.set({ recordBehindCode });
-  const found = () => store.memory.get("recordBehindCode");
-  store.passOn("", true);
-  expect(found()).toBeUndefined();
-  expect(store.of("7")?.memory.get("recordBehindCode")).toBe(recordBehindCode);
-  store.passOn("7");
-  expect(found()).toBe(recordBehindCode);
+  const store = createTestWindowStore({}, "7");
+  const healthRecordAwaitingCode = { userid: "7", route: "letter", state: null };
+  store.memory.set({ healthRecordAwaitingCode: healthRecordAwaitingCode });
+  const getRecord = () => store.memory.get("healthRecordAwaitingCode");
+  store.switchOwner("", true);
+  expect(getRecord()).toBeUndefined();
+  expect(store.of("7")?.memory.get("healthRecordAwaitingCode")).toBe(healthRecordAwaitingCode);
+  store.switchOwner("7");
+  expect(getRecord()).toBe(healthRecordAwaitingCode);
   expect(JSON.stringify({ ...sessionStorage })).not.toContain("letter");
-  store.passOn("8");
-  expect(found()).toBeUndefined();
+  store.switchOwner("8");
+  expect(getRecord()).toBeUndefined();
 });

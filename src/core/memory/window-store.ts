@@ -1,173 +1,206 @@
-import type { Id } from "../envelope.ts";
-import { ANCHOR } from "../navigation/way-back.ts";
-import { type Drafts, draftsToTakeAlong } from "./drafts.ts";
+import { RETURN_ROUTE_KEYS } from "../navigation/return-route.ts";
+import type { Id } from "../platform-data.ts";
+import { type Drafts, getDraftsForSignIn } from "./drafts.ts";
+import { KeyValueStore, type StorageModel } from "./storage.ts";
 import {
-  type InMemory,
-  ofWindow,
-  untilNextVisit,
-  untilSessionEnds,
-  untilSignIn,
+  type MemoryOnlyValues,
+  valuesUntilNextBooking,
+  valuesUntilSessionEnd,
+  valuesUntilSignIn,
   type WindowValues,
-} from "./remembered.ts";
-import { NamedValues, type StorageModel } from "./storage.ts";
+  windowValues,
+} from "./stored-values.ts";
 
 type Values = Partial<WindowValues>;
 
-/** What one person, or a visitor, has left in this window. */
-interface Belongings {
+/** The values of one user or visitor in this window. */
+interface OwnedValues {
   /** Empty for a visitor. */
   owner: string;
   values: Values;
 }
 
 export interface Sections {
-  here: Belongings;
-  /** Of a user whose session the clinic has ended, or who is still signed in while a link's user has this window. */
-  awaited: Belongings | undefined;
-  /** What somebody has written and neither saved nor sent: it waits for them, whoever comes meanwhile. */
-  [words: `words-${string}`]: Belongings;
+  here: OwnedValues;
+  /**
+   * The values of a user who may return: the user's session has expired, or a link has signed in another user in this
+   * window.
+   */
+  awaited: OwnedValues | undefined;
+  /** Free texts that a user has neither saved nor sent. They are kept while other users are signed in. */
+  [words: `words-${string}`]: OwnedValues;
 }
 
-export const ownerName = (userid: Id | undefined | null): string => String(userid || "");
+export const toOwnerId = (userid: Id | undefined | null): string => String(userid || "");
 
-const only = (values: Values, isWanted: (name: string) => boolean): Values =>
-  Object.fromEntries(Object.entries(values).filter(([name, value]) => value !== undefined && isWanted(name)));
+const only = (values: Values, shouldKeep: (name: string) => boolean): Values =>
+  Object.fromEntries(Object.entries(values).filter(([name, value]) => value !== undefined && shouldKeep(name)));
 
-/** Whether a visitor puts a visit together. Who has only looked at a page, or asked for one, does not. */
-const hasBegun = ({ deferredObject, foundPrescription, searchObjects, visitAnswers, visitTime }: Values) =>
+/** Whether the visitor has begun a booking. Opening a search page does not count. */
+const hasStartedBooking = ({ deferredObject, foundPrescription, searchObjects, draftCriteria, visitTime }: Values) =>
   Boolean(deferredObject || foundPrescription || searchObjects?.length || visitTime) ||
-  Object.values(visitAnswers ?? {}).some(({ own }) => Object.keys(own).length > 0);
+  Object.values(draftCriteria ?? {}).some(({ own }) => Object.keys(own).length > 0);
 
-const isAnchor = (name: string) => (ANCHOR as readonly string[]).includes(name);
+const isReturnRouteKey = (name: string) => (RETURN_ROUTE_KEYS as readonly string[]).includes(name);
 
-/** What a visitor has begun, with all else that has waited for whom they are. */
-function comeBack(waiting: Values, visitors: Values): Values {
-  const { visitedPage, memory: { drafts: typed, contactForm, ...inMemory } = {} } = visitors;
-  const isNewVisit = hasBegun(visitors);
-  const isLedOn = isNewVisit || Boolean(visitors.anchorPage);
-  const join = (before?: Drafts, typed?: Drafts) => ({ ...before, ...draftsToTakeAlong(typed, visitedPage) });
+/**
+ * Merges the values of a visitor who signs in with the values that were kept from the user's expired session. What the
+ * visitor has begun takes precedence.
+ */
+function mergeVisitorValues(expiredValues: Values, visitorValues: Values): Values {
+  const { visitedPage, memory: { drafts: memoryDrafts, contactForm, ...otherMemoryValues } = {} } = visitorValues;
+  const hasNewBooking = hasStartedBooking(visitorValues);
+  const hasNewReturnRoute = hasNewBooking || Boolean(visitorValues.anchorPage);
+  const mergeDrafts = (savedDrafts?: Drafts, visitorDrafts?: Drafts) => ({
+    ...savedDrafts,
+    ...getDraftsForSignIn(visitorDrafts, visitedPage),
+  });
   const memory = {
-    ...waiting.memory,
-    ...inMemory,
-    drafts: join(waiting.memory?.drafts, typed),
-    // A message that is on its way.
+    ...expiredValues.memory,
+    ...otherMemoryValues,
+    drafts: mergeDrafts(expiredValues.memory?.drafts, memoryDrafts),
+    // Keeps a message that is being sent.
     ...(contactForm && visitedPage === "contactus" && { contactForm }),
     toJSON: () => undefined,
   };
   return {
-    ...only(waiting, (name) => !(isNewVisit && name in untilNextVisit) && !(isLedOn && isAnchor(name))),
-    ...only(visitors, (name) => !(name in untilSignIn) && (isNewVisit || !(name in untilNextVisit && name in waiting))),
-    drafts: join(waiting.drafts, visitors.drafts),
+    ...only(
+      expiredValues,
+      (name) => !(hasNewBooking && name in valuesUntilNextBooking) && !(hasNewReturnRoute && isReturnRouteKey(name)),
+    ),
+    ...only(
+      visitorValues,
+      (name) =>
+        !(name in valuesUntilSignIn) && (hasNewBooking || !(name in valuesUntilNextBooking && name in expiredValues)),
+    ),
+    drafts: mergeDrafts(expiredValues.drafts, visitorValues.drafts),
     memory,
   };
 }
 
 /**
- * Who finds what once `next` has the window: the same person everything, a visitor who signs in what they have begun and
- * what waited for them. To anybody else goes what is the window's own. `isAwaited` keeps the values of the user before.
+ * Returns the stored values after a change of the user. The same user keeps all values. A visitor who signs in keeps
+ * the booking, together with the values from the user's own expired session. Another user only gets the values of the
+ * window. With `isSessionExpired` the previous user's values are kept as `awaited`.
  */
-export function passOn({ here, awaited }: Partial<Sections>, next: string, isAwaited = false): Partial<Sections> {
+export function getSectionsForNextOwner(
+  { here, awaited }: Partial<Sections>,
+  nextOwner: string,
+  isSessionExpired = false,
+): Partial<Sections> {
   const { owner = "", values = {} } = here ?? {};
-  if (next === owner) return { here, awaited };
-  const left = owner ? only(values, (name) => name in ofWindow) : values;
-  if (awaited?.owner === next) return { here: { owner: next, values: comeBack(awaited.values, left) } };
-  const arrived = { owner: next, values: owner ? left : comeBack({}, left) };
-  if (!isAwaited) return { here: arrived, awaited: next ? undefined : awaited };
-  const waiting = { owner, values: only(values, (name) => !(name in untilSessionEnds)) };
-  return { here: arrived, awaited: owner ? waiting : awaited };
+  if (nextOwner === owner) return { here, awaited };
+  const remainingValues = owner ? only(values, (name) => name in windowValues) : values;
+  if (awaited?.owner === nextOwner)
+    return { here: { owner: nextOwner, values: mergeVisitorValues(awaited.values, remainingValues) } };
+  const nextSection = { owner: nextOwner, values: owner ? remainingValues : mergeVisitorValues({}, remainingValues) };
+  if (!isSessionExpired) return { here: nextSection, awaited: nextOwner ? undefined : awaited };
+  const expiredValues = { owner, values: only(values, (name) => !(name in valuesUntilSessionEnd)) };
+  return { here: nextSection, awaited: owner ? expiredValues : awaited };
 }
 
-class Memory extends NamedValues<InMemory> {
-  constructor(private readonly owned: NamedValues<WindowValues>) {
+class MemoryOnlyStore extends KeyValueStore<MemoryOnlyValues> {
+  constructor(private readonly section: KeyValueStore<WindowValues>) {
     super();
   }
 
-  override get attributes(): Partial<InMemory> {
-    return this.owned.get("memory") ?? {};
+  override get attributes(): Partial<MemoryOnlyValues> {
+    return this.section.get("memory") ?? {};
   }
-  override set attributes(values: Partial<InMemory>) {
-    this.owned.set("memory", { ...values, toJSON() {} });
+  override set attributes(values: Partial<MemoryOnlyValues>) {
+    this.section.set("memory", { ...values, toJSON() {} });
   }
 }
 
-export class Section extends NamedValues<WindowValues> {
-  /** What is written to no store. */
-  readonly memory = new Memory(this);
+export class UserSection extends KeyValueStore<WindowValues> {
+  /** Values that are not written to browser storage. */
+  readonly memory = new MemoryOnlyStore(this);
 
   constructor(
     protected readonly record: StorageModel<Sections>,
-    private readonly part: keyof Sections,
-    private readonly writer = "",
+    private readonly sectionKey: keyof Sections,
+    private readonly defaultOwner = "",
   ) {
     super();
   }
 
   override get attributes(): Values {
-    return this.record.get(this.part)?.values ?? {};
+    return this.record.get(this.sectionKey)?.values ?? {};
   }
   override set attributes(values: Values) {
-    this.record.set(this.part, { owner: this.owner, values });
+    this.record.set(this.sectionKey, { owner: this.owner, values });
   }
   get owner(): string {
-    return this.record.get(this.part)?.owner ?? this.writer;
+    return this.record.get(this.sectionKey)?.owner ?? this.defaultOwner;
   }
 }
 
-/** What one window keeps. Whoever is here reads and writes their own. */
-export class WindowStore extends Section {
+/** The store of one window. Reads and writes the values of the current user. */
+export class WindowStore extends UserSection {
   constructor(record: StorageModel<Sections>) {
     super(record, "here");
   }
 
   /**
-   * For what is to be kept for somebody whose session may have ended since: nothing once they are not waited for. A
-   * visitor may have signed in.
+   * Returns the section of this user, also after the session has expired, or undefined if that section was deleted.
+   * Without `userid` returns the current section, because a visitor who has typed something may have signed in since.
    */
-  of(userid: Id | undefined): Section | undefined {
-    if (!userid || this.owner === ownerName(userid)) return this;
-    const awaited = new Section(this.record, "awaited");
-    return awaited.owner === ownerName(userid) ? awaited : undefined;
+  of(userid: Id | undefined): UserSection | undefined {
+    if (!userid || this.owner === toOwnerId(userid)) return this;
+    const expiredSection = new UserSection(this.record, "awaited");
+    return expiredSection.owner === toOwnerId(userid) ? expiredSection : undefined;
   }
 
-  passOn(next: string, isAwaited?: boolean): void {
-    const { here, awaited, ...words } = this.record.attributes;
-    this.record.attributes = { ...words, ...passOn({ here, awaited }, next, isAwaited) };
+  switchOwner(nextOwner: string, isSessionExpired?: boolean): void {
+    const { here, awaited, ...freeTextSections } = this.record.attributes;
+    this.record.attributes = {
+      ...freeTextSections,
+      ...getSectionsForNextOwner({ here, awaited }, nextOwner, isSessionExpired),
+    };
   }
 
-  /** What somebody has written and neither saved nor sent. */
-  wordsOf(owner: string, isNew = false): Section | undefined {
-    const part = `words-${owner}` as const;
-    return isNew || this.record.has(part) ? new Section(this.record, part, owner) : undefined;
+  /** Returns the section for free texts that the user has neither saved nor sent. */
+  getFreeTextSection(owner: string, shouldCreate = false): UserSection | undefined {
+    const sectionKey = `words-${owner}` as const;
+    return shouldCreate || this.record.has(sectionKey) ? new UserSection(this.record, sectionKey, owner) : undefined;
   }
 
-  forgetWords(owner: string): void {
+  deleteFreeTexts(owner: string): void {
     this.record.unset(`words-${owner}`);
   }
 
-  /** Empty when nobody is awaited. */
-  get awaits(): string {
+  /** The user whose session has expired; empty if there is none. */
+  get expiredOwner(): string {
     return this.record.get("awaited")?.owner ?? "";
   }
 
-  /** Of whoever is here, of whoever is awaited, and what others have written. */
-  get sections(): Section[] {
-    const parts = Object.keys(this.record.attributes) as (keyof Sections)[];
-    return parts.filter((part) => this.record.has(part)).map((part) => new Section(this.record, part));
+  /** The sections of the current user, of the user whose session has expired, and of all users with free texts. */
+  get sections(): UserSection[] {
+    const sectionKeys = Object.keys(this.record.attributes) as (keyof Sections)[];
+    return sectionKeys
+      .filter((sectionKey) => this.record.has(sectionKey))
+      .map((sectionKey) => new UserSection(this.record, sectionKey));
   }
 
-  /** Another window may have seen that person sign out, or somebody else come. */
-  forgetOthers(owner: string): void {
+  /**
+   * Deletes the values of an expired session unless they belong to this user. In another window that user may have
+   * signed out, or another one signed in.
+   */
+  deleteExpiredSectionOfOthers(owner: string): void {
     if ((this.record.get("awaited")?.owner ?? owner) !== owner) this.record.unset("awaited");
   }
 
-  /** Tells one person's turn from another's, also of those who never sign in at a kiosk. */
-  get whose(): string {
+  /** Identifies the current user, or at a kiosk the current session, because visitors there may never sign in. */
+  get ownerKey(): string {
     return String(this.get("turn") ?? this.owner);
   }
 
-  /** At a kiosk it is the next person's turn. */
-  beginTurn(): void {
+  /** Starts the session of the next visitor at a kiosk. */
+  startKioskSession(): void {
     const turn = (this.get("turn") ?? 0) + 1;
-    this.record.attributes = passOn({ here: { owner: "anybody", values: { ...this.attributes, turn } } }, "");
+    this.record.attributes = getSectionsForNextOwner(
+      { here: { owner: "anybody", values: { ...this.attributes, turn } } },
+      "",
+    );
   }
 }

@@ -1,37 +1,41 @@
 import { debounce } from "underscore";
 import type { Kiv } from "../kiv.ts";
 
-const PAUSE = 100;
+const DEBOUNCE_MS = 100;
 
-/** A list that opens over the page's end or closes again, told by the classic search's widgets. */
-interface ListChange {
+/** A drop-down list in the classic search has opened beyond the end of the page, or has closed again. */
+interface DropdownChange {
   action: "opened" | "closed";
   height: number;
 }
 
-/** Keeps an embedding page informed of how tall the app is. */
-export function watchFrameHeight(KIV: Kiv): void {
-  const tell = debounce(() => KIV.TM.resizeFrameForSearch(), PAUSE);
-  new MutationObserver(tell).observe(document.body, { childList: true, subtree: true });
+/** Reports the app's height to the parent page whenever it changes. */
+export function reportFrameHeight(KIV: Kiv): void {
+  const reportHeight = debounce(() => KIV.TM.resizeFrameForSearch(), DEBOUNCE_MS);
+  new MutationObserver(reportHeight).observe(document.body, { childList: true, subtree: true });
   let { innerWidth: width, innerHeight: height } = window;
-  let hidden = 0;
-  // A phone that is turned, or a picture that comes late, changes no element.
+  let overflowHeight = 0;
+  // Also observes the size, because a turned phone or a loaded image changes the height without changing an element.
   new ResizeObserver(() => {
-    const before = hidden;
-    hidden = Math.max(0, document.body.offsetHeight - window.innerHeight);
-    // What takes its height from the frame would grow with it for ever. Whatever else has arrived in the very moment in
-    // which the frame grew is cut off by a further piece.
+    const previousOverflow = overflowHeight;
+    overflowHeight = Math.max(0, document.body.offsetHeight - window.innerHeight);
+    // Ignores a change that only follows the frame's own height, because the frame would grow forever. If other content
+    // arrives at the same moment, the page overflows by a different height, which is reported.
     const followsFrame =
-      window.innerHeight !== height && window.innerWidth === width && (hidden === 0 || hidden === before);
+      window.innerHeight !== height &&
+      window.innerWidth === width &&
+      (overflowHeight === 0 || overflowHeight === previousOverflow);
     ({ innerWidth: width, innerHeight: height } = window);
-    if (!followsFrame) tell();
+    if (!followsFrame) reportHeight();
   }).observe(document.body);
 
-  const tellList = debounce(({ action, height }: ListChange) => {
-    // In the place of a list that has just closed, of which nobody may have heard.
+  const reportListHeight = debounce(({ action, height }: DropdownChange) => {
+    // Sets the height for this list, even if the closing of another list was not reported.
     if (action === "opened") KIV.TM.oldResizeThisFrame(height, true, true);
-    // The list hangs over the page and never was part of its height, so nothing is to be taken off again.
+    // Subtracts nothing, because the list covers the page and was never part of its height.
     else KIV.TM.oldResizeThisFrame(0, false, true);
-  }, PAUSE);
-  document.body.addEventListener("hotdog-change", (event) => tellList((event as CustomEvent<ListChange>).detail));
+  }, DEBOUNCE_MS);
+  document.body.addEventListener("hotdog-change", (event) =>
+    reportListHeight((event as CustomEvent<DropdownChange>).detail),
+  );
 }

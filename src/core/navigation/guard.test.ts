@@ -1,14 +1,14 @@
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import { pages } from "../../pages/index.ts";
 import { registerUserRecords, type UserFields } from "../../records/user.ts";
-import { accessorMembers } from "../accessors.ts";
 import type { Kiv } from "../kiv.ts";
-import { sessionMembers } from "../session/sessions.ts";
+import { createSessionMembers } from "../session/sessions.ts";
 import { fakeKiv } from "../testing.ts";
-import { guardMembers } from "./guard.ts";
-import { navigationMembers } from "./navigation.ts";
+import { createAccessorMembers } from "../user-accessors.ts";
+import { createGuardMembers } from "./guard.ts";
+import { createNavigationMembers } from "./navigation.ts";
 import { formatPageRoute } from "./page-route.ts";
-import { profileGaps } from "./profile-check.ts";
+import { findProfileGaps } from "./profile-check.ts";
 
 interface Clinic {
   settings?: Record<string, unknown>;
@@ -17,7 +17,7 @@ interface Clinic {
   permanent?: Record<string, unknown>;
 }
 
-const storeOf = (values: Record<string, unknown> = {}) => {
+const createFakeStore = (values: Record<string, unknown> = {}) => {
   const store = new Map(Object.entries(values));
   return {
     get: (key: string) => store.get(key),
@@ -27,9 +27,9 @@ const storeOf = (values: Record<string, unknown> = {}) => {
   };
 };
 
-/** A person in front of the guard. Page changes only note where they lead. */
+/** Creates an app with a user. Page changes only save the new route. */
 function person({ settings = {}, hiddenKeys = [], user, permanent }: Clinic) {
-  let place = { page: "search", route: "search" };
+  let currentRoute = { page: "search", route: "search" };
   const KIV: Kiv = fakeKiv({
     pages,
     config: {
@@ -37,41 +37,49 @@ function person({ settings = {}, hiddenKeys = [], user, permanent }: Clinic) {
       get: () => undefined,
       areCookiesEnabled: () => true,
     },
-    localStorage: storeOf(),
-    permanentLocalStorage: storeOf(permanent),
+    localStorage: createFakeStore(),
+    permanentLocalStorage: createFakeStore(permanent),
     TM: { isMenuPageVisibileForUserRole: (key: string) => !hiddenKeys.includes(key) },
   });
   registerUserRecords(KIV);
-  Object.assign(KIV, accessorMembers(KIV), navigationMembers(KIV), sessionMembers(KIV), guardMembers(KIV), {
-    state: { loggedUser: KIV.request("user:entity:new") },
-    getCurrentPage: () => place.page,
-    getCurrentRoute: () => place.route,
-    changePage: vi.fn((page?: string, route?: string) => {
-      place = formatPageRoute(KIV, page, route);
-    }),
-  });
+  Object.assign(
+    KIV,
+    createAccessorMembers(KIV),
+    createNavigationMembers(KIV),
+    createSessionMembers(KIV),
+    createGuardMembers(KIV),
+    {
+      state: { loggedUser: KIV.request("user:entity:new") },
+      getCurrentPage: () => currentRoute.page,
+      getCurrentRoute: () => currentRoute.route,
+      changePage: vi.fn((page?: string, route?: string) => {
+        currentRoute = formatPageRoute(KIV, page, route);
+      }),
+    },
+  );
   if (user) KIV.state.loggedUser.set({ sessionid: "s", userid: 7, fname: "Ana", ...user });
   KIV.commands.setHandlers({ "KIV:alert": vi.fn(), "KIV:alert:danger": vi.fn() });
 
-  /** Follows the guard until it lets the person stay; undefined when it never does. */
+  /** Follows redirects until a page may be shown. Returns undefined if that never happens. */
   const settle = (page: string, route = page): string | undefined => {
-    place = { page, route };
+    currentRoute = { page, route };
     for (let step = 0; step < 6; step += 1) {
-      const before = place;
-      if (place.page === "404" || KIV.routeGuard(place.page, place.route)) return place.route;
-      if (before.page === place.page && before.route === place.route) return undefined;
+      const previousRoute = currentRoute;
+      if (currentRoute.page === "404" || KIV.routeGuard(currentRoute.page, currentRoute.route))
+        return currentRoute.route;
+      if (previousRoute.page === currentRoute.page && previousRoute.route === currentRoute.route) return undefined;
     }
     return undefined;
   };
   return { KIV, settle };
 }
 
-/** Every way to choose some of the members. */
-const subsets = <Item>(items: Item[]): Item[][] =>
-  Array.from({ length: 2 ** items.length }, (_, choice) => items.filter((_item, position) => choice & (1 << position)));
+/** Returns all subsets of a list. */
+const getSubsets = <Item>(items: Item[]): Item[][] =>
+  Array.from({ length: 2 ** items.length }, (_, bits) => items.filter((_item, position) => bits & (1 << position)));
 
-describe("the guard always lets a person arrive somewhere", () => {
-  const demands: Record<string, unknown>[] = [
+describe("the guard never redirects endlessly", () => {
+  const requirementSettings: Record<string, unknown>[] = [
     { externalUserOTPValidation: { enabled: 1 } },
     { validation_required: 1 },
     { keepPrivacyUpToDate: { enabled: 1, minDate: 5 } },
@@ -90,16 +98,17 @@ describe("the guard always lets a person arrive somewhere", () => {
   const routes = ["search", "patients", "reservations", "profile", "login/otp", "login/vcode", "profile/expired"];
 
   test.each(Object.entries(users))("%s", (_name, user) => {
-    const stuck: unknown[] = [];
-    for (const settings of subsets(demands).map((chosen) => Object.assign({}, ...chosen))) {
-      for (const hiddenKeys of subsets(["search", "profile", "patients", "myReservations"])) {
+    const endlessRedirects: unknown[] = [];
+    for (const settings of getSubsets(requirementSettings).map((chosen) => Object.assign({}, ...chosen))) {
+      for (const hiddenKeys of getSubsets(["search", "profile", "patients", "myReservations"])) {
         const { settle } = person({ settings, hiddenKeys, user, permanent: { loginCodePending: true } });
         for (const route of routes) {
-          if (settle(route.split("/")[0] ?? "", route) === undefined) stuck.push({ settings, hiddenKeys, route });
+          if (settle(route.split("/")[0] ?? "", route) === undefined)
+            endlessRedirects.push({ settings, hiddenKeys, route });
         }
       }
     }
-    expect(stuck).toEqual([]);
+    expect(endlessRedirects).toEqual([]);
   });
 });
 
@@ -108,12 +117,12 @@ describe("route guard", () => {
     window.location.hash = "";
   });
 
-  test("a login code stays owed in a new tab until it is accepted or the session ends", () => {
+  test("a login code stays pending in a new tab until it is accepted", () => {
     const settings = { externalUserOTPValidation: { enabled: 1 } };
     const { KIV, settle } = person({ settings, user: { is_admin: 0 }, permanent: { loginCodePending: true } });
     Object.assign(KIV, { getLoginData: () => undefined });
     expect(settle("search")).toBe("login/otp");
-    KIV.acceptLoginCode();
+    KIV.completeLoginCode();
     expect(settle("search")).toBe("search");
   });
 
@@ -123,13 +132,13 @@ describe("route guard", () => {
     ["may leave a contact unconfirmed", { validation_required: 2 }, { is_admin: 0 }, false],
     ["has a confirmed contact", { validation_required: 1 }, { is_admin: 0, validated: 5 }, false],
     ["must renew a password", {}, { is_admin: 0, pwd_expired: 1 }, true],
-    ["owes the back office a phone number", { backofficeUsersVcodeEnabled: 1 }, { is_admin: 4, validated: 5 }, true],
-  ])("is held exactly when no other page opens: somebody who %s", (_case, settings, user, isHeld) => {
+    ["must enter a phone number as staff", { backofficeUsersVcodeEnabled: 1 }, { is_admin: 4, validated: 5 }, true],
+  ])("isNavigationBlocked is true if every page redirects: a user who %s", (_case, settings, user, isBlocked) => {
     const { KIV, settle } = person({ settings, user });
-    expect([KIV.isUserHeld(), settle("reservations") !== "reservations"]).toEqual([isHeld, isHeld]);
+    expect([KIV.isNavigationBlocked(), settle("reservations") !== "reservations"]).toEqual([isBlocked, isBlocked]);
   });
 
-  test("a deep link leads on once, and not away from where it points", () => {
+  test("a deep link redirects once, and not from its own page", () => {
     const { KIV, settle } = person({});
     KIV.queryStringSchemaUrl = { doChangePageForSchemaUrl: true, forcePage: "reservations", forceRoute: "print/5" };
     expect(settle("search")).toBe("reservations/print/5");
@@ -159,11 +168,11 @@ describe("route guard", () => {
     ["login/forgot", "login/forgot"],
     ["profile/register", "profile/register"],
     ["profile/register/more", "login"],
-  ])("where sign-in comes first, a visitor to %s arrives at %s", (route, expected) => {
+  ])("if the clinic requires the sign-in, a visitor to %s is redirected to %s", (route, expected) => {
     expect(person({ settings: { loginFirst: 1 } }).settle(route.split("/")[0] ?? "", route)).toBe(expected);
   });
 
-  test("the first active page follows the menu, and there may be none", () => {
+  test("the first active page is the first in the menu, or the 404 page", () => {
     expect(person({ hiddenKeys: ["search", "myReservations"] }).KIV.getFirstActivePage()).toEqual({
       page: "reservations",
       route: "reservations/cancel",
@@ -175,53 +184,53 @@ describe("route guard", () => {
 });
 
 describe("profile gaps", () => {
-  const compulsory = (...keys: string[]) => ({ userInfoPolicy: Object.fromEntries(keys.map((key) => [key, "2"])) });
+  const createPolicy = (...keys: string[]) => ({ userInfoPolicy: Object.fromEntries(keys.map((key) => [key, "2"])) });
   const address = { address: "Via Roma", city: "Roma", country: "IT", province: "RM" };
 
   test.each<[string, Record<string, unknown>, Record<string, unknown>, boolean, object]>([
-    ["a missing e-mail", compulsory("kivEmail", "kivName"), { fname: "Ana" }, true, { fields: ["kivEmail"] }],
-    ["zero is a value", compulsory("kivEmail"), { email: 0 }, true, { fields: [] }],
+    ["a missing e-mail", createPolicy("kivEmail", "kivName"), { fname: "Ana" }, true, { fields: ["kivEmail"] }],
+    ["zero is a value", createPolicy("kivEmail"), { email: 0 }, true, { fields: [] }],
     ["a policy of its own", { userInfoPolicyKivEmail: 2 }, {}, true, { fields: ["kivEmail"] }],
     ["the first policy that is set counts", { userInfoPolicy: { kivEmail: 1 }, kivEmail: 2 }, {}, true, { fields: [] }],
-    ["a second surname under either name", compulsory("kivLastName2"), { lname_2: "Sanz" }, true, { fields: [] }],
+    ["a second surname under either name", createPolicy("kivLastName2"), { lname_2: "Sanz" }, true, { fields: [] }],
     [
       "an unknown document type",
-      { ...compulsory("kivIdnumber"), idtypes: { 1: "Tax code" } },
+      { ...createPolicy("kivIdnumber"), idtypes: { 1: "Tax code" } },
       { idnumber: "1" },
       true,
       { fields: ["kivIdnumber"] },
     ],
     [
       "a document where the clinic knows none",
-      { ...compulsory("kivIdnumber"), idtypes: null },
+      { ...createPolicy("kivIdnumber"), idtypes: null },
       {},
       true,
       { fields: [] },
     ],
-    ["a relative's document", compulsory("kivIdnumber"), {}, false, { fields: [] }],
-    ["an address", compulsory("kivAddress"), address, true, { fields: [] }],
+    ["a family member's document", createPolicy("kivIdnumber"), {}, false, { fields: [] }],
+    ["an address", createPolicy("kivAddress"), address, true, { fields: [] }],
     [
       "an address without province",
-      compulsory("kivAddress"),
+      createPolicy("kivAddress"),
       { ...address, province: "" },
       true,
       { fields: ["kivAddress"] },
     ],
     [
       "a postal code of another country, where the address is",
-      { ...compulsory("kivAddress"), kivValidateZipCode: 1, defaultPrefix: "+39" },
+      { ...createPolicy("kivAddress"), kivValidateZipCode: 1, defaultPrefix: "+39" },
       { ...address, cp: "6900", city: "Lugano", country: "Svizzera" },
       true,
       { fields: [] },
     ],
     [
       "a postal code of another country",
-      { ...compulsory("kivAddress"), kivValidateZipCode: 1, defaultPrefix: "+39" },
+      { ...createPolicy("kivAddress"), kivValidateZipCode: 1, defaultPrefix: "+39" },
       { ...address, cp: "1-2" },
       true,
       { fields: ["kivAddress"], postalCode: "malformed" },
     ],
-    ["an open question", { kivPrivacySurvey: 1 }, { privacy_review: "2" }, true, { fields: ["kivPrivacySurvey"] }],
+    ["an unanswered consent", { kivPrivacySurvey: 1 }, { privacy_review: "2" }, true, { fields: ["kivPrivacySurvey"] }],
     [
       "the clinic's own field",
       { customsLoginConfigurations: { custom_1: { policy: 2, enabled: 1 }, custom_2: { policy: 2, enabled: 0 } } },
@@ -229,7 +238,7 @@ describe("profile gaps", () => {
       true,
       { fields: ["custom_1"] },
     ],
-  ])("%s", (_case, settings, user, isOwn, expected) => {
-    expect(profileGaps(user, (name) => settings[name], isOwn)).toEqual(expected);
+  ])("%s", (_case, settings, user, isOwnProfile, expected) => {
+    expect(findProfileGaps(user, (name) => settings[name], isOwnProfile)).toEqual(expected);
   });
 });

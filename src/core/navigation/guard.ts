@@ -1,54 +1,61 @@
-import { t } from "../../phrases/translator.ts";
-import { empty, wholeNumber } from "../../utilities/index.ts";
-import { type Flag, isOn } from "../envelope.ts";
-import { postalCodeExample } from "../formats/postal-codes.ts";
+import { t } from "../../translations/translator.ts";
+import { empty, toWholeNumber } from "../../utilities/index.ts";
+import { getPostalCodeExample } from "../formats/postal-codes.ts";
 import type { Kiv, UserFields } from "../kiv.ts";
-import { homeOfLink, isOpenByLink } from "../session/link-session.ts";
-import { contactCode, isPasswordDue, owedInvitation, owedProof } from "../session/owed-proof.ts";
+import { type Flag, isFlagOn } from "../platform-data.ts";
+import { getLinkHome, isPageAllowedForLink } from "../session/link-session.ts";
+import {
+  getContactVerificationState,
+  getPendingInvitationRoute,
+  getPendingVerification,
+  isPasswordExpired,
+} from "../session/pending-verification.ts";
 import { isSignInStep } from "./navigation.ts";
-import { kivPageUrl } from "./page-address.ts";
 import { formatPageRoute, type PageRoute } from "./page-route.ts";
 import {
-  firstActivePage,
+  findFirstVisiblePage,
+  getMenuEntries,
+  isAllowedByMenu,
+  isExceptionRoute,
   isOpenBeforeSignIn,
-  isRoute,
-  mayNavigate,
-  menuEntries,
-  type PageEntry,
+  type MenuEntry,
 } from "./page-table.ts";
-import { profileGaps } from "./profile-check.ts";
-import { ruleOn, type Visit } from "./route-rules.ts";
+import { createPageUrlBuilder } from "./page-url.ts";
+import { findProfileGaps } from "./profile-check.ts";
+import { decideRoute, type NavigationRequest } from "./route-rules.ts";
 
 export type QueryParameters = Record<string, unknown>;
 
 export interface GuardMembers {
-  getPageConfigMapping(): Record<string, PageEntry[]>;
+  getPageConfigMapping(): Record<string, MenuEntry[]>;
   getFirstActivePage(): PageRoute;
   canNavigateToPage(page: string, route?: string): boolean;
   checkLoginFirstWhiteListPages(page: string, route?: string): boolean;
   getProfileFieldToUpdate(user?: Partial<UserFields>): string[];
   checkIfProfileIsComplete(route?: string): boolean;
   checkIfPrivacyUpdated(route?: string): boolean;
-  /** True while the signed-in person owes something first, such as a new password, and is led back to it from anywhere. */
-  isUserHeld(): boolean;
-  /** Whether the guard will let somebody who is not signed in see the page, without a word or a detour. */
-  isOpenToVisitor(page: string, route: string): boolean;
-  /** True lets the page's action run; false means that the guard has led the user elsewhere. */
+  /**
+   * True while the user must first complete a step, such as a new password, and is redirected to it from every page.
+   */
+  isNavigationBlocked(): boolean;
+  /** Whether a visitor who is not signed in can open the page without a redirect or an alert. */
+  canVisitorOpen(page: string, route: string): boolean;
+  /** Returns true if the page may be shown. Otherwise it has redirected the user and returns false. */
   routeGuard(page?: string, route?: string): boolean;
   getKivPageUrl(
     target: { page?: string; route?: string },
     parameters?: QueryParameters,
-    leftOut?: readonly string[],
+    removedParameters?: readonly string[],
     external?: boolean,
-    freshQuery?: boolean,
+    clearsQuery?: boolean,
   ): string;
 }
 
-type PrivacyDeadline = { enabled?: number | string; minDate?: number | string };
+type PrivacyUpdateSettings = { enabled?: number | string; minDate?: number | string };
 
 export interface SingleSignOnSettings {
   privacyPolicyConfigurations?: {
-    keepPrivacyUpToDate?: PrivacyDeadline;
+    keepPrivacyUpToDate?: PrivacyUpdateSettings;
     generalPrivacyCommunicationType?: number | string;
     privacyUrl?: string;
   };
@@ -56,7 +63,7 @@ export interface SingleSignOnSettings {
 
 declare module "../config/instance-settings.ts" {
   interface InstanceSettings {
-    keepPrivacyUpToDate: PrivacyDeadline;
+    keepPrivacyUpToDate: PrivacyUpdateSettings;
     singleSignOn: SingleSignOnSettings;
     viewOptions: { isLoginRequired?: Flag; shareView?: Flag; saveOnCloud?: Flag };
     letKivIframeBecomeParentOnMobile: Flag;
@@ -64,59 +71,59 @@ declare module "../config/instance-settings.ts" {
   }
 }
 
-function describeVisit(KIV: Kiv, page: string, route: string): Visit {
+function createNavigationRequest(KIV: Kiv, page: string, route: string): NavigationRequest {
   const { config } = KIV;
   const user = KIV.isAdminLoggedIn() ? "back-office" : "patient";
-  const owes = owedProof(KIV);
+  const pendingVerification = getPendingVerification(KIV);
   return {
     page,
     route,
     user: KIV.isLoggedIn() ? user : "nobody",
-    owes,
-    invitation: owes === "invitation" ? owedInvitation(KIV) : undefined,
-    isPasswordExpired: isPasswordDue(KIV),
+    pendingVerification,
+    invitation: pendingVerification === "invitation" ? getPendingInvitationRoute(KIV) : undefined,
+    isPasswordExpired: isPasswordExpired(KIV),
     hasPhone: !empty(KIV.getLoggedUserDataField("phone")),
-    backOfficeCodes: !empty(config.getInstanceConfig("backofficeUsersVcodeEnabled")),
-    contactCode: contactCode(KIV),
-    mustSignIn:
-      (isOn(KIV.querystring.loginFirst) || config.isSettingOn("loginFirst")) &&
+    requiresStaffCode: !empty(config.getInstanceConfig("backofficeUsersVcodeEnabled")),
+    contactVerification: getContactVerificationState(KIV),
+    requiresSignIn:
+      (isFlagOn(KIV.querystring.loginFirst) || config.isSettingOn("loginFirst")) &&
       !isOpenBeforeSignIn(KIV.pages, page, route),
-    registersOneTimeUsersFirst: !empty(KIV.querystring.otufirst),
+    requiresOneTimeRegistration: !empty(KIV.querystring.otufirst),
   };
 }
 
 /** Whether the clinic's privacy policy has changed since the patient accepted it. */
 export function isPrivacyOutdated(KIV: Kiv): boolean {
-  const deadline = KIV.isSSOUser()
+  const updateSettings = KIV.isSSOUser()
     ? KIV.config.getInstanceConfig("singleSignOn")?.privacyPolicyConfigurations?.keepPrivacyUpToDate
     : KIV.config.getInstanceConfig("keepPrivacyUpToDate");
-  if (!deadline || !isOn(deadline.enabled)) return false;
-  const accepted = KIV.getPrivacyHistoryPrivacyModified();
-  // What cannot be read as a moment is no acceptance.
-  return empty(accepted) || !(wholeNumber(accepted) >= (wholeNumber(deadline.minDate) || 0));
+  if (!updateSettings || !isFlagOn(updateSettings.enabled)) return false;
+  const acceptedAt = KIV.getPrivacyHistoryPrivacyModified();
+  // A value that is not a timestamp means that the patient has not accepted the policy.
+  return empty(acceptedAt) || !(toWholeNumber(acceptedAt) >= (toWholeNumber(updateSettings.minDate) || 0));
 }
 
-function profileMembers(KIV: Kiv) {
+function createProfileMembers(KIV: Kiv) {
   const isPatient = () => KIV.isLoggedIn() && !KIV.isAdminLoggedIn() && !KIV.isOneTimeUser();
 
   return {
     getProfileFieldToUpdate(user) {
-      const own = KIV.getLoggedUserData() ?? {};
-      const record = empty(user) || !user ? own : user;
-      const setting = (name: string): unknown => KIV.config.getInstanceConfig(name);
-      const { fields, postalCode } = profileGaps(record, setting, String(record.id) === String(own.id));
+      const loggedUser = KIV.getLoggedUserData() ?? {};
+      const record = empty(user) || !user ? loggedUser : user;
+      const getSetting = (name: string): unknown => KIV.config.getInstanceConfig(name);
+      const { fields, postalCode } = findProfileGaps(record, getSetting, String(record.id) === String(loggedUser.id));
       if (postalCode === "missing") KIV.execute("KIV:alert:danger", { msg: t("Cp is required") });
       if (postalCode === "malformed") {
-        const example = postalCodeExample(KIV.config.getInstanceConfig("defaultPrefix"));
+        const example = getPostalCodeExample(KIV.config.getInstanceConfig("defaultPrefix"));
         KIV.execute("KIV:alert:danger", { msg: t("KIV Invalid Zip Code Format", [example]) });
       }
       return fields;
     },
 
     checkIfProfileIsComplete(route = "") {
-      const isChecked = KIV.config.isSettingOn("forceUserDataUpdateIfNewCompulsoryFieldsOrPrivacyNotGiven");
-      if (!isChecked || !isPatient() || KIV.isAuthModeEnabled()) return true;
-      if (!KIV.getProfileFieldToUpdate().length || isRoute(KIV.pages, "undisturbed", route)) return true;
+      const isCheckEnabled = KIV.config.isSettingOn("forceUserDataUpdateIfNewCompulsoryFieldsOrPrivacyNotGiven");
+      if (!isCheckEnabled || !isPatient() || KIV.isAuthModeEnabled()) return true;
+      if (!KIV.getProfileFieldToUpdate().length || isExceptionRoute(KIV.pages, "undisturbed", route)) return true;
       KIV.changePage("profile", "profile/complete");
       return false;
     },
@@ -129,7 +136,7 @@ function profileMembers(KIV: Kiv) {
   } satisfies Partial<GuardMembers>;
 }
 
-export function guardMembers(KIV: Kiv): GuardMembers {
+export function createGuardMembers(KIV: Kiv): GuardMembers {
   const isVisible = (menuKey: string) => KIV.TM.isMenuPageVisibileForUserRole(menuKey);
 
   function goToFirstActivePage(): void {
@@ -142,8 +149,8 @@ export function guardMembers(KIV: Kiv): GuardMembers {
     else goToFirstActivePage();
   }
 
-  /** True when a deep link leads away from here. */
-  function followsLink(page: string, route: string): boolean {
+  /** Redirects to the page of a deep link. Returns false if there is none, or if this is already the page. */
+  function redirectToDeepLink(page: string, route: string): boolean {
     const link = KIV.queryStringSchemaUrl;
     if (!link.doChangePageForSchemaUrl) return false;
     link.doChangePageForSchemaUrl = false;
@@ -153,62 +160,64 @@ export function guardMembers(KIV: Kiv): GuardMembers {
     return true;
   }
 
-  function staysOnAllowedPage(page: string, route: string): boolean {
+  function ensurePageIsAllowed(page: string, route: string): boolean {
     if (page === "index" || KIV.canNavigateToPage(page, route)) return true;
-    // Whose page it is shows only once they have signed in.
+    // Asks for the sign-in first, because only then the app knows whether this user may see patients.
     if (page === "patients" && !KIV.isLoggedIn()) KIV.changePage("login", null, { anchor: { page, route } });
-    // An operator's landing page may be the very one that the clinic hides; a doctor's is the agenda.
+    // Opens the first visible page for operators. Their landing page is the patients page itself, which the clinic has
+    // hidden. A doctor's landing page is the agenda.
     else if (page === "patients" && !KIV.isBaseResourceLoggedIn()) goToFirstActivePage();
-    // An appointment's own page cancels it, too.
+    // Opens the list of appointments instead, because an appointment can also be cancelled on its own page.
     else if (route.startsWith("reservations/cancel") && KIV.canNavigateToPage(page, page)) KIV.changePage(page);
     else goToLanding();
     return false;
   }
 
   return {
-    ...profileMembers(KIV),
-    getPageConfigMapping: () => menuEntries(KIV.pages),
-    getFirstActivePage: () => homeOfLink(KIV) ?? firstActivePage(KIV.pages, isVisible),
-    canNavigateToPage: (page, route = "") => mayNavigate(KIV.pages, page, route, isVisible),
+    ...createProfileMembers(KIV),
+    getPageConfigMapping: () => getMenuEntries(KIV.pages),
+    getFirstActivePage: () => getLinkHome(KIV) ?? findFirstVisiblePage(KIV.pages, isVisible),
+    canNavigateToPage: (page, route = "") => isAllowedByMenu(KIV.pages, page, route, isVisible),
     checkLoginFirstWhiteListPages: (page, route = "") => isOpenBeforeSignIn(KIV.pages, page, route),
-    getKivPageUrl: kivPageUrl(KIV),
-    isUserHeld: () => KIV.isLoggedIn() && ruleOn(describeVisit(KIV, "search", "search")).kind === "detour",
+    getKivPageUrl: createPageUrlBuilder(KIV),
+    isNavigationBlocked: () =>
+      KIV.isLoggedIn() && decideRoute(createNavigationRequest(KIV, "search", "search")).kind === "detour",
 
-    isOpenToVisitor: (page, route) =>
+    canVisitorOpen: (page, route) =>
       !KIV.isLoggedIn() &&
       !KIV.queryStringSchemaUrl.doChangePageForSchemaUrl &&
-      ruleOn(describeVisit(KIV, page, route)).kind === "open" &&
+      decideRoute(createNavigationRequest(KIV, page, route)).kind === "open" &&
       KIV.canNavigateToPage(page, route),
 
     routeGuard(page = KIV.getCurrentPage() ?? "", route = KIV.getCurrentRoute() ?? "") {
-      if (!isOpenByLink(KIV, page, route)) {
+      if (!isPageAllowedForLink(KIV, page, route)) {
         KIV.changePage("login", null, { anchor: { page, route } });
         return false;
       }
-      const ruling = ruleOn(describeVisit(KIV, page, route));
-      switch (ruling.kind) {
+      const decision = decideRoute(createNavigationRequest(KIV, page, route));
+      switch (decision.kind) {
         case "settled":
           return true;
         case "landing":
           goToLanding();
           return false;
         case "detour": {
-          const { detour } = ruling;
-          // A step of the sign-in, done again, would lead nowhere.
-          const returns = detour.returns && !isSignInStep(page, route);
-          KIV.changePage(detour.page, detour.route, returns ? { anchor: { page, route } } : undefined);
+          const { detour } = decision;
+          // Does not return to a step of the sign-in, because it is already done when the detour ends.
+          const shouldReturn = detour.shouldReturn && !isSignInStep(page, route);
+          KIV.changePage(detour.page, detour.route, shouldReturn ? { anchor: { page, route } } : undefined);
           return false;
         }
       }
-      if (ruling.remindsOfContactCode) {
+      if (decision.shouldRemindOfContact) {
         const msg = t("Vcode Pending Validation");
-        KIV.execute("KIV:alert", { type: "warning", msg, showVcodeLink: true, reminder: "contact" });
+        KIV.execute("KIV:alert", { type: "warning", msg, showVcodeLink: true, reminderName: "contact" });
       }
       return (
         KIV.checkIfPrivacyUpdated(route) &&
         KIV.checkIfProfileIsComplete(route) &&
-        !followsLink(page, route) &&
-        staysOnAllowedPage(page, route)
+        !redirectToDeepLink(page, route) &&
+        ensurePageIsAllowed(page, route)
       );
     },
   };

@@ -1,22 +1,25 @@
-let leftAt = 0;
-export const noteLeaving = () => {
-  leftAt = Date.now();
+let leavingSince = 0;
+export const markAppAsLeaving = () => {
+  leavingSince = Date.now();
 };
 
-/** Whether the app itself leads elsewhere just now. Where a file is only downloaded, the page stays. */
-export const isAppLeaving = (): boolean => Date.now() - leftAt < 1000;
+/**
+ * Whether the app itself has begun to leave this page within the last second. A download does not leave the page, so
+ * the value expires.
+ */
+export const isAppLeaving = (): boolean => Date.now() - leavingSince < 1000;
 
-/** The ways out of this run of the app. They stand apart so that tests can see where the app would go. */
-export const leaveTo = (address: string): void => {
-  noteLeaving();
-  window.location.assign(address);
+/** All functions with which the app leaves the page are in this file, so that tests can replace them. */
+export const openUrl = (url: string): void => {
+  markAppAsLeaving();
+  window.location.assign(url);
 };
 export const reloadPage = (): void => {
-  noteLeaving();
+  markAppAsLeaving();
   window.location.reload();
 };
-/** Leaves no way back to this page. */
-export const leavePageFor = (address: string): void => {
-  noteLeaving();
-  window.location.replace(address);
+/** Opens the URL without a history entry for the current page. */
+export const replaceWithUrl = (url: string): void => {
+  markAppAsLeaving();
+  window.location.replace(url);
 };

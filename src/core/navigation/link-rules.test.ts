@@ -1,23 +1,23 @@
 import { expect, test } from "vitest";
-import { fakeKiv, windowStore } from "../testing.ts";
-import { type ClinicsLink, linkRules } from "./link-rules.ts";
+import { createTestWindowStore, fakeKiv } from "../testing.ts";
+import { type ClinicLink, createLinkRules } from "./link-rules.ts";
 
-const rules = (link: ClinicsLink, anchorPage = "") =>
-  linkRules(
+const rules = (link: ClinicLink, anchorPage = "") =>
+  createLinkRules(
     fakeKiv({
       querystring: {},
       permanentLocalStorage: { get: () => link },
-      localStorage: windowStore({ anchorPage }),
+      localStorage: createTestWindowStore({ anchorPage }),
     }),
   );
 
-const booking: ClinicsLink = { kind: "from_kez111", route: "reservations" };
-const visit: ClinicsLink = { kind: "from_payment", route: "payment/pay/12%40verona/userid/7" };
-/** Somebody has written another page into the address before opening it. */
-const forged: ClinicsLink = { kind: "from_payment", route: "reservations" };
-const report: ClinicsLink = { kind: "from_payment", route: "payment/document/12/userid/7" };
+const booking: ClinicLink = { kind: "from_kez111", route: "reservations" };
+const appointmentLink: ClinicLink = { kind: "from_payment", route: "payment/pay/12%40verona/userid/7" };
+/** Somebody has changed the route in the link's URL. */
+const forgedLink: ClinicLink = { kind: "from_payment", route: "reservations" };
+const documentLink: ClinicLink = { kind: "from_payment", route: "payment/document/12/userid/7" };
 
-test.each<[string, ClinicsLink, open: string[], closed: string[]]>([
+test.each<[string, ClinicLink, open: string[], closed: string[]]>([
   [
     "a booking",
     booking,
@@ -26,30 +26,30 @@ test.each<[string, ClinicsLink, open: string[], closed: string[]]>([
   ],
   [
     "the payment of a visit",
-    visit,
+    appointmentLink,
     ["payment/pay/12@verona", "reservations/userid/7/print/12@verona/force/true", "contactus/support"],
     ["reservations", "reservations/print/123", "payment/pay/1", "payment/document/12@verona", "search", "dossier"],
   ],
   [
     "the payment of a document",
-    report,
+    documentLink,
     ["payment/document/12/userid/7", "dossier/sharedDocuments/1"],
     ["payment/document/13/userid/7", "dossier/user/7/documents/12", "reservations/print/12", "payment/pay/12"],
   ],
-  ["a payment, but names none,", forged, ["contactus"], ["reservations", "reservations/print/12", "payment/pay/12"]],
-])("a link for %s opens what it is for", (_, link, open, closed) => {
+  ["a payment without an id", forgedLink, ["contactus"], ["reservations", "reservations/print/12", "payment/pay/12"]],
+])("a link for %s opens only its own pages", (_, link, allowedRoutes, forbiddenRoutes) => {
   const isOpen = (route: string) => rules(link).isOpen(route.split("/")[0] ?? "", route);
-  expect([open.filter(isOpen), closed.filter(isOpen)]).toEqual([open, []]);
+  expect([allowedRoutes.filter(isOpen), forbiddenRoutes.filter(isOpen)]).toEqual([allowedRoutes, []]);
 });
 
-test.each(["family/new", "payment_method"])("a link opens profile/%s only where a booking waits", (part) => {
-  const isOpen = (waiting: string) => rules(booking, waiting).isOpen("profile", `profile/${part}`);
+test.each(["family/new", "payment_method"])("a link opens profile/%s only during a booking", (profileRoute) => {
+  const isOpen = (returnPage: string) => rules(booking, returnPage).isOpen("profile", `profile/${profileRoute}`);
   expect(["availabilities", "dossier", ""].map(isOpen)).toEqual([true, false, false]);
-  expect(rules(visit, "availabilities").isOpen("profile", `profile/${part}`)).toBe(false);
+  expect(rules(appointmentLink, "availabilities").isOpen("profile", `profile/${profileRoute}`)).toBe(false);
 });
 
-test("whoever pays by a link comes back to what they pay for", () => {
-  expect([visit, report, booking, forged].map((link) => rules(link).home()?.route)).toEqual([
+test("a payment link returns to its appointment or payment", () => {
+  expect([appointmentLink, documentLink, booking, forgedLink].map((link) => rules(link).home()?.route)).toEqual([
     "reservations/userid/7/print/12%40verona",
     "payment/document/12/userid/7",
     undefined,

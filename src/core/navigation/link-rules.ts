@@ -2,85 +2,98 @@ import { empty } from "../../utilities/emptiness.ts";
 import { decodeFormValue } from "../../utilities/query.ts";
 import { constants } from "../constants.ts";
 import type { Kiv } from "../kiv.ts";
-import { type AlertOptions, infoForNext } from "../page/commands.ts";
+import { type AlertOptions, createNextPageAlert } from "../page/commands.ts";
 import { formatPageRoute, type PageRoute } from "./page-route.ts";
-import { wayBack } from "./way-back.ts";
+import { getReturnRoute } from "./return-route.ts";
 
-/** A link of the clinic's, as the session that it has opened remembers it. */
-export interface ClinicsLink {
+/** A link from the clinic that has opened the session. */
+export interface ClinicLink {
   kind: string | undefined;
-  /** The page that it has named. */
+  /** The page that the link opens. */
   route: string;
 }
 
-/** Nothing of anybody's stands there, or the page asks by itself who has come. */
-const openToAll =
+/**
+ * The routes that every link may open, because they show no personal data or ask for the user's identity themselves.
+ */
+const PUBLIC_ROUTE_PATTERN =
   /^(contactus|find_location|delay|maintenance|dossier\/sharedDocuments|profile\/(renew-password|spid|update_privacy))/;
 
 const booking = /^(search|prescriptions|find_doctor|first_availability|availabilities|reservations|payment\/pay)/;
 
-/** A link for a payment names one, and opens nothing else that somebody has written into its address beforehand. */
+/**
+ * The route of a payment with its id. A payment link without an id is not valid, because somebody could change its URL
+ * to open other pages.
+ */
 const payment = /^payment\/(pay|document|request)\/[^/]/;
 
 /**
- * What each kind of link opens besides, in the name of the patient for whom it was made: it may have been sent on, to a
- * relative, say, who pays. All else asks for the ordinary sign-in.
+ * Decides for each kind of link which other routes it may open in the name of its patient. Further pages require the
+ * normal sign-in, because the link may have been forwarded, for example to a family member who pays.
  */
-const opens: Record<string, (route: string, link: ClinicsLink, KIV: Kiv) => boolean> = {
-  /** A booking page of the clinic's own, with what a booking still needs to know. */
+const permissionsByLinkKind: Record<string, (route: string, link: ClinicLink, KIV: Kiv) => boolean> = {
+  /** Opens the booking pages, and the profile pages that a booking needs. */
   [constants.AUTH_MODE_KEZ111]: (route, _, KIV) =>
     booking.test(route) ||
-    (/^profile\/(family\/new|complete|payment_method)/.test(route) && booking.test(wayBack(KIV).page)),
-  /** A single payment, and the visit that it is for. */
+    (/^profile\/(family\/new|complete|payment_method)/.test(route) && booking.test(getReturnRoute(KIV).page)),
+  /** Opens one payment and its appointment. */
   [constants.AUTH_MODE_FROM_PAYMENT]: (route, link) =>
-    payment.test(link.route) && matterOf(route) === matterOf(link.route),
+    payment.test(link.route) && getPaymentRoute(route) === getPaymentRoute(link.route),
 };
 
-/** The same for a visit's own page as for its payment. */
-const matterOf = (route: string): string =>
+/**
+ * Converts the route of an appointment into that of its payment, so that both can be compared. Removes everything after
+ * the id.
+ */
+const getPaymentRoute = (route: string): string =>
   decodeFormValue(route)
     .replace(/^reservations(\/userid\/[^/]+)?\/print\//, "payment/pay/")
     .split("/", 3)
     .join("/");
 
-/** Noted as the link's first page opens: an address that is typed later makes it no other link. */
-function ownLink(KIV: Kiv): ClinicsLink {
-  const { permanentLocalStorage: ofSession, querystring } = KIV;
+/**
+ * Returns the link of this session. The first call saves it, so that a changed URL cannot turn it into another link.
+ */
+function getOrSaveLink(KIV: Kiv): ClinicLink {
+  const { permanentLocalStorage: sessionStore, querystring } = KIV;
   const { auth_mode, forcePage, forceRoute } = querystring;
-  const known = ofSession.get("link");
-  if (known) return known;
-  // The query outlives a reload, also in a frame whose stores the browser refuses.
+  const savedLink = sessionStore.get("link");
+  if (savedLink) return savedLink;
+  // Reads the query, because it survives a reload even if the browser blocks the frame's storage.
   const route = (forcePage ? formatPageRoute(KIV, forcePage, forceRoute).route : KIV.getCurrentRoute()) ?? "";
   const link = { kind: auth_mode, route };
-  ofSession.set("link", link);
+  sessionStore.set("link", link);
   return link;
 }
 
 export interface LinkRules {
   isOpen(page: string, route?: string): boolean;
-  /** Where whoever pays by a link comes back to: the visit, or what else there is to pay. */
+  /** The page to which a user returns after paying by a link: the appointment, or the payment itself. */
   home(): PageRoute | undefined;
-  /** Said once the session is over to whoever may have no account to sign in with. */
+  /** The alert after the session has ended, for users who may have no account. */
   end(): AlertOptions | undefined;
 }
 
-/** For whom a link has signed in; they come with its code. */
-export const linkRules = (KIV: Kiv): LinkRules => ({
+/** Creates the rules for a session that a link has opened. */
+export const createLinkRules = (KIV: Kiv): LinkRules => ({
   isOpen(page, route) {
-    const link = ownLink(KIV);
-    const asked = formatPageRoute(KIV, page, route).route;
-    return openToAll.test(asked) || Boolean(opens[link.kind ?? ""]?.(asked, link, KIV));
+    const link = getOrSaveLink(KIV);
+    const requestedRoute = formatPageRoute(KIV, page, route).route;
+    return (
+      PUBLIC_ROUTE_PATTERN.test(requestedRoute) ||
+      Boolean(permissionsByLinkKind[link.kind ?? ""]?.(requestedRoute, link, KIV))
+    );
   },
   home() {
-    const { kind, route } = ownLink(KIV);
+    const { kind, route } = getOrSaveLink(KIV);
     if (kind !== constants.AUTH_MODE_FROM_PAYMENT || !payment.test(route)) return undefined;
-    const own = route.replace(/^payment\/pay\/([^/]+)(\/userid\/[^/]+)?.*/, "reservations$2/print/$1");
-    return { page: own.split("/")[0] ?? "", route: own };
+    const returnRoute = route.replace(/^payment\/pay\/([^/]+)(\/userid\/[^/]+)?.*/, "reservations$2/print/$1");
+    return { page: returnRoute.split("/")[0] ?? "", route: returnRoute };
   },
   end() {
     const { auth_mode, schemaUrl } = KIV.querystring;
-    // The phone app opens the same page for its own person.
-    const isSentOn = auth_mode === constants.AUTH_MODE_FROM_PAYMENT && empty(schemaUrl);
-    return isSentOn ? infoForNext("Kiv Payment Link Open Again") : undefined;
+    // In the phone app the same page belongs to the signed-in user.
+    const mayBeForwarded = auth_mode === constants.AUTH_MODE_FROM_PAYMENT && empty(schemaUrl);
+    return mayBeForwarded ? createNextPageAlert("Kiv Payment Link Open Again") : undefined;
   },
 });

@@ -1,14 +1,14 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { history } from "../../screen/index.ts";
-import { domModule } from "../page/dom.ts";
-import { sessionKiv } from "../session/session-testing.ts";
-import { kivPageUrl } from "./page-address.ts";
-import { keepWayBackBehind } from "./way-back.ts";
+import { createDomModule } from "../page/dom.ts";
+import { createSessionKiv } from "../session/session-testing.ts";
+import { createPageUrlBuilder } from "./page-url.ts";
+import { saveOuterReturnRoute } from "./return-route.ts";
 
 afterEach(() => history.stop());
 
-test("slashes of empty route parts collapse, those of an address stay", () => {
-  const { KIV } = sessionKiv();
+test("removes double slashes from a route, but not from a URL in it", () => {
+  const { KIV } = createSessionKiv();
   Object.assign(KIV.config, { isNewLauncher: () => true });
   Object.assign(KIV, { sendMessageToParentFrame: vi.fn() });
   history.start(window.location.pathname);
@@ -24,10 +24,10 @@ test("slashes of empty route parts collapse, those of an address stay", () => {
 
 test.each([
   ["a patient's health record", 0, "dossier", "dossier episodes"],
-  ["the search in place of a health record for an operator", "4", "dossier", "search"],
+  ["the search instead of a health record for an operator", "4", "dossier", "search"],
   ["the sign-in page without any place to return to", 0, undefined, "login"],
-])("the way back leads to %s", (_case, is_admin, anchorPage, expected) => {
-  const { KIV, signIn, place } = sessionKiv();
+])("the return route leads to %s", (_case, is_admin, anchorPage, expected) => {
+  const { KIV, signIn, place } = createSessionKiv();
   signIn({ is_admin });
   KIV.setLastPage("login", "login");
   if (anchorPage) KIV.localStorage.set("anchorPage", anchorPage).set("anchorPageRoute", "episodes");
@@ -36,11 +36,11 @@ test.each([
   expect([KIV.localStorage.has("anchorPage"), KIV.localStorage.has("anchorPageRoute")]).toEqual([false, false]);
 });
 
-test("a session that ends on a detour leads back to it, and from there to where the detour began", () => {
-  const { KIV, signIn, place } = sessionKiv();
+test("after a session has expired on a detour, the user returns to the detour and then to the original page", () => {
+  const { KIV, signIn, place } = createSessionKiv();
   signIn();
   KIV.localStorage.set({ anchorPage: "availabilities", anchorPageRoute: "summary/9" });
-  keepWayBackBehind(KIV);
+  saveOuterReturnRoute(KIV);
   KIV.localStorage.set({ anchorPage: "profile", anchorPageRoute: "family/new" });
   const places = [1, 2, 3].map(() => {
     KIV.goToAnchorPage();
@@ -50,14 +50,14 @@ test("a session that ends on a detour leads back to it, and from there to where 
 });
 
 test.each([
-  ["a detour to the profile, and the booking again", ["profile", "availabilities"], true],
-  ["the appointments, where the booking was given up", ["profile", "reservations"], false],
-])("after %s, what is saved next leads back to the booking: %s", (_case, pages, isKept) => {
-  const { KIV, signIn } = sessionKiv();
+  ["a detour to the profile and a return to the booking", ["profile", "availabilities"], true],
+  ["leaving the booking for the appointments", ["profile", "reservations"], false],
+])("after %s, the return route to the booking is kept: %s", (_case, pages, hasReturnRoute) => {
+  const { KIV, signIn } = createSessionKiv();
   signIn();
   KIV.localStorage.set({ anchorPage: "availabilities", anchorPageRoute: "query/a/summary/9" });
   for (const page of pages) KIV.trigger("subapp:start", page);
-  expect(KIV.localStorage.has("anchorPage")).toBe(isKept);
+  expect(KIV.localStorage.has("anchorPage")).toBe(hasReturnRoute);
 });
 
 test.each([
@@ -66,28 +66,33 @@ test.each([
   [undefined, "it", undefined],
   [1, "it", undefined],
 ])("with disableKivLanguageChoice %s and the language %s the app switches to %s", (setting, language, expected) => {
-  const { KIV, signIn } = sessionKiv({ settings: { disableKivLanguageChoice: setting } });
+  const { KIV, signIn } = createSessionKiv({ settings: { disableKivLanguageChoice: setting } });
   signIn({ language });
   expect(KIV.checkUserLanguage()).toBe(expected);
 });
 
-test("the session stands in an address only where no cookie carries it", () => {
-  const { KIV, signIn } = sessionKiv();
+test("adds the session to a URL only if there is no cookie for it", () => {
+  const { KIV, signIn } = createSessionKiv();
   signIn();
-  const address = (isSecure: boolean, parameters = {}) => {
+  const getQuery = (isSecure: boolean, parameters = {}) => {
     Object.assign(KIV.config, { isSecureConnection: () => isSecure, areCookiesEnabled: () => true });
-    return kivPageUrl(KIV)({ page: "search", route: "search" }, parameters).replace(/^.*\?/, "");
+    return createPageUrlBuilder(KIV)({ page: "search", route: "search" }, parameters).replace(/^.*\?/, "");
   };
-  expect(address(true, { a: "b c" })).toBe("a=b+c#search");
-  expect(address(false)).toBe("sessionid=s1#search");
-  expect(address(false, { sessionid: "s2" })).toBe("sessionid=s2#search");
+  expect(getQuery(true, { a: "b c" })).toBe("a=b+c#search");
+  expect(getQuery(false)).toBe("sessionid=s1#search");
+  expect(getQuery(false, { sessionid: "s2" })).toBe("sessionid=s2#search");
 });
 
-test("a frame keeps its https address, and its close link empties the place", () => {
-  const { KIV } = sessionKiv();
+test("a frame keeps its https URL, and its close link removes it", () => {
+  const { KIV } = createSessionKiv();
   document.body.innerHTML = "<div id='place'></div>";
   const closeFunc = vi.fn();
-  domModule(KIV).newIFrameElement({ container: "#place", url: "https://results.example/", showClose: true, closeFunc });
+  createDomModule(KIV).newIFrameElement({
+    container: "#place",
+    url: "https://results.example/",
+    showClose: true,
+    closeFunc,
+  });
   expect(document.querySelector("iframe")?.src).toBe("https://results.example/");
   document.querySelector<HTMLElement>("#place a")?.click();
   expect([document.querySelector("#place")?.children.length, closeFunc.mock.calls.length]).toEqual([0, 1]);

@@ -1,25 +1,28 @@
-import { encodeAddress, history } from "../../screen/index.ts";
-import { isAppScheme } from "../../utilities/app-scheme.ts";
-import { isMobileApp, pathSegment } from "../../utilities/index.ts";
-import { parseAddress } from "../../utilities/web-address.ts";
-import type { Id } from "../envelope.ts";
+import { encodeUrl, history } from "../../screen/index.ts";
+import { encodePathSegment, isMobileApp } from "../../utilities/index.ts";
+import { parseUrl } from "../../utilities/parse-url.ts";
+import { isAppScheme } from "../../utilities/url-checks.ts";
 import { log } from "../environment.ts";
 import type { Kiv } from "../kiv.ts";
-import { handDraftsOver } from "../memory/drafts.ts";
+import { saveMemoryDraftsForRestart } from "../memory/drafts.ts";
 import type { AlertOptions } from "../page/commands.ts";
+import type { Id } from "../platform-data.ts";
 import { pageGlobals } from "../start/globals.ts";
-import { leaveTo, reloadPage } from "./leave-page.ts";
-import { shownPage } from "./page-problem.ts";
+import { openUrl, reloadPage } from "./leave-page.ts";
+import { getShownPage } from "./page-problem.ts";
 import { getPublicURL } from "./public-url.ts";
-import { forgetWayBack, takeWayBack, wayBack } from "./way-back.ts";
+import { deleteReturnRoute, getReturnRoute, takeReturnRoute } from "./return-route.ts";
 
 export interface NavigationMembers {
   getCurrentPage(): string | undefined;
   getCurrentRoute(): string | undefined;
   getPageFromRoute(): string;
-  /** An address that only leads on is replaced by itself; `replace` says so of one that has been seen. */
+  /**
+   * Changes the route. A route that only redirects is replaced in the browser's history. Use `replace` for one that the
+   * user has seen.
+   */
   navigate(route: string, options?: { trigger?: boolean; replace?: boolean }, keepScroll?: boolean): void;
-  /** Runs the route's action also when the route is the current one. */
+  /** Runs the route's action even if the route is the current one. */
   forceNavigate(route: string, keepScroll?: boolean): void;
   navigateBack(): void;
   getLastPage(): string;
@@ -43,19 +46,24 @@ export interface NavigationMembers {
   log(message: unknown): void;
 }
 
-/** Routes are put together from parts that may be empty; an address inside a route keeps its "://". */
+/**
+ * Removes double slashes, because empty parts of a route leave them behind. Keeps the "://" of a URL inside a route.
+ */
 const collapseSlashes = (route: string) => route.replace(/([^:]\/)\/+/g, "$1");
 
-const hashRoute = () => window.location.hash.slice(1) || undefined;
+const getHashRoute = () => window.location.hash.slice(1) || undefined;
 
-/** A sign-in may lead on before the routing has begun, which then starts from the address. */
-function go(route: string, options: { trigger?: boolean; replace?: boolean }): void {
-  const address = collapseSlashes(route);
-  if (history.isStarted()) history.navigate(address, options);
-  else window.history.replaceState(window.history.state, "", `#${encodeAddress(address)}`);
+/**
+ * If the router has not started yet, for example after an automatic sign-in, only the URL changes. The router then
+ * begins with it.
+ */
+function changeHash(route: string, options: { trigger?: boolean; replace?: boolean }): void {
+  const url = collapseSlashes(route);
+  if (history.isStarted()) history.navigate(url, options);
+  else window.history.replaceState(window.history.state, "", `#${encodeUrl(url)}`);
 }
 
-/** A page that a link has opened may be the first of the browser's history: then the way back is the menu's first page. */
+/** Goes back in the browser's history, or to the menu's first page if a link has opened this page in a new window. */
 export function goBack(KIV: Kiv): void {
   if (window.history.length > 1) {
     window.history.back();
@@ -66,40 +74,41 @@ export function goBack(KIV: Kiv): void {
 }
 
 /**
- * Whether the address no longer belongs to the page on the screen. That page may go on noting in its address what was
- * chosen on it, and would undo the link that the person has followed.
+ * Whether the URL already belongs to another page. The shown page must then not save its state in the URL any more,
+ * because that would undo the user's navigation.
  */
-function hasLeftFor(KIV: Kiv, route: string): boolean {
-  const asked = KIV.getPageFromRoute();
-  const isLoading = Boolean(asked && KIV.currentApp) && ![KIV.currentApp?.page, route.split("/")[0]].includes(asked);
-  return history.isBehind() || isLoading;
+function hasNavigatedElsewhere(KIV: Kiv, route: string): boolean {
+  const requestedPage = KIV.getPageFromRoute();
+  const isLoading =
+    Boolean(requestedPage && KIV.currentApp) && ![KIV.currentApp?.page, route.split("/")[0]].includes(requestedPage);
+  return history.hasUnhandledUrl() || isLoading;
 }
 
 /**
- * Whether the address has nothing to show of its own: it leads on at once, or its page was still awaited. Going back to
- * it would only lead on again, so that it leaves no entry in the history.
+ * Whether the current route only redirects, or its page was never shown. Such a route gets no history entry, because
+ * going back to it would redirect again.
  */
-export const onlyLeadsOn = (KIV: Kiv): boolean =>
-  history.isLeadingOn() || (!KIV.isPageOpening && shownPage(KIV)?.standsFor === "a page to come");
+export const isOnRedirectRoute = (KIV: Kiv): boolean =>
+  history.isRedirecting() || (!KIV.isPageOpening && getShownPage(KIV)?.placeholderKind === "a page to come");
 
-function routeMembers(KIV: Kiv) {
+function createRouteMembers(KIV: Kiv) {
   return {
     getCurrentPage: () => pageGlobals().page,
-    getCurrentRoute: () => (history.isStarted() ? history.fragment() : hashRoute()),
+    getCurrentRoute: () => (history.isStarted() ? history.getCurrentFragment() : getHashRoute()),
     getPageFromRoute: () => KIV.getCurrentRoute()?.split("/")[0] ?? "",
     navigate(route, options = {}, keepScroll = false) {
-      if (options.replace && !options.trigger && hasLeftFor(KIV, route)) return;
+      if (options.replace && !options.trigger && hasNavigatedElsewhere(KIV, route)) return;
       if (!keepScroll) KIV.TM.scrollTo(0, 0);
       if (KIV.config.isNewLauncher()) KIV.sendMessageToParentFrame({ fn: "kivLauncher-updateRoute", route });
       const { state } = window.history;
-      go(route, { ...options, replace: options.replace ?? onlyLeadsOn(KIV) });
-      // A page that only notes something in its address stays where it is, with what was noted of that place.
+      changeHash(route, { ...options, replace: options.replace ?? isOnRedirectRoute(KIV) });
+      // Keeps the state of the history entry when a page only saves something in its URL.
       if (options.replace && !options.trigger && keepScroll) window.history.replaceState(state, "");
     },
     forceNavigate(route, keepScroll = false) {
       if (!keepScroll) window.scrollTo(0, 0);
-      history.forget();
-      go(route, { trigger: true });
+      history.resetCurrentFragment();
+      changeHash(route, { trigger: true });
     },
     navigateBack() {
       window.KIV_regionDirectionReverse = true;
@@ -108,22 +117,23 @@ function routeMembers(KIV: Kiv) {
   } satisfies Partial<NavigationMembers>;
 }
 
-/** What every sign-in may ask for anew is no place to return to, but the page before it is. */
+/** Whether the route is a step of the sign-in. No detour returns to such a step, but to the page before it. */
 export const isSignInStep = (page: string, route = ""): boolean =>
   page === "login" || /^profile\/(expired|update)/.test(route);
 
-function returnMembers(KIV: Kiv) {
-  const stored = (key: "lastPage" | "lastPageRoute") => String(KIV.localStorage.get(key) || "");
+function createReturnRouteMembers(KIV: Kiv) {
+  const getStoredText = (key: "lastPage" | "lastPageRoute") => String(KIV.localStorage.get(key) || "");
   KIV.on("subapp:start", (page) => {
-    // Whoever has gone elsewhere from a detour is not led back by the next thing that they save.
-    const anchor = wayBack(KIV).page;
-    if (!anchor || !KIV.isLoggedIn() || ["login", "profile", anchor].includes(page)) return;
-    forgetWayBack(KIV);
+    // Deletes the return route when the user has opened an unrelated page. Otherwise the next save there would lead
+    // back to the old one.
+    const returnPage = getReturnRoute(KIV).page;
+    if (!returnPage || !KIV.isLoggedIn() || ["login", "profile", returnPage].includes(page)) return;
+    deleteReturnRoute(KIV);
     KIV.localStorage.unset("last_availability_selected");
   });
   return {
-    getLastPage: () => stored("lastPage"),
-    getLastPageRoute: () => stored("lastPageRoute"),
+    getLastPage: () => getStoredText("lastPage"),
+    getLastPageRoute: () => getStoredText("lastPageRoute"),
     setLastPage(page, route) {
       KIV.localStorage.set({ lastPage: page, lastPageRoute: route });
     },
@@ -134,38 +144,40 @@ function returnMembers(KIV: Kiv) {
       else KIV.changePage(page, route, { alert, language });
     },
     goToAnchorPage(alert = null, fallbackPage = "login", language = undefined) {
-      const { page, route } = takeWayBack(KIV);
+      const { page, route } = takeReturnRoute(KIV);
       if (!page) return KIV.goToLastPage(alert, fallbackPage, language);
-      // The health record belongs to patients; a back-office user has nothing to see there.
+      // Opens the search instead, because back-office users have no health record.
       if (page === "dossier" && KIV.isAdminLoggedIn()) {
         return KIV.changePage("search", null, { alert, language });
       }
-      // The detour is over: going back to it would ask once more for what is done.
+      // Replaces the detour's history entry, because going back to it would ask for the same step again.
       KIV.changePage(page, route, { alert, language, replace: true });
     },
     goToLocationDetails(areaid, fromPage) {
-      KIV.changePage("find_location", `area/${pathSegment(areaid)}${fromPage ? `/fromPage/${fromPage}` : ""}`);
+      KIV.changePage("find_location", `area/${encodePathSegment(areaid)}${fromPage ? `/fromPage/${fromPage}` : ""}`);
     },
   } satisfies Partial<NavigationMembers>;
 }
 
-function leavingHandler(change: (name: "beforeunload", handler: (event: BeforeUnloadEvent) => void) => void) {
+function updateBeforeUnloadListener(
+  change: (name: "beforeunload", handler: (event: BeforeUnloadEvent) => void) => void,
+) {
   if (!isMobileApp() && typeof window.beforeLeavingHandler === "function") {
     change("beforeunload", window.beforeLeavingHandler);
   }
 }
 
-export function navigationMembers(KIV: Kiv): NavigationMembers {
+export function createNavigationMembers(KIV: Kiv): NavigationMembers {
   return {
-    ...routeMembers(KIV),
-    ...returnMembers(KIV),
+    ...createRouteMembers(KIV),
+    ...createReturnRouteMembers(KIV),
     isSearchPage: (page) => page?.includes("search") ?? false,
     createPageUrlInIframe(page, route) {
-      const address = parseAddress(KIV.getParentLocation());
-      if (!page || !address) return "";
-      address.searchParams.set("forcePage", page);
-      address.searchParams.set("forceRoute", route ?? "");
-      return address.href;
+      const url = parseUrl(KIV.getParentLocation());
+      if (!page || !url) return "";
+      url.searchParams.set("forcePage", page);
+      url.searchParams.set("forceRoute", route ?? "");
+      return url.href;
     },
     forceSearchEntitiesVisibility: (entity, value) => void KIV.localStorage.set(`${entity}ForcedVisibility`, value),
     restoreSearchEntitiesVisibility: (entity) => void KIV.localStorage.unset(`${entity}ForcedVisibility`),
@@ -174,18 +186,18 @@ export function navigationMembers(KIV: Kiv): NavigationMembers {
       const key = `${entity}ForcedVisibility` as const;
       return isEnabled && KIV.localStorage.has(key) ? Boolean(KIV.localStorage.get(key)) : isEnabled;
     },
-    addBeforeLeavingHandler: () => leavingHandler(window.addEventListener.bind(window)),
-    removeBeforeLeavingHandler: () => leavingHandler(window.removeEventListener.bind(window)),
+    addBeforeLeavingHandler: () => updateBeforeUnloadListener(window.addEventListener.bind(window)),
+    removeBeforeLeavingHandler: () => updateBeforeUnloadListener(window.removeEventListener.bind(window)),
     fromMobileApp: () => KIV.querystring.mobileapp,
     fromBackOffice: () => KIV.querystring.fromApp,
     isKioskKiv: () => KIV.querystring.kiosk ?? false,
     backToApp() {
       const scheme = getPublicURL(KIV);
-      if (isAppScheme(scheme)) leaveTo(`${scheme}://`);
+      if (isAppScheme(scheme)) openUrl(`${scheme}://`);
     },
     refreshKIV() {
-      handDraftsOver(KIV);
-      // In a frame too: the page around it knows only the address with which the app began.
+      saveMemoryDraftsForRestart(KIV);
+      // Reloads only the frame, because the parent page would open the app's first route again.
       setTimeout(reloadPage, 1);
     },
     log: (message) => log(KIV, message),

@@ -1,39 +1,45 @@
-import { encodeAddress, history } from "../../screen/index.ts";
+import { encodeUrl, history } from "../../screen/index.ts";
 import { empty, isMobileApp } from "../../utilities/index.ts";
 import { disconnectAlertInformation } from "../device/offline-dialog.ts";
-import { keepOwnLanguage, takeOwnLanguage } from "../device/own-language.ts";
+import { savePreviousLanguage, takePreviousLanguage } from "../device/previous-language.ts";
 import { log } from "../environment.ts";
 import type { Kiv } from "../kiv.ts";
-import { handDraftsOver, leaveToSignOn } from "../memory/drafts.ts";
+import { prepareExternalSignIn, saveMemoryDraftsForRestart } from "../memory/drafts.ts";
 import { type AlertOptions, showStoredAlert } from "../page/commands.ts";
 import { pageGlobals } from "../start/globals.ts";
 import type { QueryParameters } from "./guard.ts";
-import { leavePageFor, leaveTo } from "./leave-page.ts";
-import { isSignInStep, onlyLeadsOn } from "./navigation.ts";
-import { showFailedPage, shownPage, showUnknownPage } from "./page-problem.ts";
+import { openUrl, replaceWithUrl } from "./leave-page.ts";
+import { isOnRedirectRoute, isSignInStep } from "./navigation.ts";
+import { getShownPage, showFailedPage, showUnknownPage } from "./page-problem.ts";
 import { formatPageRoute, type PageRoute } from "./page-route.ts";
-import { setWayBack } from "./way-back.ts";
+import { saveReturnRoute } from "./return-route.ts";
 
 export interface PageChangeOptions {
-  /** Where the person comes back to after a detour, such as signing in. */
+  /** The page to which the user returns after a detour, such as the sign-in. */
   anchor?: { page: string; route?: string | null };
-  /** Shown on arrival. */
+  /** Shown on the new page. */
   alert?: AlertOptions | null;
   language?: string | null;
-  /** Query of the address, for a reload or another browser. */
+  /** Query parameters of the URL, for a restart or another browser. */
   parameters?: QueryParameters;
-  /** Query keys that the address loses. */
-  leftOut?: readonly string[];
+  /** Query parameters that are removed from the URL. */
+  removedParameters?: readonly string[];
   /** Opens the page in the system's browser. */
   external?: boolean;
-  /** The address keeps nothing of the current query. */
-  freshQuery?: boolean;
-  /** Runs the route's action again when the person is there already. */
+  /** Removes the current query from the URL. */
+  clearsQuery?: boolean;
+  /** Runs the route's action even if it is the current route. */
   force?: boolean;
-  /** The place that is left has done its work, and is none to go back to. One that only led here never is. */
+  /**
+   * Replaces the history entry of the current page, so that the user cannot go back to it. Pages that only redirect are
+   * always replaced.
+   */
   replace?: boolean;
-  /** Runs just before the page opens, in a step of the browser's history of its own: the one before keeps its address. */
-  onOpening?: (() => void) | undefined;
+  /**
+   * Runs just before the page opens, after a new history entry was created. The URL of the previous entry stays
+   * unchanged.
+   */
+  beforeOpen?: (() => void) | undefined;
 }
 
 type PositionalOptions = [
@@ -50,70 +56,73 @@ type PositionalOptions = [
 
 export interface PageChangeMembers {
   changePage(page?: string | null, route?: string | null, options?: PageChangeOptions): void;
-  /** For the scripts that clinics and shells add. */
+  /** For scripts of clinics and launchers, which use positional parameters. */
   changePage(page?: string | null, route?: string | null, ...options: PositionalOptions): void;
-  /** Runs a route's action when the route guard and the router's own guard allow it. */
+  /** Runs a route's action if the route guard and the router's own guard allow it. */
   executeAction<Parameters extends unknown[]>(
     name: string,
     action: (...parameters: Parameters) => unknown,
     parameters?: Parameters,
     routerGuard?: () => boolean,
   ): void;
-  /** True while a page's code is on its way. */
+  /** True while a page's code is being loaded. */
   isPageOpening: boolean;
-  /** That page, or the latest one that was opened. */
+  /** The page that is being loaded, or the last one that was opened. */
   openedPage?: PageRoute;
-  /** Settles when that page, or a later one, has taken its place in the address. */
+  /** Resolves when that page, or a later one, has opened. */
   pageOpening?: Promise<void>;
   startSubApp(name?: string, options?: unknown, force?: boolean): void;
   showCloseButtonLauncherEmbedded(): void;
 }
 
-/** What the whole app is built on at its start, so that another value needs a new start. */
-const startParameters = ["areaid", "province", "customHomeVary", "sessionid", "lang"];
+/** The app reads these parameters only at the start, so another value requires a restart. */
+const RESTART_PARAMETERS = ["areaid", "province", "customHomeVary", "sessionid", "lang"];
 
-/** A person who has signed in, but still owes a code, gets nowhere on the clinic's own sign-in page. */
-const codeRoutes = ["login/otp", "login/vcode"];
+/** These pages stay in the app even if the clinic has its own sign-in page, because a code can only be entered here. */
+const CODE_ROUTES = ["login/otp", "login/vcode"];
 
-/** Sign-in, registration and what is asked for on their way. */
-const STEPS = /^(login|profile\/(register|ot_registration|complete|expired|update_privacy))/;
+/** The steps of the sign-in and the registration. */
+const SIGN_IN_STEP_PATTERN = /^(login|profile\/(register|ot_registration|complete|expired|update_privacy))/;
 
-/** What a payment page leaves in the address when it leads on to its outcome. */
-export const FINISHED_PAYMENT = "payment";
+/** The route that a payment page leaves behind when it redirects to the result. */
+export const FINISHED_PAYMENT_ROUTE = "payment";
 
 function needsRestart(KIV: Kiv, parameters: QueryParameters): boolean {
-  const differs = (name: string, current: unknown) =>
+  const isDifferent = (name: string, current: unknown) =>
     !empty(parameters[name]) && String(parameters[name]) !== String(current ?? "");
-  return differs("dbName", KIV.getDbName()) || startParameters.some((name) => differs(name, KIV.querystring[name]));
+  return (
+    isDifferent("dbName", KIV.getDbName()) ||
+    RESTART_PARAMETERS.some((name) => isDifferent(name, KIV.querystring[name]))
+  );
 }
 
-function pageOpener(KIV: Kiv) {
-  let latest = 0;
-  let isPassedBy = false;
+function createPageOpener(KIV: Kiv) {
+  let latestOpening = 0;
+  let wasRedirectRoute = false;
 
-  /** Loads the page's code and opens the route, unless the person has gone elsewhere in the meantime. */
+  /** Loads the page's code and opens the route, unless the user has opened another page meanwhile. */
   const open = async (
     { page, route }: PageRoute,
     force: boolean,
     replace?: boolean,
-    onOpening?: () => void,
+    beforeOpen?: () => void,
   ): Promise<void> => {
-    latest += 1;
-    const opening = latest;
-    const before = KIV.getCurrentRoute();
-    // Whoever changes their mind while a page is on its way still comes from the place that they have seen.
-    if (!KIV.isPageOpening) isPassedBy = onlyLeadsOn(KIV);
+    latestOpening += 1;
+    const openingNumber = latestOpening;
+    const previousRoute = KIV.getCurrentRoute();
+    // If the user chooses another page while one is being loaded, the previous page is still the one that was shown.
+    if (!KIV.isPageOpening) wasRedirectRoute = isOnRedirectRoute(KIV);
     KIV.isPageOpening = true;
     KIV.openedPage = { page, route };
-    const news = KIV.localStorage.get("alert");
-    // On a page that only leads on nobody has read it.
-    if (!isPassedBy) KIV.execute("KIV:clearAlert");
-    // Before there are texts, the first page has to show it.
+    const savedAlert = KIV.localStorage.get("alert");
+    // Keeps the alert of a page that only redirects, because the user has not seen it yet.
+    if (!wasRedirectRoute) KIV.execute("KIV:clearAlert");
+    // During the start the translations are missing, so the first page shows the alert later.
     if (!KIV.starting) showStoredAlert(KIV);
     KIV.TM.unblockLoading();
     KIV.TM.blockLoading({}, true);
 
-    // The texts come first: those of a page arrive in the same language.
+    // Waits for the start, because it decides the language of the page's texts.
     await KIV.starting;
     const loading = KIV.pageLoader(KIV, page);
     let isLoaded = true;
@@ -122,38 +131,39 @@ function pageOpener(KIV: Kiv) {
       KIV.log(failure);
     });
     await new Promise((resolve) => setTimeout(resolve, 1));
-    if (opening !== latest) return KIV.pageOpening;
+    if (openingNumber !== latestOpening) return KIV.pageOpening;
     KIV.isPageOpening = false;
-    // The browser's own buttons, or a link, have led elsewhere.
-    if (history.isBehind() || (before || "") !== (KIV.getCurrentRoute() || "")) return;
+    // Stops, because the user has meanwhile opened another page with a link or the browser's buttons.
+    if (history.hasUnhandledUrl() || (previousRoute || "") !== (KIV.getCurrentRoute() || "")) return;
 
     pageGlobals().page = page;
-    // The empty address of the start is no place to go back to, nor is what a sign-in asked for, once that is done.
-    // The same holds for an address that was never shown, because its page asked for something else first.
-    const isUnseen = !before || KIV.currentApp?.page !== KIV.getPageFromRoute();
-    const isDone = KIV.isLoggedIn() && STEPS.test(String(before));
-    // Going back to a payment that is done would only lead here again.
-    const isPassed = replace || isPassedBy || isUnseen || isDone || before === FINISHED_PAYMENT;
-    const isReplaced = isPassed || Boolean(onOpening);
-    if (onOpening) {
-      if (!isPassed) window.history.pushState(window.history.state, "");
-      onOpening();
+    // Going back to these entries would be useless: the empty route of the start, finished steps of the sign-in, and
+    // pages that were never shown because they required another step first.
+    const wasNeverShown = !previousRoute || KIV.currentApp?.page !== KIV.getPageFromRoute();
+    const isSignInDone = KIV.isLoggedIn() && SIGN_IN_STEP_PATTERN.test(String(previousRoute));
+    // Going back to a finished payment would only redirect to this page again.
+    const shouldDropPreviousEntry =
+      replace || wasRedirectRoute || wasNeverShown || isSignInDone || previousRoute === FINISHED_PAYMENT_ROUTE;
+    const replacesEntry = shouldDropPreviousEntry || Boolean(beforeOpen);
+    if (beforeOpen) {
+      if (!shouldDropPreviousEntry) window.history.pushState(window.history.state, "");
+      beforeOpen();
     }
     if (!loading || !isLoaded) {
-      // The address names the page all the same, so that going back leads to where the person was.
-      KIV.navigate(route, { replace: isReplaced });
+      // Changes the URL even if the page cannot be shown, so that going back leads to the previous page.
+      KIV.navigate(route, { replace: replacesEntry });
       if (loading) showFailedPage(KIV, page, route);
       else showUnknownPage(KIV, page);
-      if (news && news.type !== "danger") {
-        // It stays true, and whoever tries the page again loads the whole app anew.
-        KIV.localStorage.set("alert", news);
-        KIV.execute("KIV:alert", { ...news, ignoreTimeout: true });
+      if (savedAlert && savedAlert.type !== "danger") {
+        // Saves the alert again, so that it is still there after a retry, which restarts the app.
+        KIV.localStorage.set("alert", savedAlert);
+        KIV.execute("KIV:alert", { ...savedAlert, ignoreTimeout: true });
       }
-    } else if (route === before) {
+    } else if (route === previousRoute) {
       KIV.forceNavigate(route);
     } else {
-      if (force) history.forget();
-      KIV.navigate(route, { trigger: true, replace: isReplaced });
+      if (force) history.resetCurrentFragment();
+      KIV.navigate(route, { trigger: true, replace: replacesEntry });
     }
   };
 
@@ -163,93 +173,103 @@ function pageOpener(KIV: Kiv) {
   };
 }
 
-function namedOptions(given: [PageChangeOptions?] | PositionalOptions): PageChangeOptions {
-  const [first] = given;
+function normalizeOptions(positionalOptions: [PageChangeOptions?] | PositionalOptions): PageChangeOptions {
+  const [first] = positionalOptions;
   if (first && typeof first === "object") return first;
-  const [page, route, alert, language, parameters, leftOut, external, freshQuery, force] = given as PositionalOptions;
+  const [page, route, alert, language, parameters, removedParameters, external, clearsQuery, force] =
+    positionalOptions as PositionalOptions;
   return {
     anchor: page ? { page, route } : undefined,
     alert,
     language,
     parameters: parameters ?? {},
-    leftOut: leftOut ?? [],
+    removedParameters: removedParameters ?? [],
     external,
-    freshQuery,
+    clearsQuery,
     force,
   };
 }
 
-/** By then the app has left; otherwise the browser has stayed, and its person must be able to go on. */
-const RESTART_MS = 5000;
+/**
+ * Page changes work again after this time. If the app has not restarted by then, the browser has cancelled the restart.
+ */
+const RESTART_TIMEOUT_MS = 5000;
 
-function changePageMember(KIV: Kiv): PageChangeMembers["changePage"] {
-  const openPage = pageOpener(KIV);
-  let isOwnerGone = false;
-  let restartsSince = Number.NEGATIVE_INFINITY;
+function createChangePage(KIV: Kiv): PageChangeMembers["changePage"] {
+  const openPage = createPageOpener(KIV);
+  let hasSessionEnded = false;
+  let restartStartedAt = Number.NEGATIVE_INFINITY;
   KIV.vent.on("session:reset", () => {
-    isOwnerGone = true;
+    hasSessionEnded = true;
   });
 
-  function rememberWhereFrom({ anchor, alert }: PageChangeOptions) {
+  function savePreviousPage({ anchor, alert }: PageChangeOptions) {
     const store = KIV.localStorage;
-    // The steps of a sign-in are no place to return to, nor is a payment that is done, but the page before them is.
+    // Does not save steps of the sign-in or finished payments, so that the user returns to the page before them.
     const page = KIV.getCurrentPage() ?? "";
-    if (!isOwnerGone && !isSignInStep(page, KIV.getCurrentRoute()) && KIV.getCurrentRoute() !== FINISHED_PAYMENT) {
-      // A typed address has gone on already, so that the page is known and its route no more.
+    if (
+      !hasSessionEnded &&
+      !isSignInStep(page, KIV.getCurrentRoute()) &&
+      KIV.getCurrentRoute() !== FINISHED_PAYMENT_ROUTE
+    ) {
+      // After a typed URL the current route already belongs to the new page, so only the previous page's name is known.
       KIV.setLastPage(page, KIV.getPageFromRoute() === page ? (KIV.getCurrentRoute() ?? "") : "");
       store.set("lastPageUrl", window.location.href);
     }
-    if (anchor) setWayBack(KIV, anchor);
+    if (anchor) saveReturnRoute(KIV, anchor);
     if (alert) store.set("alert", alert);
   }
 
-  return (page, route, ...given: [PageChangeOptions?] | PositionalOptions) => {
-    const options = namedOptions(given);
-    const { leftOut = [], external = false, freshQuery = false, onOpening } = options;
-    const force = options.force || Boolean(onOpening);
-    // Whoever is awaited can still read why the session has ended.
-    const isFree = KIV.isLoggedIn() ? !options.language : isOwnerGone && !KIV.permanentLocalStorage.has("isAwaited");
-    const ownLanguage = isFree ? takeOwnLanguage(KIV) : undefined;
-    const language = ownLanguage ?? options.language;
-    const replace = options.replace || Boolean(ownLanguage);
-    // What stands on the page may be kept without a connection, but not for whoever comes after a sign-out.
-    if (KIV.config.isMobileApp() && !KIV.state.networkReachability && !isOwnerGone) {
+  return (page, route, ...givenOptions: [PageChangeOptions?] | PositionalOptions) => {
+    const options = normalizeOptions(givenOptions);
+    const { removedParameters = [], external = false, clearsQuery = false, beforeOpen } = options;
+    const force = options.force || Boolean(beforeOpen);
+    // Keeps the language after an expired session, so that the user understands the alert.
+    const canRestoreLanguage = KIV.isLoggedIn()
+      ? !options.language
+      : hasSessionEnded && !KIV.permanentLocalStorage.has("isAwaited");
+    const restoredLanguage = canRestoreLanguage ? takePreviousLanguage(KIV) : undefined;
+    const language = restoredLanguage ?? options.language;
+    const replace = options.replace || Boolean(restoredLanguage);
+    // The phone app keeps the page if it is offline. After a sign-out the page must change, because the next user must
+    // not see it.
+    if (KIV.config.isMobileApp() && !KIV.state.networkReachability && !hasSessionEnded) {
       disconnectAlertInformation(KIV);
       return;
     }
     KIV.removeBeforeLeavingHandler();
-    rememberWhereFrom(options);
-    isOwnerGone = false;
+    savePreviousPage(options);
+    hasSessionEnded = false;
     const target = formatPageRoute(KIV, page, route);
     const parameters: QueryParameters = { ...options.parameters, ...(language && { lang: language }) };
     if (parameters.lang) KIV.SessionStorage.removeItem("templates");
 
-    const signInElsewhere = KIV.config.getInstanceConfig("kivLoginLandingPage");
-    const owesCode = KIV.isLoggedIn() && codeRoutes.includes(target.route);
-    if (target.page === "login" && !empty(signInElsewhere) && !owesCode) {
+    const externalSignInUrl = KIV.config.getInstanceConfig("kivLoginLandingPage");
+    const isCodePage = KIV.isLoggedIn() && CODE_ROUTES.includes(target.route);
+    if (target.page === "login" && !empty(externalSignInUrl) && !isCodePage) {
       KIV.TM.blockLoading();
-      leaveToSignOn(KIV);
-      leaveTo(String(signInElsewhere));
+      prepareExternalSignIn(KIV);
+      openUrl(String(externalSignInUrl));
     } else if (external) {
-      KIV.bridge.openInSystem(encodeAddress(KIV.getKivPageUrl(target, parameters, leftOut, true)));
-      // The other browser covers this page, which has to be there when the person comes back.
+      KIV.bridge.openInSystem(encodeUrl(KIV.getKivPageUrl(target, parameters, removedParameters, true)));
+      // Removes the loading mask, because the user finds this page again when returning from the other browser.
       KIV.TM.unblockLoading();
     } else if (needsRestart(KIV, parameters)) {
-      restartsSince = Date.now();
+      restartStartedAt = Date.now();
       KIV.TM.blockLoading();
-      // After signing in, the way back must not lead to the sign-in.
-      const leave = replace || KIV.getCurrentPage() === "login" ? leavePageFor : leaveTo;
-      if (language && !ownLanguage) keepOwnLanguage(KIV);
+      // Replaces the history entry after the sign-in, so that going back does not lead to the sign-in page.
+      const leaveApp = replace || KIV.getCurrentPage() === "login" ? replaceWithUrl : openUrl;
+      if (language && !restoredLanguage) savePreviousLanguage(KIV);
       setTimeout(() => {
-        handDraftsOver(KIV);
-        leave(KIV.getKivPageUrl(target, parameters, leftOut, false, freshQuery));
+        saveMemoryDraftsForRestart(KIV);
+        leaveApp(KIV.getKivPageUrl(target, parameters, removedParameters, false, clearsQuery));
       }, 1);
-    } else if (Date.now() - restartsSince < RESTART_MS) {
-      // A page that opened on the way out would say what is meant for the next start.
+    } else if (Date.now() - restartStartedAt < RESTART_TIMEOUT_MS) {
+      // Opens nothing while the app restarts. The page would show alerts that are meant for the time after the restart.
     } else if (force || target.page !== KIV.getCurrentPage() || target.route !== KIV.getCurrentRoute()) {
-      openPage(target, force, replace, onOpening);
-    } else if (!shownPage(KIV) || shownPage(KIV)?.standsFor === "a page that failed") {
-      // The person is there, but has nothing to see.
+      openPage(target, force, replace, beforeOpen);
+    } else if (!getShownPage(KIV) || getShownPage(KIV)?.placeholderKind === "a page that failed") {
+      // Opens the page again, because the route is right but no content is shown.
       openPage(target, true);
     }
   };
@@ -259,17 +279,17 @@ function trackPage(KIV: Kiv, page: string): void {
   if (isMobileApp(true) && pageGlobals().customerConfig?.googleAnalytics) KIV.bridge.analytics?.trackView(page);
 }
 
-function subAppMembers(KIV: Kiv) {
+function createSubAppMembers(KIV: Kiv) {
   return {
     executeAction(name, action, parameters, routerGuard) {
       const app = KIV.getSubApp(name);
       if (!app) throw new Error(`No page is called "${name}"`);
-      // The browser's own back button changes the route without a page change.
+      // Updates the page's name here too, because the browser's Back button changes the route without `changePage`.
       pageGlobals().page = app.page;
-      history.leadOn(() => {
+      history.runWithRedirects(() => {
         if (!KIV.routeGuard(app.page) || (routerGuard && !routerGuard())) return;
-        // The same button leads away from a page that still waits for an answer, or for its code: its mask would cover this
-        // one for good, and this one would not say that it cannot be read.
+        // Removes the loading mask, because the Back button may have left a page that was still loading. Otherwise the
+        // mask would stay, and errors of the new page would not be shown.
         KIV.TM.unblockLoading();
         KIV.isPageOpening = false;
         KIV.trigger("route:action");
@@ -278,31 +298,31 @@ function subAppMembers(KIV: Kiv) {
       });
     },
     startSubApp(name, options, force = false) {
-      const [before, next] = [KIV.currentApp, name ? KIV.getSubApp(name) : undefined];
-      if (next === before && !force) return;
-      if (before) {
-        log(KIV, `stopping ${before.name}`);
-        before.onStop?.();
-        KIV.trigger("subapp:stop", before.page);
+      const [previousApp, nextApp] = [KIV.currentApp, name ? KIV.getSubApp(name) : undefined];
+      if (nextApp === previousApp && !force) return;
+      if (previousApp) {
+        log(KIV, `stopping ${previousApp.name}`);
+        previousApp.onStop?.();
+        KIV.trigger("subapp:stop", previousApp.page);
       }
-      KIV.currentApp = next;
-      if (!next) return;
-      log(KIV, `starting ${next.name}`);
-      next.onStart?.(options);
-      KIV.trigger("subapp:start", next.page);
-      trackPage(KIV, next.page);
+      KIV.currentApp = nextApp;
+      if (!nextApp) return;
+      log(KIV, `starting ${nextApp.name}`);
+      nextApp.onStart?.(options);
+      KIV.trigger("subapp:start", nextApp.page);
+      trackPage(KIV, nextApp.page);
     },
   } satisfies Partial<PageChangeMembers>;
 }
 
-export function pageChangeMembers(KIV: Kiv): PageChangeMembers {
+export function createPageChangeMembers(KIV: Kiv): PageChangeMembers {
   return {
-    changePage: changePageMember(KIV),
+    changePage: createChangePage(KIV),
     isPageOpening: false,
-    ...subAppMembers(KIV),
+    ...createSubAppMembers(KIV),
     showCloseButtonLauncherEmbedded() {
       if (!KIV.config.isOldLauncher(KIV)) return;
-      import("./launcher-close.ts").then(({ showLauncherClose }) => showLauncherClose(KIV), KIV.log);
+      import("./launcher-close.ts").then(({ showLauncherCloseButton }) => showLauncherCloseButton(KIV), KIV.log);
     },
   };
 }

@@ -1,5 +1,5 @@
-import { loadPagePhrases } from "../../phrases/translator.ts";
 import { history } from "../../screen/index.ts";
+import { loadPageTranslations } from "../../translations/translator.ts";
 import { pickKeys } from "../../utilities/record-keys.ts";
 import type { Kiv } from "../kiv.ts";
 import { StorageAdaptor } from "../memory/storage-adaptor.ts";
@@ -7,20 +7,20 @@ import { writeItem } from "../memory/web-storage.ts";
 import type { AlertOptions } from "../page/commands.ts";
 import { pageGlobals } from "../start/globals.ts";
 import { portalInstances } from "../start/portal-instances.ts";
-import { messageOfLink, olderSearchPages, startIndex } from "../start/start-index.ts";
+import { getLinkMessage, OLD_SEARCH_PAGES, startIndex } from "../start/start-index.ts";
 import type { PageChangeOptions } from "./page-change.ts";
 import { showFailedPage, showUnknownPage } from "./page-problem.ts";
 import { formatPageRoute } from "./page-route.ts";
-import { type PageSource, pageSource, preparePage } from "./page-table.ts";
+import { getPageImport, type PageImport, preparePage } from "./page-table.ts";
 
-export interface StartResult {
+export interface FirstPageOptions {
   page: string;
   route: string | undefined;
   anchorPage?: string;
   anchorRoute?: string;
   alert: AlertOptions | null;
-  /** The address may name a text to show. */
-  hasMessage?: boolean;
+  /** The URL contains a message to show. */
+  hasLinkMessage?: boolean;
 }
 
 /** A centre of a portal. */
@@ -28,7 +28,7 @@ export interface PortalInstance {
   name?: string;
   "header-name"?: string;
   instance: string;
-  /** By which a choice finds its centre again. */
+  /** Identifies the centre in the list. */
   index?: number;
   params?: Record<string, string>;
   coords?: { lat: number; lng: number };
@@ -36,64 +36,64 @@ export interface PortalInstance {
 }
 
 export interface PageLoaderMembers {
-  /** Settles when the page can open; nothing for a page without code. */
+  /** Resolves when the page can open. Returns undefined for a page that does not exist. */
   pageLoader(KIV: Kiv, page: string): Promise<void> | undefined;
-  startIndex(KIV: Kiv): StartResult;
+  startIndex(KIV: Kiv): FirstPageOptions;
   startRouter(KIV: Kiv): Promise<void>;
-  retryLoad<Loaded>(load: () => Promise<Loaded>, tries?: number, pause?: number): Promise<Loaded>;
-  goToSelectedInstance(instance: PortalInstance, remember?: boolean): void;
+  retryLoad<Loaded>(load: () => Promise<Loaded>, attempts?: number, delayMs?: number): Promise<Loaded>;
+  goToSelectedInstance(instance: PortalInstance, shouldSave?: boolean): void;
   portalInstances: readonly PortalInstance[];
 }
 
-export async function retryLoad<Loaded>(load: () => Promise<Loaded>, tries = 3, pause = 1000): Promise<Loaded> {
+export async function retryLoad<Loaded>(load: () => Promise<Loaded>, attempts = 3, delayMs = 1000): Promise<Loaded> {
   try {
     return await load();
   } catch (failure) {
-    await new Promise((resolve) => setTimeout(resolve, pause));
-    if (tries <= 1) throw failure;
-    return retryLoad(load, tries - 1, pause);
+    await new Promise((resolve) => setTimeout(resolve, delayMs));
+    if (attempts <= 1) throw failure;
+    return retryLoad(load, attempts - 1, delayMs);
   }
 }
 
-/** Says how and where the app is shown, whichever centre it is for. */
-const howShown = ["lang", "parent_location", "kivLauncher", "new_launcher", "kiosk", "loginFirst"];
+/** Parameters for the language and the surroundings of the app, which are the same for all centres. */
+const DISPLAY_PARAMETERS = ["lang", "parent_location", "kivLauncher", "new_launcher", "kiosk", "loginFirst"];
 
-const codeOf = (page: string) => (olderSearchPages.includes(page) ? "search" : page);
+const toCurrentPageName = (page: string) => (OLD_SEARCH_PAGES.includes(page) ? "search" : page);
 
-function codeLoader() {
-  const loading = new Map<string, Promise<void>>();
-  const loaded = new Set<string>();
+function createCodeLoader() {
+  const loadingCode = new Map<string, Promise<void>>();
+  const loadedCode = new Set<string>();
 
-  async function load(KIV: Kiv, page: string, code: PageSource): Promise<void> {
+  async function load(KIV: Kiv, page: string, code: PageImport): Promise<void> {
     try {
-      const [unit] = await Promise.all([retryLoad(() => code(KIV)), retryLoad(() => loadPagePhrases(page))]);
-      unit.register(KIV);
-      loaded.add(page);
+      const [pageModule] = await Promise.all([retryLoad(() => code(KIV)), retryLoad(() => loadPageTranslations(page))]);
+      pageModule.register(KIV);
+      loadedCode.add(page);
     } catch (failure) {
-      // The next visit tries again: the network may be back by then.
-      loading.delete(page);
+      // Forgets the failed load, so that the next attempt loads the code again.
+      loadingCode.delete(page);
       throw failure;
     }
   }
 
   return {
-    isLoaded: (page: string) => loaded.has(codeOf(page)),
+    isLoaded: (page: string) => loadedCode.has(toCurrentPageName(page)),
     pageLoader(KIV: Kiv, name: string): Promise<void> | undefined {
-      const page = codeOf(name);
-      const code = pageSource(KIV.pages, page);
+      const page = toCurrentPageName(name);
+      const code = getPageImport(KIV.pages, page);
       if (!code) return undefined;
-      const under = loading.get(page) ?? load(KIV, page, code);
-      loading.set(page, under);
+      const codePromise = loadingCode.get(page) ?? load(KIV, page, code);
+      loadingCode.set(page, codePromise);
       const preparing = preparePage(KIV, page);
-      return preparing ? Promise.all([under, preparing]).then(() => {}) : under;
+      return preparing ? Promise.all([codePromise, preparing]).then(() => {}) : codePromise;
     },
   };
 }
 
-export function pageLoaderMembers(KIV: Kiv): PageLoaderMembers {
-  const { isLoaded, pageLoader } = codeLoader();
+export function createPageLoaderMembers(KIV: Kiv): PageLoaderMembers {
+  const { isLoaded, pageLoader } = createCodeLoader();
 
-  /** Addresses that people type, or reach by the browser's own buttons. */
+  /** Opens a route that the user has typed or reached by the browser's buttons. */
   function openTypedRoute(fragment: string): void {
     const page = fragment.split("/")[0];
     if (!page) return;
@@ -106,16 +106,16 @@ export function pageLoaderMembers(KIV: Kiv): PageLoaderMembers {
     return history.start(window.location.pathname);
   }
 
-  function openStartPage(arrival: PageChangeOptions): void {
+  function openStartPage(changeOptions: PageChangeOptions): void {
     const first = KIV.getFirstActivePage();
-    const hasStart = pageSource(KIV.pages, first.page) || KIV.isLoggedIn();
-    const [page, route] = hasStart ? [first.page, first.route] : ["login"];
-    KIV.changePage(page, route, { ...arrival, force: true });
+    const canOpenFirstPage = getPageImport(KIV.pages, first.page) || KIV.isLoggedIn();
+    const [page, route] = canOpenFirstPage ? [first.page, first.route] : ["login"];
+    KIV.changePage(page, route, { ...changeOptions, force: true });
   }
 
-  async function openFirstPage(start: StartResult): Promise<void> {
-    const { anchorPage, anchorRoute, alert, hasMessage } = start;
-    const arrival: PageChangeOptions = {
+  async function openFirstPage(start: FirstPageOptions): Promise<void> {
+    const { anchorPage, anchorRoute, alert, hasLinkMessage } = start;
+    const changeOptions: PageChangeOptions = {
       anchor: anchorPage ? { page: anchorPage, route: anchorRoute } : undefined,
       alert,
     };
@@ -123,12 +123,13 @@ export function pageLoaderMembers(KIV: Kiv): PageLoaderMembers {
     const loading = target && KIV.pageLoader(KIV, target.page);
     if (!target || !loading) {
       if (startRouting()) return;
-      // A page may also be named by the hosting page, or stand first in the menu; a route was asked for by a person.
+      // Opens the start page if only the parent page or the menu has chosen this page. A page with a route was
+      // requested, so the user is told that it does not exist.
       if (target && start.route) openTypedRoute(KIV.getCurrentRoute() || target.route);
-      else openStartPage(arrival);
+      else openStartPage(changeOptions);
       return;
     }
-    const asked = KIV.getCurrentRoute();
+    const initialRoute = KIV.getCurrentRoute();
     try {
       await loading;
     } catch (failure) {
@@ -137,14 +138,18 @@ export function pageLoaderMembers(KIV: Kiv): PageLoaderMembers {
       showFailedPage(KIV, target.page, target.route);
       return;
     }
-    // A tapped message or a sign-in has asked for another page, which is still on its way.
+    // Waits for a page that a tapped notification or a sign-in may already be loading.
     await KIV.pageOpening;
     if (startRouting()) return;
     const current = KIV.getCurrentRoute();
-    // A link that was followed in the meantime counts more than where the app would begin.
-    if (current && current !== asked) openTypedRoute(current);
+    // Prefers a link that the user has clicked meanwhile to the first page.
+    if (current && current !== initialRoute) openTypedRoute(current);
     else if (target.route === KIV.getCurrentRoute()) showUnknownPage(KIV, target.page);
-    else KIV.changePage(start.page, start.route, { ...arrival, alert: hasMessage ? messageOfLink(KIV) : alert });
+    else
+      KIV.changePage(start.page, start.route, {
+        ...changeOptions,
+        alert: hasLinkMessage ? getLinkMessage(KIV) : alert,
+      });
   }
 
   return {
@@ -156,20 +161,20 @@ export function pageLoaderMembers(KIV: Kiv): PageLoaderMembers {
     },
     retryLoad,
     portalInstances: pageGlobals().portalInstances ?? portalInstances,
-    goToSelectedInstance(instance, remember = false) {
-      if (remember) {
-        const chosen = JSON.stringify(instance);
-        writeItem("localStorage", "selectedInstance", chosen);
-        if (KIV.config.isInIFrame()) StorageAdaptor.setItem("selectedInstance", chosen).catch(KIV.log);
+    goToSelectedInstance(instance, shouldSave = false) {
+      if (shouldSave) {
+        const instanceText = JSON.stringify(instance);
+        writeItem("localStorage", "selectedInstance", instanceText);
+        if (KIV.config.isInIFrame()) StorageAdaptor.setItem("selectedInstance", instanceText).catch(KIV.log);
       }
       const link = KIV.queryStringSchemaUrl;
       const parameters = {
-        ...pickKeys(KIV.querystring, howShown),
+        ...pickKeys(KIV.querystring, DISPLAY_PARAMETERS),
         ...(instance.params ?? { dbName: instance.instance }),
         ...(link.doLoginForSchemaUrl && { oauthSession: link.sessionid }),
       };
       const page = instance.defaultPage || "search";
-      KIV.changePage(page, null, { parameters, freshQuery: true });
+      KIV.changePage(page, null, { parameters, clearsQuery: true });
     },
   };
 }

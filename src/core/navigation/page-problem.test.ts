@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { Region, View } from "../../screen/index.ts";
 import type { AlertOptions } from "../page/commands.ts";
 import { fakeKiv } from "../testing.ts";
-import { explainProblem, showFailedPage } from "./page-problem.ts";
+import { showErrorOnProblemPage, showFailedPage } from "./page-problem.ts";
 
 const clearAlert = vi.fn();
 let KIV = fakeKiv();
@@ -22,38 +22,38 @@ beforeEach(() => {
 });
 
 const fail = () => showFailedPage(KIV, "reservations", "reservations");
-const why = () => document.querySelector("[data-e2eid='page-problem'] p")?.textContent;
+const getProblemText = () => document.querySelector("[data-e2eid='page-problem'] p")?.textContent;
 const alert: AlertOptions = { type: "danger", msg: "It&#39;s <b>late</b>" };
 
-test("a page that fails says why itself, whether its request speaks before it or after", async () => {
-  expect(explainProblem(KIV, alert)).toBe(false);
+test("the problem page shows the request's error, whether it comes before or after the page", async () => {
+  expect(showErrorOnProblemPage(KIV, alert)).toBe(false);
   fail();
-  expect([why(), clearAlert.mock.calls.length]).toEqual(["It's late", 1]);
-  expect(explainProblem(KIV, { ...alert, msg: "Closed" })).toBe(true);
-  expect(why()).toBe("Closed");
-  // Whoever has sent the request gives up, too.
+  expect([getProblemText(), clearAlert.mock.calls.length]).toEqual(["It's late", 1]);
+  expect(showErrorOnProblemPage(KIV, { ...alert, msg: "Closed" })).toBe(true);
+  expect(getProblemText()).toBe("Closed");
+  // The code that has sent the request shows the problem page again.
   fail();
-  expect(why()).toBe("Closed");
+  expect(getProblemText()).toBe("Closed");
   await new Promise((resolve) => setTimeout(resolve));
 });
 
-test("nobody is told to look at a connection that is back", () => {
+test("removes the text about the network when the connection is back", () => {
   const online = vi.spyOn(navigator, "onLine", "get").mockReturnValue(false);
   fail();
-  expect(why()).toBe("Network Down");
+  expect(getProblemText()).toBe("Network Down");
   online.mockRestore();
   window.dispatchEvent(new Event("online"));
-  expect(why()).toBe("Page Failed Text");
+  expect(getProblemText()).toBe("Page Failed Text");
 });
 
 test.each<[string, AlertOptions]>([
   ["has a link", { ...alert, msg: "<a href='#x'>Call</a>" }],
-  ["is about another page", { ...alert, isOfLeftPage: true }],
-  ["is good news", { ...alert, type: "success" }],
+  ["is about another page", { ...alert, isFromPreviousPage: true }],
+  ["is a success", { ...alert, type: "success" }],
   ["stood there before", alert],
-])("leaves alone what %s", async (what, told) => {
-  explainProblem(KIV, told);
+])("does not show an alert on the problem page if it %s", async (what, alertOptions) => {
+  showErrorOnProblemPage(KIV, alertOptions);
   if (what === "stood there before") await new Promise((resolve) => setTimeout(resolve));
   fail();
-  expect([why(), clearAlert.mock.calls.length]).toEqual(["Page Failed Text", 0]);
+  expect([getProblemText(), clearAlert.mock.calls.length]).toEqual(["Page Failed Text", 0]);
 });

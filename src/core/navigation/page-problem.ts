@@ -1,24 +1,24 @@
-import { t } from "../../phrases/translator.ts";
 import { history, View } from "../../screen/index.ts";
-import { textOfMarkup } from "../../utilities/text.ts";
+import { t } from "../../translations/translator.ts";
+import { getMarkupText } from "../../utilities/text.ts";
 import type { Kiv } from "../kiv.ts";
 import type { AlertOptions } from "../page/commands.ts";
 import { pageGlobals } from "../start/globals.ts";
 import template from "./page-problem.hbs";
-import { pageSource } from "./page-table.ts";
+import { getPageImport } from "./page-table.ts";
 
-interface Action {
+interface PageProblemAction {
   label: string;
   run: () => void;
 }
 
 class PageProblem extends View {
-  override standsFor = "a page that failed" as const;
+  override placeholderKind = "a page that failed" as const;
   override template = template;
 
   constructor(
     private readonly texts: { title: string; text: string },
-    private readonly actions: Action[],
+    private readonly actions: PageProblemAction[],
   ) {
     super();
   }
@@ -26,12 +26,12 @@ class PageProblem extends View {
   override data() {
     return {
       ...this.texts,
-      actions: this.actions.map(({ label }, at) => ({ label, look: at || "qv-button--primary" })),
+      actions: this.actions.map(({ label }, position) => ({ label, look: position || "qv-button--primary" })),
     };
   }
 
   private readonly onOnline = () => {
-    if (this.texts.text === t("Network Down")) this.explain(t("Page Failed Text"));
+    if (this.texts.text === t("Network Down")) this.setText(t("Page Failed Text"));
   };
 
   override onShow() {
@@ -42,7 +42,7 @@ class PageProblem extends View {
     window.removeEventListener("online", this.onOnline);
   }
 
-  explain(text: string): void {
+  setText(text: string): void {
     this.texts.text = text;
     this.render();
   }
@@ -56,61 +56,64 @@ class PageProblem extends View {
 
 const open = (KIV: Kiv, page: string, route?: string) => () => KIV.changePage(page, route, { force: true });
 
-/** The page on which the menu begins, when the app has it. */
-function startPage(KIV: Kiv): Action[] {
+/** Returns a button to the menu's first page, if the app has that page. */
+function createStartPageActions(KIV: Kiv): PageProblemAction[] {
   const { page, route } = KIV.getFirstActivePage();
-  return pageSource(KIV.pages, page) ? [{ label: t("Page Problem To Start"), run: open(KIV, page, route) }] : [];
+  return getPageImport(KIV.pages, page) ? [{ label: t("Page Problem To Start"), run: open(KIV, page, route) }] : [];
 }
 
-const signInOrOut = (KIV: Kiv): Action =>
+const createSignInOrOutAction = (KIV: Kiv): PageProblemAction =>
   KIV.isLoggedIn()
     ? { label: t("Logout"), run: () => KIV.LM.doLogout() }
     : { label: t("Page Problem To Login"), run: open(KIV, "login") };
 
-function show(KIV: Kiv, page: string, texts: { title: string; text: string }, actions: Action[]): void {
-  // The person has left the page before, also for the links that lead back to it.
+function show(KIV: Kiv, page: string, texts: { title: string; text: string }, actions: PageProblemAction[]): void {
+  // Makes this the current page, so that links to the previous page work.
   pageGlobals().page = page;
   KIV.TM.unblockLoading();
-  KIV.mainRegion.show(new PageProblem({ ...texts, text: justTold || texts.text }, actions), "never ages");
-  // The page says the same, with another try of its own.
+  KIV.mainRegion.show(new PageProblem({ ...texts, text: latestErrorText || texts.text }, actions), "never ages");
+  // Removes the alert, because this page shows the same text and its own retry button.
   const { showReloadPage } = (KIV.alertRegion.currentView as { model?: AlertOptions })?.model ?? {};
-  if (justTold || showReloadPage) KIV.execute("KIV:clearAlert");
+  if (latestErrorText || showReloadPage) KIV.execute("KIV:clearAlert");
 }
 
-/** What a request has said this very moment: if its page then gives up, that is why. */
-let justTold = "";
+/** The text of an error that a request has just reported. If the page fails because of it, the page shows this text. */
+let latestErrorText = "";
 
-/** A failure is told once: where its page stands, that says why. Answers whether it does. */
-export function explainProblem(KIV: Kiv, { type, msg = "", isOfLeftPage, showReloadPage }: AlertOptions): boolean {
-  justTold = "";
-  // A link has to stay one.
-  if (isOfLeftPage || type !== "danger" || /<a\b/i.test(msg)) return false;
-  const page = shownPage(KIV);
-  const isToldThere = page instanceof PageProblem;
-  if (isToldThere && msg) page.explain(textOfMarkup(msg));
-  // Whoever has asked may give the page up once more.
+/** Shows an error on the problem page instead of as an alert. Returns whether the problem page is shown. */
+export function showErrorOnProblemPage(
+  KIV: Kiv,
+  { type, msg = "", isFromPreviousPage, showReloadPage }: AlertOptions,
+): boolean {
+  latestErrorText = "";
+  // Shows an error with a link as an alert, because the problem page only shows plain text.
+  if (isFromPreviousPage || type !== "danger" || /<a\b/i.test(msg)) return false;
+  const page = getShownPage(KIV);
+  const isProblemPageShown = page instanceof PageProblem;
+  if (isProblemPageShown && msg) page.setText(getMarkupText(msg));
+  // Saves the text for a moment, because the code that has sent the request may open the problem page next.
   if (!showReloadPage) {
-    justTold = textOfMarkup(msg);
+    latestErrorText = getMarkupText(msg);
     setTimeout(() => {
-      justTold = "";
+      latestErrorText = "";
     });
   }
-  return isToldThere;
+  return isProblemPageShown;
 }
 
 export function showUnknownPage(KIV: Kiv, page: string): void {
   const texts = { title: t("Page Unknown Title"), text: t("Page Unknown Text") };
-  show(KIV, page, texts, [startPage(KIV)[0] ?? signInOrOut(KIV)]);
+  show(KIV, page, texts, [createStartPageActions(KIV)[0] ?? createSignInOrOutAction(KIV)]);
 }
 
-/** Loading the whole app again also helps where a new version has replaced the page's code. */
-function reloadAt(KIV: Kiv, route: string): void {
+/** Reloads the whole app at this route. This also helps if a new version has replaced the page's code. */
+function reloadRoute(KIV: Kiv, route: string): void {
   window.history.replaceState(window.history.state, "", `#${route}`);
   KIV.refreshKIV();
 }
 
-/** A new version may have replaced the page's code, so that nobody is told to look at their connection while it works. */
-const notLoaded = () => ({
+/** Only mentions the network if the browser is offline. Otherwise a new version may have replaced the page's code. */
+const getLoadErrorTexts = () => ({
   title: t("Page Failed Title"),
   text: t(navigator.onLine ? "Page Failed Text" : "Network Down"),
 });
@@ -119,24 +122,24 @@ export const showFailedPage = (
   KIV: Kiv,
   page: string,
   route: string,
-  retry = () => reloadAt(KIV, route),
-  texts = notLoaded(),
+  retry = () => reloadRoute(KIV, route),
+  texts = getLoadErrorTexts(),
 ): void =>
   show(KIV, page, texts, [
     { label: t("Retry"), run: retry },
-    ...(page === KIV.getFirstActivePage().page ? [] : startPage(KIV)),
+    ...(page === KIV.getFirstActivePage().page ? [] : createStartPageActions(KIV)),
   ]);
 
-/** What stands on the page, whether or not it has slid in. */
-export const shownPage = (KIV: Kiv): View | undefined =>
+/** Returns the current page's view, from whichever of the two main regions. */
+export const getShownPage = (KIV: Kiv): View | undefined =>
   KIV.mainRegion.currentView ?? KIV.mainTransitionRegion?.currentView;
 
-/** After a request that failed: a page that stands stays as it is, one that was still to show itself can be tried again. */
-export function offerAnotherTry(KIV: Kiv): void {
+/** Call this after a failed request. Shows the problem page if no page is shown yet; a page with content stays. */
+export function offerRetry(KIV: Kiv): void {
   const [page, route] = [KIV.getCurrentPage(), KIV.getCurrentRoute()];
-  const currentView = shownPage(KIV);
-  const isWaiting = !currentView || currentView.standsFor === "a page to come";
-  // The request may be one of the page before, while the next one is on its way.
-  if (!history.isStarted() || !isWaiting || KIV.isPageOpening || !page || !route) return;
+  const currentView = getShownPage(KIV);
+  const isPageMissing = !currentView || currentView.placeholderKind === "a page to come";
+  // Does nothing during a page change, because the request may belong to the previous page.
+  if (!history.isStarted() || !isPageMissing || KIV.isPageOpening || !page || !route) return;
   showFailedPage(KIV, page, route, open(KIV, page, route));
 }

@@ -1,5 +1,5 @@
-import { requireApp } from "../app-argument.ts";
 import type { Kiv } from "../kiv.ts";
+import { requireApp } from "../require-app.ts";
 
 export interface PageRoute {
   page: string;
@@ -8,13 +8,19 @@ export interface PageRoute {
 
 export function formatPageRoute(KIV: Kiv, page?: string | null, route?: string | null): PageRoute {
   requireApp(KIV, "The KIV parameter is missing.");
-  const asked = page || KIV.getCurrentPage() || "";
-  // Cancelling is a route of the appointments page, but links and menus name it as a page.
-  const [target, path] = asked === "cancel" ? ["reservations", "cancel"] : [asked, route];
-  if (!path || path === target) return { page: target, route: target };
-  return { page: target, route: path.startsWith(`${target}/`) ? path : `${target}/${path}` };
+  const requestedPage = page || KIV.getCurrentPage() || "";
+  // Links and menus use "cancel" as a page, but it is a route of the appointments page.
+  const [targetPage, targetRoute] = requestedPage === "cancel" ? ["reservations", "cancel"] : [requestedPage, route];
+  if (!targetRoute || targetRoute === targetPage) return { page: targetPage, route: targetPage };
+  return {
+    page: targetPage,
+    route: targetRoute.startsWith(`${targetPage}/`) ? targetRoute : `${targetPage}/${targetRoute}`,
+  };
 }
 
-/** Where the person is, or is going to while a page's code is on its way: address and page may be of two places then. */
-export const askedPlace = (KIV: Kiv): Partial<PageRoute> =>
+/**
+ * Returns the page that is being opened, or else the current one. During a page change the URL and the page on the
+ * screen may differ.
+ */
+export const getRequestedRoute = (KIV: Kiv): Partial<PageRoute> =>
   (KIV.isPageOpening && KIV.openedPage) || { page: KIV.getCurrentPage(), route: KIV.getCurrentRoute() };

@@ -1,140 +1,150 @@
-import { escapePattern } from "../../utilities/text.ts";
+import { escapeRegExp } from "../../utilities/text.ts";
 import type { Kiv } from "../kiv.ts";
 import type { PageRoute } from "./page-route.ts";
 
-interface PageCode {
-  /** Makes the page's sub-application and routes known; called once. */
+interface PageModule {
+  /** Registers the page's sub-application and routes. Called once. */
   register(KIV: Kiv): void;
 }
 
-export type PageSource = (KIV: Kiv) => Promise<PageCode>;
+export type PageImport = (KIV: Kiv) => Promise<PageModule>;
 
-/** An entry that leads to a page from the menus, the bottom bar too. */
+/** A link to the page in the menus and the bottom bar. */
 export interface PageLink {
-  /** Key of the clinic's menu: it says who sees the entry and may give it a title. */
+  /** The key in the clinic's menu settings, which decide who sees the link and may change its title. */
   config?: string;
-  /** The clinic's menu does not decide whether the entry is shown. */
-  isAlwaysOffered?: boolean;
-  /** Further conditions for the link only: the page still opens by its address, where its own guard decides. */
-  isDue?: (KIV: Kiv) => boolean;
+  /** Shows the link whatever the clinic's menu settings say. */
+  ignoresClinicMenu?: boolean;
+  /** Further conditions for the link. The page can still be opened by its URL, which its own guard checks. */
+  isLinkShown?: (KIV: Kiv) => boolean;
   /**
-   * `main` stands in every layout, `phone` only where there is no account menu, `information` in a drop-down of its own
-   * on large screens, and `account` behind the person's name there.
+   * `main` is in every layout, `phone` only in layouts without an account menu. On large screens `information` is a
+   * separate drop-down, and `account` opens from the user's name.
    */
   menus: readonly ("main" | "information" | "phone" | "account")[];
-  /** Among the entries of a menu the lowest comes first. */
+  /** The position in the menu; the lowest number comes first. */
   place: number;
-  /** Phrase that names the entry. */
+  /** The translation key of the link's text. */
   label: string;
-  /** The clinic's title for the key means another entry. */
-  keepsLabel?: boolean;
+  /** Ignores the clinic's title for this key, because it belongs to another link. */
+  ignoresClinicLabel?: boolean;
   /** Icon classes. */
   icon?: string;
-  /** Marker by which tests and embedding pages find the entry. */
+  /** A marker by which tests and parent pages find the link. */
   marker?: string;
   route?: string;
-  /** The route is a place of its own: there this entry is the active one, not the page's first. */
-  isOwnPlace?: boolean;
-  /** On its own page, too, the entry leads to an empty one. */
-  beginsAnew?: boolean;
-  /** The clinic keeps the page at an address of its own. */
-  isOutside?: boolean;
-  /** What runs instead of the page change, if anything. */
+  /** On its route this link is shown as active, instead of the page's first link. */
+  hasOwnActiveState?: boolean;
+  /** Opens an empty page, even if the user is already on this page. */
+  resetsPage?: boolean;
+  /** The clinic has its own URL for this page. */
+  isExternalPage?: boolean;
+  /** Returns a function that runs instead of the page change, or null. */
   open?: (KIV: Kiv) => (() => unknown) | null;
 }
 
-/** What the core must know of a page. In a route `*` stands for anything. */
+/** What the core knows about a page. In a route `*` matches any text. */
 export interface Page {
   links?: readonly PageLink[];
-  /** Phrase that names the window, where the menu does not name the page. */
+  /** The translation key of the window's title, if the menu has no title for the page. */
   title?: string;
-  /** Phrase in the phone layout's bar with the way back. */
+  /** The translation key for the back bar of the phone layout. */
   backTitle?: string;
-  /** Routes where that bar says something else; the first that fits counts. */
+  /** Other titles of the back bar by route pattern. The first match is used. */
   backTitles?: Record<string, string | { signedIn: string; visitor: string }>;
-  /** The page's code, which loads when the page is first opened. */
-  load: PageSource;
-  /** What has to be known each time before the page opens. A failure offers another try in the page's place. */
+  /** Imports the page's code when the page is first opened. */
+  load: PageImport;
+  /** Runs each time before the page opens. If it fails, the user can try again. */
   prepare?: (KIV: Kiv) => Promise<void> | undefined;
-  /** Keys of the clinic's menu, which says who may open the page, each with the route that it stands for. */
+  /** The clinic's menu keys that decide who may open the page, each with its route. */
   menu?: Record<string, string>;
-  /** What the app itself demands or offers by other ways, open also where the clinic hides the page in its menu. */
+  /**
+   * Routes that the app itself requires or links to. They can be opened even if the clinic hides the page in its menu.
+   */
   demanded?: readonly string[];
-  /** Where an unfinished profile must not interrupt. */
+  /** Routes on which the app does not ask the user to complete the profile. */
   undisturbed?: readonly string[];
-  /** What can be seen in a clinic that wants its patients to sign in before anything else. */
+  /** Routes that visitors can open even if the clinic requires the sign-in first. */
   beforeSignIn?: readonly string[];
 }
 
-/** The app opens on the first page whose menu entry the person may see, so the order of the pages matters. */
+/**
+ * All pages of the app. Their order matters, because the app starts on the first page that the user may see in the
+ * menu.
+ */
 export type PageTable = Record<string, Page>;
 
-export interface PageEntry {
+export interface MenuEntry {
   pageConfig: string;
   route: string;
 }
 
-type IsVisible = (menuKey: string) => boolean;
+type MenuVisibilityCheck = (menuKey: string) => boolean;
 
-const pageOf = (pages: PageTable, page: string): Page | undefined =>
+const findPage = (pages: PageTable, page: string): Page | undefined =>
   Object.hasOwn(pages, page) ? pages[page] : undefined;
 
-export const pageSource = (pages: PageTable, page: string): PageSource | undefined => pageOf(pages, page)?.load;
+export const getPageImport = (pages: PageTable, page: string): PageImport | undefined => findPage(pages, page)?.load;
 
 export const preparePage = (KIV: Kiv, page: string): Promise<void> | undefined =>
-  pageOf(KIV.pages, page)?.prepare?.(KIV);
+  findPage(KIV.pages, page)?.prepare?.(KIV);
 
-const entriesOf = (page?: Page): PageEntry[] =>
+const getPageMenuEntries = (page?: Page): MenuEntry[] =>
   Object.entries(page?.menu ?? {}).map(([pageConfig, route]) => ({ pageConfig, route }));
 
-/** The pages of the menu with their entries. */
-export const menuEntries = (pages: PageTable): Record<string, PageEntry[]> =>
+/** Returns the menu entries of all pages that have any. */
+export const getMenuEntries = (pages: PageTable): Record<string, MenuEntry[]> =>
   Object.fromEntries(
     Object.entries(pages).flatMap(([name, page]) => {
-      const entries = entriesOf(page);
+      const entries = getPageMenuEntries(page);
       return entries.length > 0 ? [[name, entries]] : [];
     }),
   );
 
-const expressions = new Map<string, RegExp>();
+const patternCache = new Map<string, RegExp>();
 
-function fits(pattern: string, route: string): boolean {
-  const known = expressions.get(pattern) ?? new RegExp(`^${pattern.split("*").map(escapePattern).join(".*")}$`);
-  expressions.set(pattern, known);
-  return known.test(route);
+function matchesRoute(pattern: string, route: string): boolean {
+  const expression = patternCache.get(pattern) ?? new RegExp(`^${pattern.split("*").map(escapeRegExp).join(".*")}$`);
+  patternCache.set(pattern, expression);
+  return expression.test(route);
 }
 
-/** The phrase in the bar with the way back. */
-export function backTitle(pages: PageTable, name: string, route: string, isSignedIn: boolean): string | undefined {
-  const page = pageOf(pages, name);
-  const special = Object.entries(page?.backTitles ?? {}).find(([pattern]) => fits(pattern, route))?.[1];
-  if (typeof special === "object") return isSignedIn ? special.signedIn : special.visitor;
-  return special ?? page?.backTitle;
+/** Returns the translation key for the back bar. */
+export function getBackTitle(pages: PageTable, name: string, route: string, isSignedIn: boolean): string | undefined {
+  const page = findPage(pages, name);
+  const routeTitle = Object.entries(page?.backTitles ?? {}).find(([pattern]) => matchesRoute(pattern, route))?.[1];
+  if (typeof routeTitle === "object") return isSignedIn ? routeTitle.signedIn : routeTitle.visitor;
+  return routeTitle ?? page?.backTitle;
 }
 
-export const isRoute = (pages: PageTable, exception: "demanded" | "undisturbed", route: string): boolean =>
-  Object.values(pages).some((page) => page[exception]?.some((pattern) => fits(pattern, route)));
+export const isExceptionRoute = (pages: PageTable, exception: "demanded" | "undisturbed", route: string): boolean =>
+  Object.values(pages).some((page) => page[exception]?.some((pattern) => matchesRoute(pattern, route)));
 
 export function isOpenBeforeSignIn(pages: PageTable, page: string, route: string): boolean {
-  const open = pageOf(pages, page)?.beforeSignIn ?? [];
-  return route ? open.some((pattern) => fits(pattern, route)) : open.length > 0;
+  const patterns = findPage(pages, page)?.beforeSignIn ?? [];
+  return route ? patterns.some((pattern) => matchesRoute(pattern, route)) : patterns.length > 0;
 }
 
-export function firstActivePage(pages: PageTable, isVisible: IsVisible): PageRoute {
-  for (const [page, entries] of Object.entries(menuEntries(pages))) {
-    const found = entries.find(({ pageConfig }) => isVisible(pageConfig));
-    // The star stands for whatever follows; the page itself has no such route.
-    if (found) return { page, route: found.route.replace("/*", "") };
+export function findFirstVisiblePage(pages: PageTable, isVisible: MenuVisibilityCheck): PageRoute {
+  for (const [page, entries] of Object.entries(getMenuEntries(pages))) {
+    const visibleEntry = entries.find(({ pageConfig }) => isVisible(pageConfig));
+    // Removes the wildcard, because the page itself has no such route.
+    if (visibleEntry) return { page, route: visibleEntry.route.replace("/*", "") };
   }
   return { page: "404", route: "" };
 }
 
-export function mayNavigate(pages: PageTable, page: string, route: string, isVisible: IsVisible): boolean {
-  const entries = entriesOf(pageOf(pages, page));
-  if (isRoute(pages, "demanded", route)) return true;
-  const found =
+export function isAllowedByMenu(
+  pages: PageTable,
+  page: string,
+  route: string,
+  isVisible: MenuVisibilityCheck,
+): boolean {
+  const entries = getPageMenuEntries(findPage(pages, page));
+  if (isExceptionRoute(pages, "demanded", route)) return true;
+  const matchingEntry =
     entries.length === 1
       ? entries[0]
-      : (entries.find((each) => each.route.includes(route)) ?? entries.find((each) => each.route.includes("*")));
-  return !found || isVisible(found.pageConfig);
+      : (entries.find((entry) => entry.route.includes(route)) ?? entries.find((entry) => entry.route.includes("*")));
+  return !matchingEntry || isVisible(matchingEntry.pageConfig);
 }

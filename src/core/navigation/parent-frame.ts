@@ -1,8 +1,8 @@
-import { parseAddress } from "../../utilities/web-address.ts";
+import { parseUrl } from "../../utilities/parse-url.ts";
 import type { Kiv } from "../kiv.ts";
-import { setWayBack } from "./way-back.ts";
+import { saveReturnRoute } from "./return-route.ts";
 
-/** What the app tells the page that embeds it. */
+/** The messages that the app sends to its parent page. */
 export type ParentFrameMessage =
   | { fn: "updateIframeKivHeight"; value: number }
   | { fn: "evalFunction"; value: string; resp?: unknown }
@@ -18,47 +18,50 @@ export type ParentFrameMessage =
       id: number;
     };
 
-/** Requests that the embedding page carries out by running a script. */
-export interface EmbeddingPage {
-  /** Lets the frame scroll, for a foreign page that is about to fill it. */
+/** Commands that the parent page runs as a script. */
+export interface ParentPageCommands {
+  /** Lets the frame scroll. Call this before another site's page is shown in it. */
   allowFrameScrolling(): void;
-  /** Leaves the embedding page for the address. */
-  goTo(address: string): void;
+  /** Opens the URL in place of the parent page. */
+  goTo(url: string): void;
   handleIdleExpiration(expiry: unknown): void;
   handleLogout(isIdle: boolean): void;
 }
 
 export interface ParentFrameMembers {
   getParentLocation(): string | undefined;
-  /** Origin of the embedding page, the only one that the app talks and listens to. */
+  /** The origin of the parent page. The app exchanges messages only with this one. */
   getParentOrigin(): string | undefined;
   sendMessageToParentFrame(message: ParentFrameMessage): void;
-  /** Begins to listen to the embedding page. */
+  /** Starts to listen for messages from the parent page. */
   getMessageFromParentFrame(): void;
-  embeddingPage: EmbeddingPage;
+  parentPage: ParentPageCommands;
 }
 
-/** The address of the page around the app. After a sign-on elsewhere the app may stand alone, and still name it. */
-export const pageAround = (KIV: Kiv): string | undefined =>
+/**
+ * Returns the parent page's URL, or undefined if the app is not in a frame. After an external sign-in the app may have
+ * left the frame, although its URL still contains `parent_location`.
+ */
+export const getParentPageUrl = (KIV: Kiv): string | undefined =>
   window.parent === window ? undefined : KIV.getParentLocation();
 
 const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === "object" && value !== null && !Array.isArray(value);
 
-/** Written so that no character of the text can end the literal, the script or the line that it stands in. */
-function scriptLiteral(text: string): string {
+/** Escapes a text so that it cannot end the literal, the line or the script around it. */
+function createScriptLiteral(text: string): string {
   return JSON.stringify(text).replace(
     /[<\u2028\u2029]/g,
     (character) => `\\u${character.charCodeAt(0).toString(16).padStart(4, "0")}`,
   );
 }
 
-const frame = 'document.getElementById("kiv_iframe")';
+const FRAME_ELEMENT_SCRIPT = 'document.getElementById("kiv_iframe")';
 
-/** The script texts that embedding pages run; every value from outside goes in as a literal. */
-export const frameScripts = {
-  allowFrameScrolling: () => `${frame}.setAttribute("scrolling", "yes");`,
-  goTo: (address: string) => `window.location = ${scriptLiteral(address)};`,
+/** Builds the scripts that the parent page runs. Values from outside are always escaped. */
+export const parentPageScripts = {
+  allowFrameScrolling: () => `${FRAME_ELEMENT_SCRIPT}.setAttribute("scrolling", "yes");`,
+  goTo: (url: string) => `window.location = ${createScriptLiteral(url)};`,
   handleIdleExpiration: (expiry: unknown) =>
     `window.handleIdleExpiration(${Number.parseInt(String(expiry), 10) || 0});`,
   handleLogout: (isIdle: boolean) => `window.handleLogout(${isIdle});`,
@@ -72,22 +75,22 @@ function parse(data: unknown): unknown {
   }
 }
 
-/** The patient's data is posted to the target of a deferred request, so another page must not choose it. */
-function withoutTargets(data: Record<string, unknown>): Record<string, unknown> {
-  const { app_request_url: _, ...kept } = data;
-  if (!isRecord(kept.kivBookabilityOptions)) return kept;
-  const { deferredTarget: _target, app_request_url: _url, ...options } = kept.kivBookabilityOptions;
-  return { ...kept, kivBookabilityOptions: options };
+/** Removes the URLs to which a request is sent. Otherwise another page could redirect the patient's data. */
+function removeTargetUrls(data: Record<string, unknown>): Record<string, unknown> {
+  const { app_request_url: _, ...otherFields } = data;
+  if (!isRecord(otherFields.kivBookabilityOptions)) return otherFields;
+  const { deferredTarget: _target, app_request_url: _url, ...options } = otherFields.kivBookabilityOptions;
+  return { ...otherFields, kivBookabilityOptions: options };
 }
 
-export function parentFrameMembers(KIV: Kiv): ParentFrameMembers {
+export function createParentFrameMembers(KIV: Kiv): ParentFrameMembers {
   const isFramed = () => window.parent !== window;
 
   const getParentLocation = () => KIV.querystring.parent_location;
 
   const getParentOrigin = () => {
-    const address = getParentLocation() || (isFramed() ? document.referrer : location.href);
-    return parseAddress(address)?.origin;
+    const url = getParentLocation() || (isFramed() ? document.referrer : location.href);
+    return parseUrl(url)?.origin;
   };
 
   const sendMessageToParentFrame = (message: ParentFrameMessage) => {
@@ -96,30 +99,30 @@ export function parentFrameMembers(KIV: Kiv): ParentFrameMembers {
     try {
       window.parent.postMessage(JSON.stringify(message), origin);
     } catch {
-      // The embedding page only adds comfort; the app works without it.
+      // The app also works without the parent page.
     }
   };
 
-  const run = (value: string, resp?: unknown) => sendMessageToParentFrame({ fn: "evalFunction", value, resp });
+  const runScript = (value: string, resp?: unknown) => sendMessageToParentFrame({ fn: "evalFunction", value, resp });
 
-  const receive = ({ data, origin, source }: MessageEvent) => {
+  const handleMessage = ({ data, origin, source }: MessageEvent) => {
     if (!isFramed() || source !== window.parent || origin !== getParentOrigin()) return;
     const message = parse(data);
     if (!isRecord(message) || message.fn !== "deferredFlow" || !isRecord(message.data)) return;
-    KIV.localStorage.set("deferredObject", withoutTargets(message.data));
-    setWayBack(KIV, { page: "availabilities", route: "deferred" });
+    KIV.localStorage.set("deferredObject", removeTargetUrls(message.data));
+    saveReturnRoute(KIV, { page: "availabilities", route: "deferred" });
   };
 
   return {
     getParentLocation,
     getParentOrigin,
     sendMessageToParentFrame,
-    getMessageFromParentFrame: () => window.addEventListener("message", receive),
-    embeddingPage: {
-      allowFrameScrolling: () => run(frameScripts.allowFrameScrolling()),
-      goTo: (address) => run(frameScripts.goTo(address)),
-      handleIdleExpiration: (expiry) => run(frameScripts.handleIdleExpiration(expiry)),
-      handleLogout: (isIdle) => run(frameScripts.handleLogout(isIdle)),
+    getMessageFromParentFrame: () => window.addEventListener("message", handleMessage),
+    parentPage: {
+      allowFrameScrolling: () => runScript(parentPageScripts.allowFrameScrolling()),
+      goTo: (url) => runScript(parentPageScripts.goTo(url)),
+      handleIdleExpiration: (expiry) => runScript(parentPageScripts.handleIdleExpiration(expiry)),
+      handleLogout: (isIdle) => runScript(parentPageScripts.handleLogout(isIdle)),
     },
   };
 }

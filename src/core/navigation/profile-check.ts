@@ -1,19 +1,19 @@
 import { empty, realEmpty } from "../../utilities/emptiness.ts";
-import { wholeOrZero } from "../../utilities/numbers.ts";
+import { toWholeNumberOrZero } from "../../utilities/numbers.ts";
 import {
-  fieldsOf,
-  isAnswerable,
-  isConsentQuestion,
+  getPartFields,
+  isConsentField,
+  isSupportedCustomField,
   profileParts,
-  recordOf,
-  type Setting,
+  type SettingGetter,
+  toRecord,
 } from "../config/profile-fields.ts";
 import { constants } from "../constants.ts";
-import { isOn } from "../envelope.ts";
 import { isPostalCode } from "../formats/postal-codes.ts";
 import type { UserFields } from "../kiv.ts";
+import { isFlagOn } from "../platform-data.ts";
 
-type Fields = Partial<UserFields> & Record<string, unknown>;
+type ProfileRecord = Partial<UserFields> & Record<string, unknown>;
 
 export interface ProfileGaps {
   /** Policy keys and custom field names, in the order of the profile page. */
@@ -23,82 +23,91 @@ export interface ProfileGaps {
 
 const customFields = ["custom_0", "custom_1", "custom_2", "custom_3", "custom_4"];
 
-const NOT_ANSWERED = 2;
+const UNANSWERED_CONSENT = 2;
 
-/** How the clinic treats a part of the profile; undefined where it says nothing of it. */
-export function fieldPolicy(setting: Setting, key: string): number | undefined {
+/** Returns the clinic's policy for a part of the profile, or undefined if there is none. */
+export function getFieldPolicy(getSetting: SettingGetter, key: string): number | undefined {
   const policies = [
-    recordOf(setting("userInfoPolicy"))[key],
-    setting(`userInfoPolicy${key.charAt(0).toUpperCase()}${key.slice(1)}`),
-    setting(key),
+    toRecord(getSetting("userInfoPolicy"))[key],
+    getSetting(`userInfoPolicy${key.charAt(0).toUpperCase()}${key.slice(1)}`),
+    getSetting(key),
   ];
-  return policies.map(wholeOrZero).find((policy) => policy !== 0);
+  return policies.map(toWholeNumberOrZero).find((policy) => policy !== 0);
 }
 
-const isCompulsory = (setting: Setting, key: string) => fieldPolicy(setting, key) === constants.FIELD_COMPULSORY;
+const isCompulsory = (getSetting: SettingGetter, key: string) =>
+  getFieldPolicy(getSetting, key) === constants.FIELD_COMPULSORY;
 
-function postalCodeGap(user: Fields, prefix: string): ProfileGaps["postalCode"] {
+function checkPostalCode(user: ProfileRecord, prefix: string): ProfileGaps["postalCode"] {
   if (realEmpty(user.cp)) return "missing";
   return isPostalCode(prefix, String(user.cp), user.country) ? undefined : "malformed";
 }
 
-/** The first missing part stands for the whole address, so the postal code is looked at only when it is reached. */
-function addressGap(user: Fields, setting: Setting): Pick<ProfileGaps, "postalCode"> | undefined {
-  const prefix = String(setting("defaultPrefix") ?? "");
-  for (const field of fieldsOf(setting, "kivAddress")) {
-    if (field === "cp" && !isOn(setting("kivValidateZipCode"))) continue;
-    const postalCode = field === "cp" ? postalCodeGap(user, prefix) : undefined;
+/**
+ * Checks the fields in their order and stops at the first gap, so the postal code is only checked if everything before
+ * it is complete.
+ */
+function findAddressGap(user: ProfileRecord, getSetting: SettingGetter): Pick<ProfileGaps, "postalCode"> | undefined {
+  const prefix = String(getSetting("defaultPrefix") ?? "");
+  for (const field of getPartFields(getSetting, "kivAddress")) {
+    if (field === "cp" && !isFlagOn(getSetting("kivValidateZipCode"))) continue;
+    const postalCode = field === "cp" ? checkPostalCode(user, prefix) : undefined;
     if (postalCode) return { postalCode };
     if (realEmpty(user[field])) return {};
   }
   return undefined;
 }
 
-function isIdentityMissing(user: Fields, setting: Setting, isOwn: boolean): boolean {
-  if (!isOwn && !isOn(setting("kivRelativeFollowsParentIdnumberCompulsoriness"))) return false;
-  return realEmpty(user.idnumber) || !Object.hasOwn(recordOf(setting("idtypes")), String(user.idtype));
+function isIdentityDocumentMissing(user: ProfileRecord, getSetting: SettingGetter, isOwn: boolean): boolean {
+  if (!isOwn && !isFlagOn(getSetting("kivRelativeFollowsParentIdnumberCompulsoriness"))) return false;
+  return realEmpty(user.idnumber) || !Object.hasOwn(toRecord(getSetting("idtypes")), String(user.idtype));
 }
 
-function missingCustomFields(user: Fields, setting: Setting, isOwn: boolean): string[] {
-  const configured = recordOf(setting("customsLoginConfigurations"));
+function findMissingCustomFields(user: ProfileRecord, getSetting: SettingGetter, isOwn: boolean): string[] {
+  const fieldSettings = toRecord(getSetting("customsLoginConfigurations"));
   return customFields.filter((name) => {
-    const question = configured[name];
-    const { policy, enabled } = recordOf(question);
-    const isAsked = wholeOrZero(policy) === constants.FIELD_COMPULSORY && wholeOrZero(enabled) === 1;
-    const isForOthers = isOwn || !isConsentQuestion(question);
-    return isAsked && isAnswerable(question) && isForOthers && realEmpty(user[name]);
+    const field = fieldSettings[name];
+    const { policy, enabled } = toRecord(field);
+    const isRequired = toWholeNumberOrZero(policy) === constants.FIELD_COMPULSORY && toWholeNumberOrZero(enabled) === 1;
+    const isForThisPerson = isOwn || !isConsentField(field);
+    return isRequired && isSupportedCustomField(field) && isForThisPerson && realEmpty(user[name]);
   });
 }
 
-function openConsents(user: Fields, setting: Setting, isOwn: boolean): string[] {
+function findUnansweredConsents(user: ProfileRecord, getSetting: SettingGetter, isOwn: boolean): string[] {
   if (!isOwn) {
-    return isOn(setting("showCaregiverPrivacyPolicy")) && empty(user.privacy_caregiver) ? ["kivPrivacyCaregiver"] : [];
+    return isFlagOn(getSetting("showCaregiverPrivacyPolicy")) && empty(user.privacy_caregiver)
+      ? ["kivPrivacyCaregiver"]
+      : [];
   }
   const consents: [key: string, field: string][] = [
     ["kivPrivacySurvey", "privacy_review"],
     ["kivPrivacyPromotion", "privacy_promotions"],
   ];
   return consents
-    .filter(([key, field]) => isOn(setting(key)) && Number(user[field]) === NOT_ANSWERED)
+    .filter(([key, field]) => isFlagOn(getSetting(key)) && Number(user[field]) === UNANSWERED_CONSENT)
     .map(([key]) => key);
 }
 
-/** What the clinic demands of a profile and the record lacks. */
-export function profileGaps(user: Fields, setting: Setting, isOwn: boolean): ProfileGaps {
+/** Returns the required fields that are missing in the user's record. */
+export function findProfileGaps(user: ProfileRecord, getSetting: SettingGetter, isOwn: boolean): ProfileGaps {
   const gaps: ProfileGaps = { fields: [] };
   for (const key of profileParts) {
-    const fields = fieldsOf(setting, key);
-    if (!isCompulsory(setting, key) || fields.length === 0) continue;
+    const fields = getPartFields(getSetting, key);
+    if (!isCompulsory(getSetting, key) || fields.length === 0) continue;
     if (key === "kivAddress") {
-      const gap = addressGap(user, setting);
+      const gap = findAddressGap(user, getSetting);
       if (gap) gaps.fields.push(key);
       gaps.postalCode = gap?.postalCode;
     } else if (key === "kivIdnumber") {
-      if (isIdentityMissing(user, setting, isOwn)) gaps.fields.push(key);
+      if (isIdentityDocumentMissing(user, getSetting, isOwn)) gaps.fields.push(key);
     } else if (fields.every((field) => realEmpty(user[field]))) {
       gaps.fields.push(key);
     }
   }
-  const more = [...missingCustomFields(user, setting, isOwn), ...openConsents(user, setting, isOwn)];
-  return { ...gaps, fields: [...new Set([...gaps.fields, ...more])] };
+  const otherFields = [
+    ...findMissingCustomFields(user, getSetting, isOwn),
+    ...findUnansweredConsents(user, getSetting, isOwn),
+  ];
+  return { ...gaps, fields: [...new Set([...gaps.fields, ...otherFields])] };
 }

@@ -1,7 +1,7 @@
-import { requireApp } from "../app-argument.ts";
 import type { Kiv } from "../kiv.ts";
+import { requireApp } from "../require-app.ts";
 
-/** The clinic's word in addresses, which is also the scheme that opens its phone app. */
+/** Returns the clinic's name for URLs. It is also the scheme that opens the clinic's phone app. */
 export function getPublicURL(KIV: Kiv): string {
   requireApp(KIV);
   return KIV.getDbName().replaceAll("_", "");

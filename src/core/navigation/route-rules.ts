@@ -1,105 +1,116 @@
-import { isInvitation, type Proof } from "../session/owed-proof.ts";
+import { isInvitationRoute, type VerificationStep } from "../session/pending-verification.ts";
 
-/** Who wants to go where, as far as signing in and the account's state decide about it. */
-export interface Visit {
+/**
+ * The route that a user wants to open, and everything about the session and the account that decides whether it may
+ * open.
+ */
+export interface NavigationRequest {
   page: string;
   route: string;
   user: "nobody" | "patient" | "back-office";
-  owes: Proof | undefined;
-  /** Where an invitation that is owed stands. */
+  pendingVerification: VerificationStep | undefined;
+  /** The route of a pending invitation. */
   invitation?: string | undefined;
   isPasswordExpired: boolean;
   hasPhone: boolean;
-  /** The clinic wants a code from its back-office users too. */
-  backOfficeCodes: boolean;
-  contactCode: "none" | "demanded" | "reminded" | "ignored";
-  /** The clinic wants people to sign in before they see this. */
-  mustSignIn: boolean;
-  registersOneTimeUsersFirst: boolean;
+  /** The clinic requires a code from back-office users too. */
+  requiresStaffCode: boolean;
+  contactVerification: "none" | "demanded" | "reminded" | "ignored";
+  /** The clinic requires the sign-in before this page. */
+  requiresSignIn: boolean;
+  requiresOneTimeRegistration: boolean;
 }
 
 export interface Detour {
   page: string;
   route?: string;
-  /** The person comes back to where the detour began. */
-  returns?: boolean;
+  /** The user returns to the original page afterwards. */
+  shouldReturn?: boolean;
 }
 
-export type Ruling =
+export type RouteDecision =
   | { kind: "detour"; detour: Detour }
-  /** To the page on which this person's visit begins. */
+  /** Redirects to the user's landing page. */
   | { kind: "landing" }
-  /** Allowed whatever other pages may still want of the person. */
+  /** Allowed without any further checks. */
   | { kind: "settled" }
-  | { kind: "open"; remindsOfContactCode: boolean };
+  | { kind: "open"; shouldRemindOfContact: boolean };
 
-const detour = (page: string, route?: string, returns = false): Ruling => ({
+const createDetour = (page: string, route?: string, shouldReturn = false): RouteDecision => ({
   kind: "detour",
-  detour: { page, route, returns },
+  detour: { page, route, shouldReturn },
 });
 
-const passwordSteps = ["profile/expired/otp", "profile/expired"];
+const PASSWORD_ROUTES = ["profile/expired/otp", "profile/expired"];
 
-/** Staff's pages for other people's data. */
-const patientsData = /^profile\/admin\/profile/;
+/** Pages on which staff edit other people's data. */
+const PATIENT_DATA_ROUTE_PATTERN = /^profile\/admin\/profile/;
 
 /**
- * A code from the clinic signs in a one-time visitor, too, and is their only way back to the appointment. Who has signed on
- * with a public identity finishes that.
+ * Pages that one-time users can open without a registration. The clinic's code signs them in too, and is their only way
+ * back to the appointment. An external sign-in must be able to finish.
  */
-const openToOneTimeUsers = /^(login|profile\/(ot_registration$|renew-password|spid))|print/;
+const ONE_TIME_USER_ROUTE_PATTERN = /^(login|profile\/(ot_registration$|renew-password|spid))|print/;
 
-function rulingForVisitor({ page, route, ...visit }: Visit): Ruling | undefined {
-  if (visit.registersOneTimeUsersFirst && !openToOneTimeUsers.test(route)) {
-    // No other form is for them, whatever they have come for.
-    return detour("profile", "profile/ot_registration", page !== "profile");
+function decideForVisitor({ page, route, ...request }: NavigationRequest): RouteDecision | undefined {
+  if (request.requiresOneTimeRegistration && !ONE_TIME_USER_ROUTE_PATTERN.test(route)) {
+    // Does not return to another profile page, because one-time users must not use any other registration form.
+    return createDetour("profile", "profile/ot_registration", page !== "profile");
   }
-  return visit.mustSignIn ? detour("login", undefined, true) : undefined;
+  return request.requiresSignIn ? createDetour("login", undefined, true) : undefined;
 }
 
-function rulingForBackOffice({ route, ...visit }: Visit): Ruling | undefined {
-  if (!visit.backOfficeCodes || route === "profile/admin/phone") return undefined;
-  if (!visit.hasPhone) return detour("profile", "profile/admin/phone", true);
-  const mustRenew = visit.owes === "new password" && route !== "profile/expired/otp";
-  return mustRenew ? detour("profile", "profile/expired/otp", true) : undefined;
+function decideForBackOffice({ route, ...request }: NavigationRequest): RouteDecision | undefined {
+  if (!request.requiresStaffCode || route === "profile/admin/phone") return undefined;
+  if (!request.hasPhone) return createDetour("profile", "profile/admin/phone", true);
+  const mustChangePassword = request.pendingVerification === "new password" && route !== "profile/expired/otp";
+  return mustChangePassword ? createDetour("profile", "profile/expired/otp", true) : undefined;
 }
 
-function rulingForPassword({ page, route, owes, isPasswordExpired }: Visit): Ruling | undefined {
-  const isElsewhere = page !== "profile" || patientsData.test(route);
-  if (owes === "new password" && isElsewhere && !passwordSteps.includes(route)) {
-    return detour("profile", "profile/expired", true);
+function decideForPassword({
+  page,
+  route,
+  pendingVerification,
+  isPasswordExpired,
+}: NavigationRequest): RouteDecision | undefined {
+  const isElsewhere = page !== "profile" || PATIENT_DATA_ROUTE_PATTERN.test(route);
+  if (pendingVerification === "new password" && isElsewhere && !PASSWORD_ROUTES.includes(route)) {
+    return createDetour("profile", "profile/expired", true);
   }
   return !isPasswordExpired && route === "profile/expired" ? { kind: "landing" } : undefined;
 }
 
-/** People may look after their own data while a contact is still to be confirmed. */
-const ownData = /^profile\/(edit|family|advanced_options)/;
+/** Pages on which users can edit their own data before they confirm a contact. */
+const OWN_DATA_ROUTE_PATTERN = /^profile\/(edit|family|advanced_options)/;
 
-function rulingForContact({ page, route, contactCode, isPasswordExpired }: Visit): Ruling {
-  if (isPasswordExpired) return { kind: "open", remindsOfContactCode: false };
-  const isOwn = page === "login" || page === "profile" || route === "login/vcode";
-  const isElsewhere = !isOwn || patientsData.test(route);
-  if (contactCode !== "demanded") {
-    return { kind: "open", remindsOfContactCode: isElsewhere && contactCode === "reminded" };
+function decideForContact({ page, route, contactVerification, isPasswordExpired }: NavigationRequest): RouteDecision {
+  if (isPasswordExpired) return { kind: "open", shouldRemindOfContact: false };
+  const isAccountPage = page === "login" || page === "profile" || route === "login/vcode";
+  const isElsewhere = !isAccountPage || PATIENT_DATA_ROUTE_PATTERN.test(route);
+  if (contactVerification !== "demanded") {
+    return { kind: "open", shouldRemindOfContact: isElsewhere && contactVerification === "reminded" };
   }
-  // The menu is closed meanwhile: only the reminder leads on from there.
-  return isElsewhere ? detour("login", "vcode") : { kind: "open", remindsOfContactCode: ownData.test(route) };
+  // Redirects to the code page. On the user's own profile pages a reminder links to the code page instead, because the
+  // menu is closed until the contact is confirmed.
+  return isElsewhere
+    ? createDetour("login", "vcode")
+    : { kind: "open", shouldRemindOfContact: OWN_DATA_ROUTE_PATTERN.test(route) };
 }
 
-/** The first rule that has something to say decides. */
-export function ruleOn(visit: Visit): Ruling {
-  if (visit.user === "nobody") return rulingForVisitor(visit) ?? { kind: "open", remindsOfContactCode: false };
-  if (visit.owes === "login code") {
-    // Any other demand would lead away from the code page, and the code would lead straight back to it. Only a contact
-    // can be put right before: a code that is sent to a wrong one never arrives.
-    const mayConfirmContact = visit.contactCode !== "none" && visit.route === "login/vcode";
-    if (visit.route === "login/otp" || mayConfirmContact) return { kind: "settled" };
-    return detour("login", visit.contactCode === "demanded" ? "vcode" : "otp");
+/** Decides whether the route may open. The first rule that applies wins. */
+export function decideRoute(request: NavigationRequest): RouteDecision {
+  if (request.user === "nobody") return decideForVisitor(request) ?? { kind: "open", shouldRemindOfContact: false };
+  if (request.pendingVerification === "login code") {
+    // Asks for the login code before all other steps, otherwise two redirects would lead to each other. Only a wrong
+    // contact can be corrected first, because the code would not arrive there.
+    const canConfirmContact = request.contactVerification !== "none" && request.route === "login/vcode";
+    if (request.route === "login/otp" || canConfirmContact) return { kind: "settled" };
+    return createDetour("login", request.contactVerification === "demanded" ? "vcode" : "otp");
   }
-  if (visit.owes === "invitation") {
-    const isOpen = visit.page === "contactus" || isInvitation(visit.route);
-    return isOpen ? { kind: "settled" } : detour("profile", visit.invitation);
+  if (request.pendingVerification === "invitation") {
+    const isOpen = request.page === "contactus" || isInvitationRoute(request.route);
+    return isOpen ? { kind: "settled" } : createDetour("profile", request.invitation);
   }
-  const forBackOffice = visit.user === "back-office" ? rulingForBackOffice(visit) : undefined;
-  return forBackOffice ?? rulingForPassword(visit) ?? rulingForContact(visit);
+  const backOfficeDecision = request.user === "back-office" ? decideForBackOffice(request) : undefined;
+  return backOfficeDecision ?? decideForPassword(request) ?? decideForContact(request);
 }

@@ -1,11 +1,11 @@
-import { empty, encodeQuery, isMobileApp, pathSegment } from "../../utilities/index.ts";
-import { usesNewerPage } from "../config/front-ends.ts";
-import type { Id } from "../envelope.ts";
+import { empty, encodePathSegment, encodeQuery, isMobileApp } from "../../utilities/index.ts";
+import { usesNewerPage } from "../config/newer-pages.ts";
 import type { Kiv } from "../kiv.ts";
 import type { AlertOptions } from "../page/commands.ts";
-import { isOpenByLink } from "../session/link-session.ts";
+import type { Id } from "../platform-data.ts";
+import { isPageAllowedForLink } from "../session/link-session.ts";
 
-/** Ways to a person's appointments, which stand on other pages for the clinic's staff. */
+/** Functions that open a patient's appointments. Staff see them on other pages than patients do. */
 export interface ShortcutMembers {
   goToPrintReservation(
     reservationId: Id,
@@ -18,49 +18,49 @@ export interface ShortcutMembers {
 }
 
 export interface CommonViewModule {
-  /** Follows the page link of the clicked element (`data-page-linked`, `data-page-route`). */
+  /** Opens the page to which the clicked element links (`data-page-linked`, `data-page-route`). */
   goToPage(event: Event, target?: HTMLElement): void;
 }
 
-export function shortcutMembers(KIV: Kiv): ShortcutMembers {
-  const open = (page: string, route: string, alert?: AlertOptions | null, force = false) =>
+export function createShortcutMembers(KIV: Kiv): ShortcutMembers {
+  const openPage = (page: string, route: string, alert?: AlertOptions | null, force = false) =>
     KIV.changePage(page, route, { alert, force });
-  const patientQuery = (userid?: Id) => `query/${encodeQuery(userid ? `&userid=${pathSegment(userid)}` : "&")}`;
+  const patientQuery = (userid?: Id) => `query/${encodeQuery(userid ? `&userid=${encodePathSegment(userid)}` : "&")}`;
 
   const isVisible = (menuKey: string) => KIV.TM.isMenuPageVisibileForUserRole(menuKey);
 
   return {
     goToPrintReservation(reservationId, userid, alert, force, fromPage) {
-      const [reservation, user] = [pathSegment(reservationId), pathSegment(userid)];
+      const [reservation, user] = [encodePathSegment(reservationId), encodePathSegment(userid)];
       const print = `print/${reservation}`;
       if (!KIV.isAdminLoggedIn()) {
         const parts = [user && `userid/${user}`, print, force && "force/true", fromPage && `fromPage/${fromPage}`];
-        open("reservations", parts.filter(Boolean).join("/"), alert, force);
+        openPage("reservations", parts.filter(Boolean).join("/"), alert, force);
       } else if (!KIV.TM.isMenuPageVisibileForUserRole("patients")) {
-        open("agenda", `agenda/${reservation}/summary`, alert, force);
+        openPage("agenda", `agenda/${reservation}/summary`, alert, force);
       } else if (usesNewerPage(KIV, "patients")) {
-        open("patients", user ? `user/${user}/${print}` : print, alert, force);
+        openPage("patients", user ? `user/${user}/${print}` : print, alert, force);
       } else {
-        open("patients", `${patientQuery(userid)}/${print}`, alert, force);
+        openPage("patients", `${patientQuery(userid)}/${print}`, alert, force);
       }
     },
     goToMyReservations(userid, alert, cancelled, force) {
-      const user = pathSegment(userid);
+      const user = encodePathSegment(userid);
       if (!KIV.isAdminLoggedIn()) {
         const [hasList, hasCancelView] = [isVisible("myReservations"), isVisible("cancelReservations")];
-        if (!isOpenByLink(KIV, "reservations") || !(hasList || hasCancelView)) {
-          // What has just been booked, or paid, is told all the same.
+        if (!isPageAllowedForLink(KIV, "reservations") || !(hasList || hasCancelView)) {
+          // Opens the first page if there is no page for appointments. It shows the alert about the booking or payment.
           const { page, route } = KIV.getFirstActivePage();
-          open(page, route, alert, force);
+          openPage(page, route, alert, force);
           return;
         }
         const isCancelView = hasCancelView && (!empty(cancelled) || !hasList);
         const parts = [isCancelView && "cancel", user && `userid/${user}`, force && "force/true"];
-        open("reservations", parts.filter(Boolean).join("/"), alert, force);
+        openPage("reservations", parts.filter(Boolean).join("/"), alert, force);
       } else if (usesNewerPage(KIV, "patients")) {
-        open("patients", user ? `user/${user}` : "", alert, force);
+        openPage("patients", user ? `user/${user}` : "", alert, force);
       } else {
-        open("patients", patientQuery(userid), alert, force);
+        openPage("patients", patientQuery(userid), alert, force);
       }
     },
   };
@@ -70,14 +70,15 @@ export function commonViewModule(KIV: Kiv): CommonViewModule {
   return {
     goToPage(event, target) {
       const element = target ?? (event.currentTarget as HTMLElement);
-      const linked = (name: string) => element.getAttribute(name) ?? element.parentElement?.getAttribute(name);
-      const page = linked("data-page-linked") ?? "";
+      const getLinkAttribute = (name: string) =>
+        element.getAttribute(name) ?? element.parentElement?.getAttribute(name);
+      const page = getLinkAttribute("data-page-linked") ?? "";
       if (page.includes("http")) {
         KIV.DM.openURLNewTab(page, isMobileApp());
       } else if (KIV.isSearchPage(KIV.getCurrentPage()) && KIV.isSearchPage(page)) {
         KIV.trigger(usesNewerPage(KIV, "search") ? "search:reset" : "search:change");
       } else {
-        KIV.changePage(page, linked("data-page-route"));
+        KIV.changePage(page, getLinkAttribute("data-page-route"));
       }
     },
   };

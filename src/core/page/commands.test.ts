@@ -1,12 +1,12 @@
 import { expect, test, vi } from "vitest";
-import { extendPhrases } from "../../phrases/translator.ts";
 import { history, View } from "../../screen/index.ts";
 import { registerTemplate } from "../../screen/templates.ts";
-import { isOffline, offlineAlert } from "../device/offline-dialog.ts";
-import { fakeKiv, windowStore } from "../testing.ts";
+import { extendPhrases } from "../../translations/translator.ts";
+import { createOfflineAlert, notifyIfOffline } from "../device/offline-dialog.ts";
+import { createTestWindowStore, fakeKiv } from "../testing.ts";
 import { type AlertOptions, registerCommands } from "./commands.ts";
 
-function setUp(page = "search", banner?: string, kivBanner = "") {
+function setUp(page = "search", urlBanner?: string, kivBanner = "") {
   const shown: { model?: AlertOptions; data(): unknown }[] = [];
   class Alert {
     readonly model: AlertOptions;
@@ -26,7 +26,7 @@ function setUp(page = "search", banner?: string, kivBanner = "") {
     mainRegion: {},
     bannerRegion: region,
     headerRegion: region,
-    config: { isMobile: () => false, get: () => banner, getInstanceConfig: () => kivBanner },
+    config: { isMobile: () => false, get: () => urlBanner, getInstanceConfig: () => kivBanner },
     getCurrentPage: () => page,
     isSearchPage: (name: string) => name.includes("search"),
   });
@@ -35,7 +35,7 @@ function setUp(page = "search", banner?: string, kivBanner = "") {
   return { KIV, shown };
 }
 
-test("an alert without a message gets the text of its kind, and the caller's record stays as it was", () => {
+test("an alert without a message gets the default text of its type, and the options are not modified", () => {
   extendPhrases({ "Your request was processed successfully.": "Done", "Kiv not allowed": "Not possible" });
   const { KIV, shown } = setUp();
   const options: AlertOptions = { type: "info", msg: "" };
@@ -57,9 +57,9 @@ test.each([
   ["reservations", "Hello", "<b>Closed</b>", "<b>Closed</b>"],
   ["home", undefined, "<b>Closed</b>", undefined],
   ["search", undefined, "", undefined],
-])("on %s the address's banner %s and the clinic's %s show %s", (page, added, configured, text) => {
+])("on the page %s, the URL's banner %s and the clinic's %s show %s", (page, urlBanner, clinicBanner, text) => {
   registerTemplate("banner", () => "");
-  const { KIV, shown } = setUp(page, added, configured);
+  const { KIV, shown } = setUp(page, urlBanner, clinicBanner);
   KIV.execute("KIV:banner:show");
   expect(shown.map((view) => view.data())).toEqual(text === undefined ? [] : [{ kivBanner: text }]);
 });
@@ -78,86 +78,91 @@ test("the banner waits for the first page and follows the page changes", () => {
   expect(texts).toEqual([undefined, { kivBanner: "Hello<br /> Closed" }, undefined, { kivBanner: "Closed" }]);
 });
 
-test("what was said of a missing connection goes when it is back, and what was not done then says so", () => {
+test("an offline alert disappears when the network is back, or says that the change was not made", () => {
   const { KIV, shown } = setUp();
   const closeAlert = vi.spyOn(KIV.alertRegion, "closeAlert");
   const online = vi.spyOn(navigator, "onLine", "get").mockReturnValue(false);
-  KIV.execute("KIV:alert", offlineAlert());
+  KIV.execute("KIV:alert", createOfflineAlert());
   KIV.execute("KIV:alert", { type: "danger", msg: "Refused" });
-  expect(isOffline(KIV)).toBe(true);
+  expect(notifyIfOffline(KIV)).toBe(true);
   online.mockRestore();
-  const after = [...shown].map((view) => {
+  const closeCallCounts = [...shown].map((view) => {
     Object.assign(KIV.alertRegion, { currentView: view });
     closeAlert.mockClear();
     window.dispatchEvent(new Event("online"));
     return closeAlert.mock.calls.length;
   });
-  expect([after, shown.slice(3).map(({ model }) => model?.msg)]).toEqual([[1, 0, 0], ["Kiv Change Not Made"]]);
+  expect([closeCallCounts, shown.slice(3).map(({ model }) => model?.msg)]).toEqual([
+    [1, 0, 0],
+    ["Kiv Change Not Made"],
+  ]);
 });
 
-test("a message goes with the page on which it was given when a link or the browser's button leads on", async () => {
+test("an alert is cleared when a link or the browser's buttons change the page", async () => {
   const { KIV } = setUp();
   const closeAlert = vi.fn();
   Object.assign(KIV.alertRegion, { closeAlert });
-  const moved = () => new Promise((resolve) => window.addEventListener("hashchange", resolve, { once: true }));
+  const waitForHashChange = () =>
+    new Promise((resolve) => window.addEventListener("hashchange", resolve, { once: true }));
   history.start("/");
-  const byApp = moved();
+  const appNavigation = waitForHashChange();
   history.navigate("reservations/print/5", { trigger: true });
-  await byApp;
-  // Whatever led here on the app's own account may have shown it.
+  await appNavigation;
+  // The app's own page change may have come with this alert.
   expect(closeAlert).not.toHaveBeenCalled();
-  const byPerson = moved();
+  const browserNavigation = waitForHashChange();
   window.location.hash = "reservations";
-  await byPerson;
+  await browserNavigation;
   expect(closeAlert).toHaveBeenCalledOnce();
   history.stop();
 });
 
-test("what became of a change whose page was left stays over the next pages until it is closed, or somebody else comes", () => {
+test("an alert from a previous page stays until it is closed or another user signs in", () => {
   class Alert extends View {
     override template = () => "<button></button>";
     override events() {
       return { "click button": () => this.trigger("alert:close") };
     }
   }
-  let reader: number | undefined = 1001;
+  let loggedUserid: number | undefined = 1001;
   const { KIV, shown } = setUp();
-  const localStorage = windowStore({}, "1001");
-  Object.assign(KIV, { getLoggedUserId: () => reader, localStorage, Common: { Views: { Alert } } });
-  const late = () => [...document.querySelectorAll<HTMLElement>(".qv-late-alert button")];
-  const tell = (msg: string) => KIV.execute("KIV:alert", { type: "danger", msg, isOfLeftPage: true });
-  tell("Not booked");
-  tell("Not moved");
+  const localStorage = createTestWindowStore({}, "1001");
+  Object.assign(KIV, { getLoggedUserId: () => loggedUserid, localStorage, Common: { Views: { Alert } } });
+  const getPreviousPageAlerts = () => [...document.querySelectorAll<HTMLElement>(".qv-late-alert button")];
+  const alertAfterPageChange = (msg: string) =>
+    KIV.execute("KIV:alert", { type: "danger", msg, isFromPreviousPage: true });
+  alertAfterPageChange("Not booked");
+  alertAfterPageChange("Not moved");
   KIV.execute("KIV:alert", { type: "success", msg: "Saved" });
   KIV.execute("KIV:clearAlert");
   KIV.vent.trigger("session:set");
   KIV.trigger("route:action");
-  expect([late().length, shown.length]).toEqual([2, 1]);
-  late()[0]?.click();
-  expect(late()).toHaveLength(1);
+  expect([getPreviousPageAlerts().length, shown.length]).toEqual([2, 1]);
+  getPreviousPageAlerts()[0]?.click();
+  expect(getPreviousPageAlerts()).toHaveLength(1);
   expect(window.scrollTo).toHaveBeenCalledOnce();
-  reader = undefined;
+  loggedUserid = undefined;
   KIV.vent.trigger("session:reset");
-  expect(late()).toEqual([]);
+  expect(getPreviousPageAlerts()).toEqual([]);
 
-  // Signed out by the clinic in the middle of it, its person reads it after signing in again.
-  localStorage.passOn("", true);
-  tell("Not cancelled");
-  const staysFor = [1001, 1002].map((userid) => {
-    reader = userid;
+  // After an expired session the alert stays for the same user.
+  localStorage.switchOwner("", true);
+  alertAfterPageChange("Not cancelled");
+  const alertCounts = [1001, 1002].map((userid) => {
+    loggedUserid = userid;
     KIV.vent.trigger("session:set");
-    return late().length;
+    return getPreviousPageAlerts().length;
   });
-  expect(staysFor).toEqual([1, 0]);
+  expect(alertCounts).toEqual([1, 0]);
 
-  reader = undefined;
+  loggedUserid = undefined;
   KIV.isKioskKiv = () => "7";
-  tell("Vera Sartori: not registered");
+  alertAfterPageChange("Vera Sartori: not registered");
   KIV.vent.trigger("session:reset");
-  expect(late()).toEqual([]);
+  expect(getPreviousPageAlerts()).toEqual([]);
 });
 
-test("what became of a change whose page was left hides no message that stands on the page", () => {
+test("an alert from a previous page covers no alert of the current page", () => {
   class Alert extends View {
     override template = () => "";
   }
@@ -169,18 +174,18 @@ test("what became of a change whose page was left hides no message that stands o
   Object.assign(KIV.alertRegion, { el: main.firstChild });
   const message = main.querySelector(".qv-alert") as Element;
   vi.spyOn(message, "getBoundingClientRect").mockReturnValue({ bottom: 240 } as DOMRect);
-  const messagesEnd = () => {
-    KIV.execute("KIV:alert", { type: "danger", msg: "Not moved", isOfLeftPage: true });
-    const late = [...document.querySelectorAll<HTMLElement>(".qv-late-alerts")].at(-1);
-    return late?.style.getPropertyValue("--messages-end");
+  const getMessagesEnd = () => {
+    KIV.execute("KIV:alert", { type: "danger", msg: "Not moved", isFromPreviousPage: true });
+    const containerElement = [...document.querySelectorAll<HTMLElement>(".qv-late-alerts")].at(-1);
+    return containerElement?.style.getPropertyValue("--messages-end");
   };
-  expect(messagesEnd()).toBe("240px");
-  Object.assign(KIV.alertRegion, { isGoing: true });
-  expect(messagesEnd()).toBe("0px");
+  expect(getMessagesEnd()).toBe("240px");
+  Object.assign(KIV.alertRegion, { isFadingOut: true });
+  expect(getMessagesEnd()).toBe("0px");
   main.remove();
 });
 
-test("a reminder takes the place of no message, and goes with its page unless the next one repeats it", async () => {
+test("a reminder replaces no other alert, and disappears with its page unless the next page repeats it", async () => {
   class Alert extends View {
     readonly model: AlertOptions;
     constructor(options: { model: AlertOptions }) {
@@ -195,18 +200,19 @@ test("a reminder takes the place of no message, and goes with its page unless th
   document.body.append(main);
   Object.assign(KIV, { Common: { Views: { Alert } } });
   Object.assign(KIV.alertRegion, { el: main.firstChild });
-  const remind = (reminder: string, msg: string) => KIV.execute("KIV:alert", { type: "warning", msg, reminder });
+  const showReminder = (reminderName: string, msg: string) =>
+    KIV.execute("KIV:alert", { type: "warning", msg, reminderName });
   KIV.execute("KIV:alert:success", { msg: "Booked" });
-  remind("contact", "Confirm your number");
-  remind("relative", "Bring the card");
+  showReminder("contact", "Confirm your number");
+  showReminder("relative", "Bring the card");
   expect([shown.length, main.textContent]).toEqual([1, "Bring the cardConfirm your number"]);
   await Promise.resolve();
 
-  const standing = main.querySelector("#reminder-contact")?.firstChild;
-  remind("contact", "Confirm your number");
+  const shownReminder = main.querySelector("#reminder-contact")?.firstChild;
+  showReminder("contact", "Confirm your number");
   KIV.trigger("route:action");
   expect(main.textContent).toBe("Confirm your number");
-  expect(main.querySelector("#reminder-contact")?.firstChild).toBe(standing);
+  expect(main.querySelector("#reminder-contact")?.firstChild).toBe(shownReminder);
   await Promise.resolve();
   KIV.trigger("route:action");
   expect(main.textContent).toBe("");

@@ -1,61 +1,69 @@
-import { t } from "../../phrases/translator.ts";
 import { history, type Template, templateEngine, View, type ViewEvents } from "../../screen/index.ts";
+import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import type { Kiv } from "../kiv.ts";
-import { explainProblem } from "../navigation/page-problem.ts";
-import { lateAlerts } from "./late-alerts.ts";
-import { noteLeftPage } from "./left-page.ts";
-import { alertOf } from "./regions.ts";
+import { showErrorOnProblemPage } from "../navigation/page-problem.ts";
+import { markPageAsLeft } from "./page-left-check.ts";
+import { createPreviousPageAlerts } from "./previous-page-alerts.ts";
+import { getAlertOptions } from "./regions.ts";
 import { reminders } from "./reminders.ts";
 
 export interface AlertOptions {
   type?: "success" | "info" | "warning" | "danger";
-  /** Markup; text from outside must be escaped before it comes here. */
+  /** Markup. Escape text from outside before you pass it. */
   msg?: string;
-  /** The phrase of `msg`, for when it is read after the app has changed its language. */
-  phrase?: string;
+  /** The translation key of `msg`, for an alert that is shown after the app's language has changed. */
+  translationKey?: string;
   values?: readonly string[] | undefined;
   showChangeSearch?: boolean;
   showReloadPage?: boolean;
-  /** Sends a form again, where loading the page anew would lose what no draft may keep. */
-  tryAgain?(): void;
+  /**
+   * Sends the form again after an error. The alert then offers this instead of a page reload, which would lose the
+   * fields that no draft may store.
+   */
+  retry?(): void;
   showVcodeLink?: boolean;
-  /** What can be done with the message, which stays. */
+  /** A button in the alert, which then stays until it is closed. */
   action?: { label: string; run(): void };
-  /** Keeps a success alert until the person closes it. */
+  /** Keeps a success alert until the user closes it. */
   ignoreTimeout?: boolean;
   hideCloseAlertButton?: boolean;
-  /** Goes as soon as there is a network again, or gives way to this text. */
+  /** Removes the alert as soon as there is a network again, or replaces it with this text. */
   untilOnline?: true | string;
-  /** It tells nothing about the page that stands there. */
-  isOfLeftPage?: boolean;
-  /** What it is about, such as "visit:7001": of each matter only the latest message stands. */
-  matter?: string;
-  /** Names what the person is reminded of on this page: no outcome, and in the place of none (`reminders.ts`). */
-  reminder?: string;
+  /** The alert is about a page that the user has left. */
+  isFromPreviousPage?: boolean;
+  /**
+   * The record that the alert is about, such as "visit:7001". A new alert replaces older ones about the same record.
+   */
+  subject?: string;
+  /**
+   * Makes the alert a reminder of the current page. Reminders are shown below the other alerts and replace none of them
+   * (`reminders.ts`).
+   */
+  reminderName?: string;
 }
 
 export interface DialogOptions {
-  /** The common dialog unless another is given. */
+  /** Default: the common dialog. */
   template?: string | Template;
   events?: ViewEvents;
   /** Markup. */
   values?: { header?: string; body?: string; footer?: string };
-  /** 1 gives the look of a warning. */
+  /** 1 for a warning. */
   type?: number;
 }
 
-/** What whoever comes to the next page is told, in the language of that page. */
-export const infoForNext = (phrase: string, values?: readonly string[]): AlertOptions => ({
+/** Creates an alert for the next page. It is translated again there, in case the language changes. */
+export const createNextPageAlert = (translationKey: string, values?: readonly string[]): AlertOptions => ({
   type: "info",
-  msg: t(phrase, values),
-  phrase,
+  msg: t(translationKey, values),
+  translationKey,
   values,
 });
 
-const MOBILE_HEADER_PX = 30;
-/** Between the header and a message. */
-const GAP_PX = 24;
+const MOBILE_HEADER_HEIGHT_PX = 30;
+/** Space between the header and an alert. */
+const HEADER_GAP_PX = 24;
 
 class Banner extends View {
   override template = "banner";
@@ -69,88 +77,96 @@ class Banner extends View {
   }
 }
 
-/** The clinic writes its banner as markup; what the page address adds is only ever text. */
-function bannerText(KIV: Kiv): string {
-  const configured = String(KIV.config.getInstanceConfig("kivBanner") || "");
-  const added = KIV.config.get("banner");
-  if (empty(added) || !KIV.isSearchPage(KIV.getCurrentPage())) return configured;
-  const text = templateEngine.escapeExpression(String(added));
-  return configured ? `${text}<br /> ${configured}` : text;
+/** Returns the clinic's banner, which is markup, together with the text from the page's URL, which is escaped. */
+function getBannerMarkup(KIV: Kiv): string {
+  const clinicMarkup = String(KIV.config.getInstanceConfig("kivBanner") || "");
+  const urlText = KIV.config.get("banner");
+  if (empty(urlText) || !KIV.isSearchPage(KIV.getCurrentPage())) return clinicMarkup;
+  const text = templateEngine.escapeExpression(String(urlText));
+  return clinicMarkup ? `${text}<br /> ${clinicMarkup}` : text;
 }
 
-/** What is shown depends on the page, which the start does not know yet when the header asks for the banner. */
-function bannerOf(KIV: Kiv): () => void {
-  let shown = "";
+/**
+ * Returns a function that updates the banner for the current page. The page is not known yet when the header asks for
+ * the banner.
+ */
+function createBannerUpdater(KIV: Kiv): () => void {
+  let shownMarkup = "";
   return () => {
     const page = KIV.getCurrentPage();
-    const text = page && !["delay", "home"].includes(page) ? bannerText(KIV) : "";
-    if (text === shown) return;
-    shown = text;
+    const text = page && !["delay", "home"].includes(page) ? getBannerMarkup(KIV) : "";
+    if (text === shownMarkup) return;
+    shownMarkup = text;
     if (text) KIV.bannerRegion.show(new Banner(text));
     else KIV.bannerRegion.reset();
   };
 }
 
-/** Shows what a page change, or the page before a reload, has left to say. */
+/** Shows the alert that was saved before a page change or a reload. */
 export function showStoredAlert(KIV: Kiv): void {
   const alert = KIV.localStorage.take("alert");
-  if (alert) KIV.execute("KIV:alert", alert.phrase ? { ...alert, msg: t(alert.phrase, alert.values) } : alert);
+  if (alert)
+    KIV.execute("KIV:alert", alert.translationKey ? { ...alert, msg: t(alert.translationKey, alert.values) } : alert);
 }
 
 function scrollToAlert(KIV: Kiv): void {
   const { top } = KIV.alertRegion.el.getBoundingClientRect();
-  // On a desktop the header stays at the upper edge and would cover the alert.
-  const header = KIV.config.isMobile() ? MOBILE_HEADER_PX : KIV.headerRegion.el.offsetHeight + GAP_PX;
-  window.scrollTo(0, top + window.scrollY - header);
+  // Leaves room for the header, which would otherwise cover the alert.
+  const headerHeight = KIV.config.isMobile()
+    ? MOBILE_HEADER_HEIGHT_PX
+    : KIV.headerRegion.el.offsetHeight + HEADER_GAP_PX;
+  window.scrollTo(0, top + window.scrollY - headerHeight);
 }
 
 export function registerCommands(KIV: Kiv): void {
-  const late = lateAlerts(KIV);
-  const remind = reminders(KIV);
-  /** What was said of a matter, wherever it stands, is no longer true. */
-  const dropMessages = (matter: string) => {
-    const isAbout = (alert?: AlertOptions) => alert?.matter === matter;
-    for (const region of [KIV.alertRegion, ...late.shown]) if (isAbout(alertOf(region))) region.closeAlert();
-    if (isAbout(KIV.localStorage.get("alert"))) KIV.localStorage.unset("alert");
+  const previousPageAlerts = createPreviousPageAlerts(KIV);
+  const showReminder = reminders(KIV);
+  /** Removes older alerts about this record, because they are no longer true. */
+  const removeAlertsAbout = (subject: string) => {
+    const hasSubject = (alert?: AlertOptions) => alert?.subject === subject;
+    for (const region of [KIV.alertRegion, ...previousPageAlerts.regions])
+      if (hasSubject(getAlertOptions(region))) region.closeAlert();
+    if (hasSubject(KIV.localStorage.get("alert"))) KIV.localStorage.unset("alert");
   };
   const showAlert = (options?: AlertOptions) => {
-    if (options?.matter) dropMessages(options.matter);
-    if (options && explainProblem(KIV, options)) return;
+    if (options?.subject) removeAlertsAbout(options.subject);
+    if (options && showErrorOnProblemPage(KIV, options)) return;
     if (options) {
-      const standard = options.type === "success" ? "Your request was processed successfully." : "Kiv not allowed";
-      const model = { ...options, msg: empty(options.msg) ? t(standard) : options.msg };
+      const defaultKey = options.type === "success" ? "Your request was processed successfully." : "Kiv not allowed";
+      const model = { ...options, msg: empty(options.msg) ? t(defaultKey) : options.msg };
       const { showChangeSearch, showReloadPage } = options;
       const alert = new KIV.Common.Views.Alert({ model, showChangeSearch, showReloadPage });
-      if (options.isOfLeftPage) return late.show(alert);
-      if (options.reminder) return remind(options.reminder, alert);
+      if (options.isFromPreviousPage) return previousPageAlerts.show(alert);
+      if (options.reminderName) return showReminder(options.reminderName, alert);
       KIV.alertRegion.show(alert);
     }
     scrollToAlert(KIV);
   };
 
-  KIV.on("change:begins", dropMessages);
+  KIV.on("change:begins", removeAlertsAbout);
 
-  const dialogView = ({ template, events, values, type = 0 }: DialogOptions) => {
+  const createDialogView = ({ template, events, values, type = 0 }: DialogOptions) => {
     const { header = "", body = "", footer = "" } = values ?? {};
     return new KIV.Common.Views.Dialog({ template, events, model: { header, body, footer, type } });
   };
 
-  const showBanner = bannerOf(KIV);
-  // A message is about the page on which it was given. Page changes of the app clear it themselves, the browser's
-  // buttons and links do not; the new page, which hears of them after this, may have something to say of its own.
-  const leaveAlert = () => {
-    if (!history.isBehind()) return;
-    noteLeftPage();
+  const updateBanner = createBannerUpdater(KIV);
+  // Clears the alert when the user leaves the page with the browser's buttons or a link; the app's own page changes
+  // clear it themselves. The listener runs before that of the new page, which may show its own alert.
+  const clearAlertAfterBrowserNavigation = () => {
+    if (!history.hasUnhandledUrl()) return;
+    markPageAsLeft();
     KIV.execute("KIV:clearAlert");
   };
-  window.addEventListener("hashchange", leaveAlert, true);
+  window.addEventListener("hashchange", clearAlertAfterBrowserNavigation, true);
   window.addEventListener("online", () => {
-    const { untilOnline: msg, matter } = alertOf(KIV.alertRegion) ?? {};
+    const { untilOnline: msg, subject } = getAlertOptions(KIV.alertRegion) ?? {};
     if (msg === true) KIV.execute("KIV:clearAlert");
-    else if (msg) KIV.execute("KIV:alert", { type: "warning", msg, matter });
+    else if (msg) KIV.execute("KIV:alert", { type: "warning", msg, subject });
   });
-  // Before the next page has come too, and for another record on the same page.
-  for (const event of ["page:opening", "route:action", "subapp:stop"] as const) KIV.on(event, noteLeftPage);
+  // These events mean that the user has left the page, even if the next page is still loading or shows another record
+  // of the same kind.
+  for (const event of ["page:opening", "route:action", "subapp:stop"] as const) KIV.on(event, markPageAsLeft);
 
   KIV.commands.setHandlers({
     "KIV:alert": showAlert,
@@ -158,14 +174,14 @@ export function registerCommands(KIV: Kiv): void {
     "KIV:alert:success": (options) => showAlert({ ...options, type: "success" }),
     "KIV:clearAlert": () => KIV.alertRegion.closeAlert(),
     "KIV:banner:show": () => {
-      showBanner();
-      KIV.off("subapp:start", showBanner).on("subapp:start", showBanner);
+      updateBanner();
+      KIV.off("subapp:start", updateBanner).on("subapp:start", updateBanner);
     },
     "KIV:permanentAlert:show": (msg) => {
       KIV.permanentAlert.show(new KIV.Common.Views.Alert({ model: { type: "info", msg }, hideCloseAlertButton: true }));
     },
     "KIV:dialog:show": (content) => {
-      KIV.dialogRegion.show("render" in content ? content : dialogView(content));
+      KIV.dialogRegion.show("render" in content ? content : createDialogView(content));
     },
     "KIV:dialog:destroy": () => {
       KIV.dialogRegion.reset();

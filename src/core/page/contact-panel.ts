@@ -1,10 +1,10 @@
 import "./contact-panel.css";
-import { t } from "../../phrases/translator.ts";
+import { t } from "../../translations/translator.ts";
 import type { Kiv } from "../kiv.ts";
 import template from "./contactus.hbs";
 
-/** A place of the clinic; `opening_hrs` is markup written by the clinic. */
-export interface ContactArea {
+/** A location of the clinic; `opening_hrs` is markup written by the clinic. */
+export interface ClinicLocation {
   areaTitle?: string;
   webTitle?: string;
   address?: string;
@@ -15,19 +15,19 @@ export interface ContactArea {
   tags?: string;
 }
 
-let drawn: string | undefined;
+let cachedMarkup: string | undefined;
 
-/** Without the places the panel still shows the phone number, which matters most. */
-export async function fetchAreas(KIV: Kiv): Promise<ContactArea[]> {
+/** Returns an empty list after an error, because the panel can still show the phone number. */
+export async function fetchClinicLocations(KIV: Kiv): Promise<ClinicLocation[]> {
   try {
-    return (await KIV.request("area:entities")).toJSON() as ContactArea[];
+    return (await KIV.request("area:entities")).toJSON() as ClinicLocation[];
   } catch (failure) {
     KIV.log(failure);
     return [];
   }
 }
 
-function draw(KIV: Kiv, areas: ContactArea[]): string {
+function renderContactMarkup(KIV: Kiv, areas: ClinicLocation[]): string {
   const { config } = KIV;
   return template({
     areas: areas
@@ -41,22 +41,22 @@ function draw(KIV: Kiv, areas: ContactArea[]): string {
   });
 }
 
-/** Shows the panel in the page's place; called again, it brings the page back, and the focus to the `opener`. */
-export function toggleContactPanel(KIV: Kiv, areas: ContactArea[], opener?: Element | null): void {
+/** Shows the contact panel in place of the page, or hides it again. Closing it returns the focus to the `opener`. */
+export function toggleContactPanel(KIV: Kiv, areas: ClinicLocation[], opener?: Element | null): void {
   document.body.click();
   KIV.TM.unblockLoading();
   const container = document.getElementById("contactus-container");
   if (!container) return;
-  const opens = container.classList.contains("qv-hide");
-  document.body.classList.toggle("find", opens);
-  if (opens) {
-    container.innerHTML = drawn ?? draw(KIV, areas);
-    // Places that could not be had this time are asked for again.
-    if (areas.length) drawn = container.innerHTML;
+  const isOpening = container.classList.contains("qv-hide");
+  document.body.classList.toggle("find", isOpening);
+  if (isOpening) {
+    container.innerHTML = cachedMarkup ?? renderContactMarkup(KIV, areas);
+    // Caches the panel only if it has locations, so that failed ones are fetched again.
+    if (areas.length) cachedMarkup = container.innerHTML;
   }
   KIV.TM.hide(".header-page");
   KIV.TM.toggleMainRegion("#contactus-container");
-  if (!opens) return;
+  if (!isOpening) return;
 
   const close = () => {
     window.removeEventListener("hashchange", close);
@@ -64,7 +64,7 @@ export function toggleContactPanel(KIV: Kiv, areas: ContactArea[], opener?: Elem
     toggleContactPanel(KIV, areas);
     if (opener instanceof HTMLElement) opener.focus({ preventScroll: true });
   };
-  // Another page would open behind the panel.
+  // Closes the panel on a page change, because it would cover the new page.
   window.addEventListener("hashchange", close);
   container.querySelector(".js-contactus-close")?.addEventListener("click", close);
   container.querySelector<HTMLElement>("h1")?.focus();

@@ -1,9 +1,9 @@
-import { t } from "../../phrases/translator.ts";
+import { t } from "../../translations/translator.ts";
 import { isAppleDevice, loadjscssfile } from "../../utilities/index.ts";
 import type { Kiv } from "../kiv.ts";
 
 export interface FrameOptions {
-  /** Selector of the element that takes the frame. */
+  /** Selector of the element into which the frame is inserted. */
   container: string;
   url: string;
   hideLoadingTimeout?: number;
@@ -13,7 +13,7 @@ export interface FrameOptions {
   onLoad?: (event: Event) => void;
 }
 
-/** A place that the maps service suggested, with its own field names. */
+/** An address that the maps service has suggested, with the service's field names. */
 export interface SuggestedPlace {
   address_components?: { long_name: string; short_name: string; types: string[] }[];
 }
@@ -21,7 +21,10 @@ export interface SuggestedPlace {
 export interface DOMModule {
   newIFrameElement(options: FrameOptions): void;
   loadjscssfile(path: string, onLoad?: () => void, onError?: () => void): void;
-  startGoogleAutocomplete(elementId: string, callback?: (failed: boolean, place?: SuggestedPlace) => void): void;
+  startGoogleAutocomplete(
+    elementId: string,
+    callback?: (hasFailed: boolean, suggestion?: SuggestedPlace) => void,
+  ): void;
   addListener(
     element: EventTarget,
     name: string,
@@ -38,9 +41,9 @@ interface PlacesLibrary {
   ) => { addListener(name: "place_changed", handler: () => void): void; getPlace(): SuggestedPlace };
 }
 
-const placesLibrary = () => (window as { google?: { maps?: { places?: PlacesLibrary } } }).google?.maps?.places;
+const getPlacesLibrary = () => (window as { google?: { maps?: { places?: PlacesLibrary } } }).google?.maps?.places;
 
-function fitFrame(frame: HTMLIFrameElement): void {
+function setFrameSize(frame: HTMLIFrameElement): void {
   frame.style.border = "0";
   if (isAppleDevice()) {
     frame.setAttribute("scrolling", "no");
@@ -53,7 +56,7 @@ function fitFrame(frame: HTMLIFrameElement): void {
   frame.style.width = "99%";
 }
 
-function closeLink(container: Element, closeFunc?: () => void): HTMLAnchorElement {
+function createCloseLink(container: Element, closeFunc?: () => void): HTMLAnchorElement {
   const link = document.createElement("a");
   link.href = "#";
   link.textContent = "X";
@@ -67,29 +70,31 @@ function closeLink(container: Element, closeFunc?: () => void): HTMLAnchorElemen
   return link;
 }
 
-export function domModule(KIV: Kiv): DOMModule {
+export function createDomModule(KIV: Kiv): DOMModule {
   return {
     newIFrameElement({ container, url, hideLoadingTimeout = 2500, loading = true, showClose, closeFunc, onLoad }) {
-      const place = document.querySelector(container);
-      if (!place) return;
+      const containerElement = document.querySelector(container);
+      if (!containerElement) return;
       const frame = document.createElement("iframe");
-      if (showClose) place.append(closeLink(place, closeFunc));
+      if (showClose) containerElement.append(createCloseLink(containerElement, closeFunc));
       if (onLoad) frame.addEventListener("load", onLoad);
       if (loading) {
         KIV.TM.blockLoading();
         setTimeout(() => KIV.TM.unblockLoading(), hideLoadingTimeout);
       }
       frame.src = url;
-      fitFrame(frame);
-      place.append(frame);
+      setFrameSize(frame);
+      containerElement.append(frame);
     },
     loadjscssfile,
     startGoogleAutocomplete(elementId, callback) {
-      const answer = typeof callback === "function" ? callback : () => {};
-      const places = placesLibrary();
-      if (!places) return answer(true);
-      const box = new places.Autocomplete(document.getElementById(elementId), { fields: ["address_components"] });
-      box.addListener("place_changed", () => answer(false, box.getPlace()));
+      const notifyCaller = typeof callback === "function" ? callback : () => {};
+      const places = getPlacesLibrary();
+      if (!places) return notifyCaller(true);
+      const autocomplete = new places.Autocomplete(document.getElementById(elementId), {
+        fields: ["address_components"],
+      });
+      autocomplete.addListener("place_changed", () => notifyCaller(false, autocomplete.getPlace()));
     },
     addListener: (element, name, listener, options) => element.addEventListener(name, listener, options),
     openURLNewTab(url, throughSystemBrowser = false) {

@@ -1,12 +1,12 @@
-/** What was pressed or got the focus last. Safari gives no focus to a button that is clicked. */
-export const lastUsed: { part?: Element } = {};
+/** The element that was pressed or focused last. Safari does not focus a button that is clicked. */
+export const lastInteraction: { element?: Element } = {};
 
-/** True while nobody uses anything, so that a part of the page may take the focus. */
-export const isFocusFree = (): boolean => document.activeElement?.matches("body, [data-focus-rests]") ?? true;
+/** True while the user has focused nothing, so that the app may move the focus. */
+export const isFocusUnused = (): boolean => document.activeElement?.matches("body, [data-focus-rests]") ?? true;
 
-/** Puts the focus where the person goes on reading. */
-export function restFocus(element: HTMLElement): void {
-  // A frame must not take the focus from the page around it.
+/** Moves the focus to the element at which the user continues to read, without scrolling. */
+export function moveFocusTo(element: HTMLElement): void {
+  // Does nothing while the page around an embedded app has the focus.
   if (!document.hasFocus()) return;
   element.dataset.focusRests = "";
   if (element.tabIndex < 0) element.tabIndex = -1;

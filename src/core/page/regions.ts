@@ -1,26 +1,26 @@
 import { animate, fadeIn, fadeOut, history, Region, type View } from "../../screen/index.ts";
-import { showModalInView } from "../../utilities/seen-part.ts";
+import { showModalInView } from "../../utilities/visible-area.ts";
 import type { Kiv, Regions } from "../kiv.ts";
 import type { AlertOptions } from "./commands.ts";
-import type { PageReading } from "./readings.ts";
-import { shieldFromMove, shieldFromSecondTap } from "./second-tap.ts";
+import { blockDoubleTap, blockTapsAfterShift } from "./double-tap-blocker.ts";
+import type { PageRefresh } from "./page-refresh.ts";
 
-const FADE_MS = 600;
-const SLIDE_MS = 500;
-const ALERT_MS = 5000;
+const FADE_DURATION_MS = 600;
+const SLIDE_DURATION_MS = 500;
+const SUCCESS_ALERT_DURATION_MS = 5000;
 
 class FadeInRegion extends Region {
   protected override onShow(): void {
-    fadeIn(this.el, FADE_MS);
+    fadeIn(this.el, FADE_DURATION_MS);
   }
 }
 
-export const alertOf = ({ currentView }: Region): AlertOptions | undefined =>
+export const getAlertOptions = ({ currentView }: Region): AlertOptions | undefined =>
   (currentView as { model?: AlertOptions } | undefined)?.model;
 
 export class AlertRegion extends Region {
   private closeTimer: ReturnType<typeof setTimeout> | undefined;
-  private fading: Animation | undefined;
+  private fadeAnimation: Animation | undefined;
 
   constructor(
     selector: string,
@@ -30,7 +30,7 @@ export class AlertRegion extends Region {
   }
 
   override show(view: View): this {
-    // The former alert's timer would take this one away too early.
+    // Stops the timer of the previous alert, because it would close the new one too early.
     this.cancelClosing();
     return super.show(view);
   }
@@ -42,51 +42,57 @@ export class AlertRegion extends Region {
 
   protected override onShow(view: View): void {
     view.on("alert:close", () => this.closeAlert());
-    fadeIn(this.el, FADE_MS);
-    if (this.goesByItself(alertOf(this))) this.closeTimer = setTimeout(() => this.closeAlert(), ALERT_MS);
+    fadeIn(this.el, FADE_DURATION_MS);
+    if (this.closesAutomatically(getAlertOptions(this)))
+      this.closeTimer = setTimeout(() => this.closeAlert(), SUCCESS_ALERT_DURATION_MS);
     this.scrollToTop();
   }
 
-  /** It is just fading away. */
-  get isGoing(): boolean {
-    return this.fading !== undefined;
+  get isFadingOut(): boolean {
+    return this.fadeAnimation !== undefined;
   }
 
-  /** What the patient has to act on stays until it is closed. */
-  protected goesByItself(alert?: AlertOptions): boolean {
+  /** Only success alerts close automatically. Others may ask the patient to do something. */
+  protected closesAutomatically(alert?: AlertOptions): boolean {
     return alert?.type === "success" && !alert.ignoreTimeout;
   }
 
   closeAlert(): void {
     this.cancelClosing();
     if (!this.currentView) return;
-    // It is true no longer, and not to be read once more.
+    // Marks the alert as outdated, so that screen readers do not announce it again.
     this.currentView.el.dataset.isGoing = "";
-    this.fading = fadeOut(this.el, FADE_MS);
-    if (this.fading) this.fading.onfinish = () => shieldFromMove(() => this.reset());
+    this.fadeAnimation = fadeOut(this.el, FADE_DURATION_MS);
+    if (this.fadeAnimation) this.fadeAnimation.onfinish = () => blockTapsAfterShift(() => this.reset());
     else this.reset();
   }
 
-  /** The next page does not begin below an alert that is about to go, and move up when somebody wants to tap on it. */
-  makeRoom(): void {
-    if (this.fading) this.reset();
+  /**
+   * Removes a fading alert at once. Otherwise the next page would begin below it and then move up under the user's
+   * finger.
+   */
+  finishFadeOut(): void {
+    if (this.fadeAnimation) this.reset();
   }
 
   private cancelClosing(): void {
     clearTimeout(this.closeTimer);
-    this.fading?.cancel();
-    this.fading = undefined;
+    this.fadeAnimation?.cancel();
+    this.fadeAnimation = undefined;
   }
 }
 
 /**
- * Opens the view's `<dialog role="dialog">` over the page. Escape, a click beside it and elements with
- * `data-dismiss="modal"` close it; `data-backdrop="static"` on the dialog leaves only the last.
+ * Opens the view's `<dialog role="dialog">` over the page. Escape, a click on the backdrop and elements with
+ * `data-dismiss="modal"` close it. With `data-backdrop="static"` only those elements do.
  */
 class ModalRegion extends Region {
   private dialog: HTMLDialogElement | undefined;
-  /** The browser's Back leads away from the page that has asked. A page that notes its state in the address stays. */
-  private readonly onBack = () => queueMicrotask(() => history.isBehind() && this.reset());
+  /**
+   * Closes the dialog when the browser's Back button leaves the page. A page that only saves its state in the URL keeps
+   * its dialog.
+   */
+  private readonly closeOnBack = () => queueMicrotask(() => history.hasUnhandledUrl() && this.reset());
 
   override show(view: View): this {
     this.closeDialog();
@@ -102,15 +108,16 @@ class ModalRegion extends Region {
     const dialog = view.find<HTMLDialogElement>("dialog[role=dialog]");
     if (!dialog) return;
     const isStatic = dialog.dataset.backdrop === "static";
-    // Marking text may end beside the dialog, which must not lose what was typed.
-    let isPressedBeside = false;
+    // Only closes the dialog if the mouse was also pressed outside. A user who selects text may release the mouse
+    // there, and would lose the typed text.
+    let hasPressedBackdrop = false;
     dialog.addEventListener("mousedown", (event) => {
-      isPressedBeside = event.target === dialog;
+      hasPressedBackdrop = event.target === dialog;
     });
     dialog.addEventListener("click", (event) => {
-      const isBeside = isPressedBeside && event.target === dialog && !isStatic;
+      const isBackdropClick = hasPressedBackdrop && event.target === dialog && !isStatic;
       const isDismissed = event.target instanceof Element && event.target.closest("[data-dismiss=modal]");
-      if (isBeside || isDismissed) this.reset();
+      if (isBackdropClick || isDismissed) this.reset();
     });
     dialog.addEventListener("keydown", (event) => {
       if (isStatic && event.key === "Escape") event.preventDefault();
@@ -119,59 +126,63 @@ class ModalRegion extends Region {
       if (this.dialog === dialog) this.reset();
     });
     this.dialog = dialog;
-    window.addEventListener("popstate", this.onBack);
+    window.addEventListener("popstate", this.closeOnBack);
     showModalInView(dialog);
-    shieldFromSecondTap(dialog);
+    blockDoubleTap(dialog);
   }
 
-  /** Closed before it leaves the page: only then does focus return to where the person was. */
+  /** Closes the dialog before its element is removed, because only then does the browser return the focus. */
   private closeDialog(): void {
     const { dialog } = this;
     this.dialog = undefined;
-    window.removeEventListener("popstate", this.onBack);
+    window.removeEventListener("popstate", this.closeOnBack);
     if (dialog?.open) dialog.close();
   }
 }
 
-/** Two regions share the page's main element; whichever shows a view destroys the one that the other had shown. */
+/** Two regions share the page's main element. Each destroys the other's view before it shows its own. */
 class MainRegion extends Region {
   sharedWith: Region | undefined;
-  reading?: PageReading | undefined;
-  isWatched?: boolean | undefined;
+  refresh?: PageRefresh | undefined;
+  isAutoRefreshed?: boolean | undefined;
 
-  override show(view: View, reading?: PageReading, isWatched?: boolean): this {
-    this.releaseOther();
-    this.reading = reading;
-    this.isWatched = isWatched;
+  override show(view: View, refresh?: PageRefresh, isAutoRefreshed?: boolean): this {
+    this.resetSharedRegion();
+    this.refresh = refresh;
+    this.isAutoRefreshed = isAutoRefreshed;
     return super.show(view);
   }
 
   override reset(): this {
     super.reset();
-    this.releaseOther();
+    this.resetSharedRegion();
     return this;
   }
 
-  protected override onShow({ standsFor }: View): void {
-    if (!standsFor) shieldFromSecondTap(this.el, true);
+  protected override onShow({ placeholderKind }: View): void {
+    if (!placeholderKind) blockDoubleTap(this.el, true);
   }
 
-  private releaseOther(): void {
+  private resetSharedRegion(): void {
     if (this.sharedWith?.currentView) this.sharedWith.reset();
   }
 }
 
 class SlideRegion extends MainRegion {
   protected override attach(view: View): void {
-    const from = window.KIV_regionDirectionReverse ? "-100%" : "100%";
+    const startOffset = window.KIV_regionDirectionReverse ? "-100%" : "100%";
     window.KIV_regionDirectionReverse = false;
     super.attach(view);
     const { el } = this;
-    const sliding = animate(view.el, [{ transform: `translateX(${from})` }, { transform: "none" }], SLIDE_MS);
-    if (!sliding) return;
-    // What is still outside would make the whole page scroll sideways.
+    const slideAnimation = animate(
+      view.el,
+      [{ transform: `translateX(${startOffset})` }, { transform: "none" }],
+      SLIDE_DURATION_MS,
+    );
+    if (!slideAnimation) return;
+    // Hides the part of the view that is still outside. Otherwise the page would scroll sideways.
     el.style.overflowX = "clip";
-    sliding.onfinish = () => el.style.removeProperty("overflow-x");
+    slideAnimation.onfinish = () => el.style.removeProperty("overflow-x");
   }
 }
 
@@ -181,7 +192,7 @@ export function createRegions(KIV: Kiv): Regions {
   mainRegion.sharedWith = mainTransitionRegion;
   mainTransitionRegion.sharedWith = mainRegion;
   const alertRegion = new AlertRegion("#alert-region", () => KIV.TM.scrollTo(0, 0));
-  KIV.on("route:action", () => alertRegion.makeRoom());
+  KIV.on("route:action", () => alertRegion.finishFadeOut());
   return {
     bodyRegion: new Region("#body-region"),
     mobileMenuRegion: new Region("#mobile-menu-region"),

@@ -1,36 +1,36 @@
 import type { View } from "../../screen/index.ts";
 import type { Kiv } from "../kiv.ts";
 import type { AlertOptions } from "./commands.ts";
-import { AlertRegion, alertOf } from "./regions.ts";
+import { AlertRegion, getAlertOptions } from "./regions.ts";
 
 /**
- * What somebody is reminded of stands below the messages, and never in the place of what has become of their doing. It
- * goes with its page; where the next one reminds of the same, it stands still.
+ * Returns a function that shows a reminder below the other alerts, so that it never replaces the result of a change. A
+ * reminder disappears with its page, unless the next page has the same one.
  */
 export function reminders(KIV: Kiv): (name: string, alert: View & { model: AlertOptions }) => void {
-  const shown: Record<string, AlertRegion> = {};
-  // The guard reminds before its page takes the place of the one before.
-  let ofNextPage: string[] = [];
+  const regionsByName: Record<string, AlertRegion> = {};
+  // Reminders that the next page has shown just before the page change. They are kept when the others are removed.
+  let nextPageReminders: string[] = [];
   KIV.on("route:action", () => {
-    for (const name in shown) if (!ofNextPage.includes(name)) shown[name]?.reset();
+    for (const name in regionsByName) if (!nextPageReminders.includes(name)) regionsByName[name]?.reset();
   });
 
-  const makePlace = (name: string) => {
-    const place = document.createElement("div");
-    place.id = `reminder-${name}`;
-    place.className = "qv-late-alert";
-    KIV.alertRegion.el.after(place);
-    return new AlertRegion(`#${place.id}`, () => {});
+  const createReminderRegion = (name: string) => {
+    const reminderElement = document.createElement("div");
+    reminderElement.id = `reminder-${name}`;
+    reminderElement.className = "qv-late-alert";
+    KIV.alertRegion.el.after(reminderElement);
+    return new AlertRegion(`#${reminderElement.id}`, () => {});
   };
 
   return (name, alert) => {
-    shown[name] ??= makePlace(name);
-    const region = shown[name];
-    ofNextPage.push(name);
+    regionsByName[name] ??= createReminderRegion(name);
+    const region = regionsByName[name];
+    nextPageReminders.push(name);
     queueMicrotask(() => {
-      ofNextPage = [];
+      nextPageReminders = [];
     });
-    region.makeRoom();
-    if (alertOf(region)?.msg !== alert.model.msg) region.show(alert);
+    region.finishFadeOut();
+    if (getAlertOptions(region)?.msg !== alert.model.msg) region.show(alert);
   };
 }

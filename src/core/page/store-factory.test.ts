@@ -10,7 +10,7 @@ const places = createSlice({
 const user = createSlice({ name: "user", initialState: { id: 0 }, reducers: {} });
 type State = { places: { names: string[] }; user: { id: number } };
 
-it("starts slices from the given state or their own, and runs asynchronous actions and the pages' listeners", async () => {
+it("starts slices from the given state or their initial value, and runs asynchronous actions and listeners", async () => {
   const store = StoreFactory<State>({ user: { id: 7 } }, { places: places.reducer, user: user.reducer }, [
     StoreListeners.middleware,
   ]);

@@ -10,7 +10,7 @@ import {
   type UnknownAction,
 } from "@reduxjs/toolkit";
 
-/** Effects that pages register when they load; a store runs them when it is made with the `middleware`. */
+/** Side effects that pages register when they load. They run in stores that were created with this `middleware`. */
 export const StoreListeners = createListenerMiddleware();
 
 export interface PageStore<State> extends Omit<Store<State>, "dispatch"> {
@@ -18,8 +18,8 @@ export interface PageStore<State> extends Omit<Store<State>, "dispatch"> {
 }
 
 /**
- * A page's store. A slice that the given state lacks starts from its own initial value; actions may be functions of
- * dispatch and state.
+ * Creates a page's store. Slices that are missing in the given state start from their own initial value; actions may be
+ * functions of dispatch and state.
  */
 export function StoreFactory<State extends object>(
   state: NoInfer<Partial<State>> | undefined,
@@ -30,7 +30,9 @@ export function StoreFactory<State extends object>(
   return configureStore({
     reducer,
     preloadedState: state as State | undefined,
-    // Slices hold files and dates, and the checks would walk thousands of slots on every action.
-    middleware: (standard) => standard({ serializableCheck: false, immutableCheck: false }).prepend(...middlewares),
+    // Turns off the checks of the state. Slices contain files and dates, which are not serializable, and the checks
+    // would walk through thousands of slots on every action.
+    middleware: (getDefaultMiddleware) =>
+      getDefaultMiddleware({ serializableCheck: false, immutableCheck: false }).prepend(...middlewares),
   });
 }

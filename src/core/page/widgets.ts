@@ -1,8 +1,8 @@
-import { t } from "../../phrases/translator.ts";
-import type { Id } from "../envelope.ts";
+import { t } from "../../translations/translator.ts";
 import type { Kiv } from "../kiv.ts";
+import type { Id } from "../platform-data.ts";
 
-/** The voice call that is open; its widget fills in the call itself. */
+/** The current voice call. Its widget sets `call` and `conversation`. */
 export interface VoipWidget {
   active: boolean;
   call: unknown;
@@ -12,14 +12,14 @@ export interface VoipWidget {
 
 declare module "../kiv.ts" {
   interface AppEvents {
-    /** A call's widget has appeared or gone, or its call has begun or ended. */
+    /** The widget of a voice call has appeared or disappeared, or its call has begun or ended. */
     "voip:change": [];
   }
 }
 
 export interface WidgetMembers {
   VoipWidget?: VoipWidget;
-  /** There while a page shows an appointment's files: fetches the list with that id again. */
+  /** Fetches the files of the appointment with this id again. Only set while a page shows them. */
   UploadDocument?: { loadDocuments(options: { silent: boolean; id: string }): void };
   loadVoipWidget(
     reservationId: Id | null,
@@ -33,29 +33,29 @@ export interface WidgetMembers {
   isGlobalVoipObjectActive(): boolean;
   destroyGlobalVoipObject(): void;
   loadPolicySelect(userid?: Id | null): Promise<void>;
-  /** Fills the registry with the lists and summaries that only a clinic's own views draw. */
+  /** Registers the templates of the lists and summaries that only a clinic's own views use. */
   loadTemplatePages(): Promise<void>;
   destroyInsuranceCardNumberSelect(): void;
   toggleCloseButtonLauncherEmbedded(show?: boolean): void;
 }
 
-interface WidgetCode {
-  /** Mounts the widget; may answer the operation that unmounts it. */
+interface WidgetModule {
+  /** Shows the widget. May return a function that removes it. */
   start(KIV: Kiv, ...options: unknown[]): undefined | (() => void);
 }
 
-export type WidgetTable = Partial<
-  Record<"loadVoipWidget" | "loadPolicySelect" | "loadTemplatePages", () => Promise<WidgetCode>>
+export type WidgetImports = Partial<
+  Record<"loadVoipWidget" | "loadPolicySelect" | "loadTemplatePages", () => Promise<WidgetModule>>
 >;
 
-export function widgetMembers(KIV: Kiv, widgets: WidgetTable): WidgetMembers {
+export function createWidgetMembers(KIV: Kiv, widgetImports: WidgetImports): WidgetMembers {
   let unmountPolicySelect: (() => void) | undefined;
 
-  const start = async (name: keyof WidgetTable, ...options: unknown[]) => {
-    const load = widgets[name];
-    if (!load) return undefined;
+  const startWidget = async (name: keyof WidgetImports, ...options: unknown[]) => {
+    const importCode = widgetImports[name];
+    if (!importCode) return undefined;
     try {
-      const code = await KIV.retryLoad(load);
+      const code = await KIV.retryLoad(importCode);
       return code.start(KIV, ...options);
     } catch (failure) {
       KIV.log(failure);
@@ -66,8 +66,8 @@ export function widgetMembers(KIV: Kiv, widgets: WidgetTable): WidgetMembers {
   return {
     async loadVoipWidget(reservationId, memberId, name, cleanup, fromNewPatientsPage = false) {
       try {
-        if (!widgets.loadVoipWidget) throw new Error("There is no widget for calls");
-        const code = await KIV.retryLoad(widgets.loadVoipWidget);
+        if (!widgetImports.loadVoipWidget) throw new Error("There is no widget for calls");
+        const code = await KIV.retryLoad(widgetImports.loadVoipWidget);
         code.start(KIV, reservationId, memberId, name, cleanup, fromNewPatientsPage);
       } catch (failure) {
         KIV.log(failure);
@@ -91,10 +91,10 @@ export function widgetMembers(KIV: Kiv, widgets: WidgetTable): WidgetMembers {
       KIV.trigger("voip:change");
     },
     async loadPolicySelect(userid = null) {
-      unmountPolicySelect = await start("loadPolicySelect", userid);
+      unmountPolicySelect = await startWidget("loadPolicySelect", userid);
     },
     async loadTemplatePages() {
-      await start("loadTemplatePages");
+      await startWidget("loadTemplatePages");
     },
     destroyInsuranceCardNumberSelect() {
       unmountPolicySelect?.();

@@ -1,4 +1,4 @@
-/** Where a request of a page's store stands. */
+/** The state of a request in a page's store. */
 export const ApiStatus = {
   initial: "initial",
   pending: "pending",

@@ -1,20 +1,20 @@
-import { requireApp } from "../app-argument.ts";
-import type { Id, ResponseEnvelope } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
+import type { Id, ResponseEnvelope } from "../platform-data.ts";
+import { requireApp } from "../require-app.ts";
 
-/** What the platform's log of the phone app keeps. */
+/** An event of the phone app that the platform logs. */
 export interface AppEvent {
   /** One of the constants `APP_EVENT_…`. */
   eventType: number;
   device_uuid?: string;
-  /** Empty when nobody is signed in. */
+  /** Empty if no user is signed in. */
   memberid?: Id;
   campaignid?: Id;
   application?: number;
   resid?: Id;
 }
 
-/** Quiet whatever happens: people must not be troubled by a log. */
+/** Sends without alerts or loading mask, because users need not know of the log. */
 const post = (KIV: Kiv, data: object): Promise<ResponseEnvelope | undefined> =>
   KIV.ajaxRest({
     searchPath: "appevents",

@@ -21,28 +21,28 @@ class Areas extends BaseCollection<Area> {
   }
 }
 
-const areas = (...items: object[]) => {
+const areas = (...records: object[]) => {
   const list = new Areas();
-  list.set({ result: "OK", return: { results: items } } as never, { parse: true });
+  list.set({ result: "OK", return: { results: records } } as never, { parse: true });
   return list;
 };
 
 describe("a record", () => {
-  it("takes its identity from its own id field, at every change", () => {
+  it("keeps `id` equal to its own id field", () => {
     const area = new Area({ areaid: 12, areaTitle: "A" }, { parse: true });
     expect(area.id).toBe(12);
     expect(area.set("areaid", 13).id).toBe(13);
     expect(area.toJSON()).toEqual({ id: 13, areaid: 13, areaTitle: "A" });
   });
 
-  it("reads the platform's value out of its envelope, and keeps what it has after a refusal", () => {
+  it("takes its fields from the response, and keeps them after a refusal", () => {
     const area = new Area({ areaid: 12 });
     area.set(area.parse({ result: "OK", return: { areaTitle: "A" } }));
     area.set(area.parse({ result: "ERROR", return: { areaTitle: "B" } }));
     expect(area.toJSON()).toEqual({ id: 12, areaid: 12, areaTitle: "A" });
   });
 
-  it("gives its data away as a copy", () => {
+  it("returns its data as a copy", () => {
     const record = new BaseModel({ nested: { list: [1] } });
     (record.toJSON().nested as { list: number[] }).list.push(2);
     expect(record.get("nested")).toEqual({ list: [1] });
@@ -55,7 +55,7 @@ describe("a list", () => {
     ["a bare list", [{ areaid: 1 }, { areaid: 2 }], [1, 2]],
     ["nothing", null, []],
     ["an empty record", {}, []],
-  ])("holds the records of %s", (_, value, ids) => {
+  ])("contains the records of %s", (_, value, ids) => {
     const list = new Areas();
     list.set({ result: "OK", return: value } as never, { parse: true });
     expect(list.pluck("id")).toEqual(ids);
@@ -63,19 +63,19 @@ describe("a list", () => {
     expect(list.length).toBe(0);
   });
 
-  it.each(["ERROR", "EXCEPTION"])("is empty after an answer of %s without a value", (result) => {
+  it.each(["ERROR", "EXCEPTION"])("is empty after a response with the result %s and no value", (result) => {
     const list = areas({ areaid: 1 });
-    const read = vi.spyOn(list, "specializeParse");
+    const specializeParse = vi.spyOn(list, "specializeParse");
     list.set({ result, msg: "No" } as never, { parse: true });
     expect(list.length).toBe(0);
-    expect(read).toHaveBeenCalledWith([]);
+    expect(specializeParse).toHaveBeenCalledWith([]);
   });
 
-  it("updates records that come again in place", () => {
+  it("updates known records instead of adding them again", () => {
     const list = areas({ areaid: 1, areaTitle: "A" });
-    const before = list.at(0);
+    const previousArea = list.at(0);
     list.set({ result: "OK", return: [{ areaid: 1, areaTitle: "B" }, { areaid: 2 }] } as never, { parse: true });
-    expect(list.get(1)).toBe(before);
+    expect(list.get(1)).toBe(previousArea);
     expect(list.pluck("areaTitle")).toEqual(["B", undefined]);
   });
 
@@ -85,15 +85,15 @@ describe("a list", () => {
     expect(list.orderBy("when", "DESC").pluck("id")).toEqual([2, 3, 1]);
   });
 
-  it("has one selected record at most", () => {
+  it("has at most one selected record", () => {
     const list = areas({ areaid: 1 }, { areaid: 2 });
-    const selection = vi.fn();
-    list.on("selected", selection);
+    const onSelected = vi.fn();
+    list.on("selected", onSelected);
     list.get(1)?.select();
     list.get(2)?.toggleSelected();
     expect(list.map(({ selected }) => selected)).toEqual([false, true]);
     list.get(2)?.deselect();
     expect(list.selected).toBeUndefined();
-    expect(selection).toHaveBeenCalledTimes(2);
+    expect(onSelected).toHaveBeenCalledTimes(2);
   });
 });

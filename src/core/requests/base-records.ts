@@ -1,17 +1,17 @@
 import Backbone from "backbone";
 import { empty } from "../../utilities/emptiness.ts";
-import { requireApp } from "../app-argument.ts";
-import { asList, type ResponseEnvelope } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
+import { type ResponseEnvelope, toList } from "../platform-data.ts";
+import { requireApp } from "../require-app.ts";
 import type { RequestOptions, TransportOptions } from "./request-types.ts";
-import { answerForRecord } from "./requests.ts";
+import { sendRecordRequest } from "./requests.ts";
 
-type Data = Record<string, unknown>;
+type RecordData = Record<string, unknown>;
 export interface SetOptions {
   silent?: boolean;
 }
 export interface RecordOptions {
-  /** The application object, for records that talk to the platform by themselves. */
+  /** The application object, for records that send requests themselves. */
   KIV?: Kiv;
   parse?: boolean;
 }
@@ -28,12 +28,15 @@ interface Observable {
   stopListening(source?: unknown, events?: string): this;
 }
 
-/** The parts of the framework's record that the app uses; saving and deleting belong to each record's own platform calls. */
+/**
+ * The methods of the framework's record that the app uses. It has no methods to save and delete, because each record
+ * does that with its own requests.
+ */
 interface FrameworkRecord<Fields extends object> extends Observable {
   readonly cid: string;
   id: string | number | undefined;
   attributes: Partial<Fields>;
-  /** Why the last save was refused before anything was sent. */
+  /** Why the last save was refused before a request was sent. */
   validationError: unknown;
   get<Name extends keyof Fields & string>(name: Name): Fields[Name] | undefined;
   get(name: string): unknown;
@@ -48,7 +51,10 @@ interface FrameworkRecord<Fields extends object> extends Observable {
   defaults(): Partial<Fields>;
 }
 
-/** Of the framework's many methods for lists the built app has only those that the framework calls itself. */
+/**
+ * The methods of the framework's lists that the app can use. The build removes all methods that the framework itself
+ * does not call.
+ */
 interface FrameworkList<Item> extends Observable, Iterable<Item> {
   readonly length: number;
   models: Item[];
@@ -78,14 +84,14 @@ const ListBase = Backbone.Collection as unknown as new <Item>(
   options?: RecordOptions,
 ) => FrameworkList<Item>;
 
-type Fetchable = Observable & { readonly fetch_fn?: string; readonly searchPath?: string };
-type FrameworkFetch = (this: Fetchable, options: object) => void;
+type FetchableRecord = Observable & { readonly fetch_fn?: string; readonly searchPath?: string };
+type FrameworkFetch = (this: FetchableRecord, options: object) => void;
 
 function fetchRecord(
   frameworkFetch: unknown,
   KIV: Kiv,
   options: RequestOptions,
-  source: Fetchable,
+  source: FetchableRecord,
 ): Promise<ResponseEnvelope> {
   const searchPath = options.searchPath ?? source.searchPath;
   const request: RequestOptions = { ...options, fetch_fn: source.fetch_fn ?? options.fetch_fn };
@@ -93,48 +99,49 @@ function fetchRecord(
     request.searchPath = searchPath;
     request.ajax = { ...options.ajax, options: { method: "GET", ...options.ajax?.options } };
   }
-  // The framework puts the answer into the record first, and names the record before the answer.
-  request.ajaxFunction = (transport: TransportOptions) =>
+  // Lets the framework update the record first. Its callbacks receive the record before the response.
+  request.ajaxFunction = (transportOptions: TransportOptions) =>
     (frameworkFetch as FrameworkFetch).call(source, {
-      ...transport,
-      success: (_: unknown, answer: ResponseEnvelope) => transport.success?.(answer),
-      error: (_: unknown, failure: object) => transport.error?.(failure),
+      ...transportOptions,
+      success: (_: unknown, response: ResponseEnvelope) => transportOptions.success?.(response),
+      error: (_: unknown, failure: object) => transportOptions.error?.(failure),
     });
-  return answerForRecord(KIV, request, source);
+  return sendRecordRequest(KIV, request, source);
 }
 
-/** Refusals mostly come without a value. */
-const isAnswer = (data: Data | unknown[]): data is Data =>
+/** Whether the data are a complete response. Also recognises refusals, which usually have no `return`. */
+const isResponse = (data: RecordData | unknown[]): data is RecordData =>
   !Array.isArray(data) && ("return" in data || data.result === "ERROR" || data.result === "EXCEPTION");
 
-/** The platform's value, out of the envelope and of a list's `results`. */
-function unwrap(answer: ResponseEnvelope): unknown {
-  const value = answer.return as { results?: unknown } | undefined;
+/** Returns the value of a response, or a list's `results`. */
+function getResponseValue(response: ResponseEnvelope): unknown {
+  const value = response.return as { results?: unknown } | undefined;
   return empty(value) ? undefined : (value?.results ?? value);
 }
 
-/** One record of the platform's data. */
-export class BaseModel<Fields extends object = Data> extends RecordBase<Fields> {
-  /** Name in the function API. */
+/** A record of the platform's data. */
+export class BaseModel<Fields extends object = RecordData> extends RecordBase<Fields> {
+  /** The function's name in the function API. */
   declare readonly fetch_fn?: string;
-  /** Path in the REST API, which is used when there is one. */
+  /** The path in the REST API. If it is set, it is used instead of `fetch_fn`. */
   declare readonly searchPath?: string;
   selected = false;
-  declare private knownApp?: Kiv;
+  declare private appIfSet?: Kiv;
 
-  /** Runs before the first fields are set, so that these give the record its identity too. */
-  preinitialize(_fields?: unknown, options?: RecordOptions & { collection?: { knownApp?: Kiv } }): void {
-    this.knownApp = options?.KIV ?? options?.collection?.knownApp;
-    const follow = this.getIdFieldNames().filter((name) => name !== "id");
-    for (const name of follow) this.on(`change:${name}`, (_, id) => this.set({ id } as unknown as Partial<Fields>));
+  /** Runs before the first fields are set, so that they also set the record's id. */
+  preinitialize(_fields?: unknown, options?: RecordOptions & { collection?: { appIfSet?: Kiv } }): void {
+    this.appIfSet = options?.KIV ?? options?.collection?.appIfSet;
+    const otherIdFields = this.getIdFieldNames().filter((name) => name !== "id");
+    for (const name of otherIdFields)
+      this.on(`change:${name}`, (_, id) => this.set({ id } as unknown as Partial<Fields>));
   }
 
   protected get app(): Kiv {
-    requireApp(this.knownApp);
-    return this.knownApp;
+    requireApp(this.appIfSet);
+    return this.appIfSet;
   }
 
-  /** Name of the field that holds the record's identity; `id` follows it. */
+  /** The name of the record's id field; `id` always has the same value. */
   getIdFieldName(): string {
     return "id";
   }
@@ -143,37 +150,38 @@ export class BaseModel<Fields extends object = Data> extends RecordBase<Fields> 
     return [this.getIdFieldName()];
   }
 
-  /** Sees the whole answer besides its data. */
+  /** Subclasses can read other parts of the response here. */
   specializeParseFromAjaxResponse(_answer: ResponseEnvelope, _data: Partial<Fields>): void {}
 
-  /** May change the data in place. */
+  /** Subclasses may change the data here. */
   specializeParse(_data: Partial<Fields>): void {}
 
-  parse(received?: Data): Partial<Fields> {
-    const answer = received ?? {};
-    let data: Data = isAnswer(answer) ? {} : answer;
-    if (isAnswer(answer) && answer.result === "OK") {
-      data = (unwrap(answer) as Data | undefined) ?? {};
-      this.specializeParseFromAjaxResponse(answer, data as Partial<Fields>);
+  parse(receivedData?: RecordData): Partial<Fields> {
+    const response = receivedData ?? {};
+    let data: RecordData = isResponse(response) ? {} : response;
+    if (isResponse(response) && response.result === "OK") {
+      data = (getResponseValue(response) as RecordData | undefined) ?? {};
+      this.specializeParseFromAjaxResponse(response, data as Partial<Fields>);
     }
     const id = data[this.getIdFieldName()];
-    // A refused answer names no id; taking the record's own away would turn its next save into a new record.
+    // Keeps the record's id after a refused response, which contains none. Otherwise the next save would create a new
+    // record.
     if (data.id === undefined && id !== undefined) data.id = id;
     this.specializeParse(data as Partial<Fields>);
     return data as Partial<Fields>;
   }
 
-  /** The record's fields as plain data that can be changed freely. */
+  /** Returns a copy of the fields that can be changed freely. */
   toJSON(): Partial<Fields> {
     return JSON.parse(JSON.stringify(this.attributes));
   }
 
-  /** Settles like `KIV.ajaxRest`; the record then holds the answer's data. */
+  /** Fetches the record's data. The promise settles like that of `KIV.ajaxRest`. */
   fetch(KIV: Kiv, options: RequestOptions = {}): Promise<ResponseEnvelope> {
     return BaseModel.staticFetch(KIV, options, this);
   }
 
-  static staticFetch(KIV: Kiv, options: RequestOptions, record: Fetchable): Promise<ResponseEnvelope> {
+  static staticFetch(KIV: Kiv, options: RequestOptions, record: FetchableRecord): Promise<ResponseEnvelope> {
     return fetchRecord(Backbone.Model.prototype.fetch, KIV, options, record);
   }
 
@@ -195,28 +203,28 @@ export class BaseModel<Fields extends object = Data> extends RecordBase<Fields> 
   }
 }
 
-type SortKey<Item> = (item: Item) => unknown;
+type SortKeyGetter<Item> = (item: Item) => unknown;
 
-const compare = (a: unknown, b: unknown): number => {
+const compareValues = (a: unknown, b: unknown): number => {
   if (a === b) return 0;
   return (a as number) > (b as number) ? 1 : (a as number) < (b as number) ? -1 : 0;
 };
 const isMissing = (value: unknown) => value === undefined || value === null;
 
-/** A list of records, of which one at a time can be selected. */
+/** A list of records in which one record can be selected. */
 // biome-ignore lint/suspicious/noExplicitAny: a list takes records of any fields
 export class BaseCollection<Item extends BaseModel<any> = BaseModel> extends ListBase<Item> {
   declare readonly fetch_fn?: string;
   declare readonly searchPath?: string;
   declare selected?: Item;
-  declare private knownApp?: Kiv;
+  declare private appIfSet?: Kiv;
 
   preinitialize(_items?: unknown, options?: RecordOptions): void {
-    this.knownApp = options?.KIV;
+    this.appIfSet = options?.KIV;
     this.on("selected", (item: Item) => {
-      const before = this.selected;
+      const previousItem = this.selected;
       this.selected = item;
-      if (before !== item) before?.deselect();
+      if (previousItem !== item) previousItem?.deselect();
     });
     this.on("deselected", (item: Item) => {
       if (this.selected === item) this.selected = undefined;
@@ -224,11 +232,14 @@ export class BaseCollection<Item extends BaseModel<any> = BaseModel> extends Lis
   }
 
   protected get app(): Kiv {
-    requireApp(this.knownApp);
-    return this.knownApp;
+    requireApp(this.appIfSet);
+    return this.appIfSet;
   }
 
-  /** A getter also in lists that extend this one: the framework asks for it before a subclass's own fields exist. */
+  /**
+   * Subclasses must also define this as a getter, because the framework reads it before the subclass's own fields
+   * exist.
+   */
   get model(): new (
     fields?: Partial<Item["attributes"]>,
     options?: RecordOptions,
@@ -236,29 +247,29 @@ export class BaseCollection<Item extends BaseModel<any> = BaseModel> extends Lis
     return BaseModel as never;
   }
 
-  /** Named sort keys of `orderBy`. */
-  get orderStrategies(): Record<string, SortKey<Item>> {
+  /** The sort keys that `orderBy` accepts besides field names. */
+  get orderStrategies(): Record<string, SortKeyGetter<Item>> {
     return {};
   }
 
-  /** Items that come again are recognised by the record's own id field, which raw data carries instead of `id`. */
-  modelId(fields: Data): unknown {
+  /** Finds the id in raw data too, so that known items are updated instead of added again. */
+  modelId(fields: RecordData): unknown {
     return fields.id ?? fields[this.model.prototype.getIdFieldName()];
   }
 
-  specializeParseFromAjaxResponse(_answer: ResponseEnvelope, list: Data[]): Data[] {
+  specializeParseFromAjaxResponse(_answer: ResponseEnvelope, list: RecordData[]): RecordData[] {
     return list;
   }
 
-  specializeParse(list: Data[]): Data[] {
+  specializeParse(list: RecordData[]): RecordData[] {
     return list;
   }
 
-  parse(received: Data | Data[] = []): Data[] {
-    let list = received as Data[];
-    if (isAnswer(received)) {
-      const found = received.result === "OK" && (asList(unwrap(received) ?? []) as Data[]);
-      list = found ? this.specializeParseFromAjaxResponse(received, found) : [];
+  parse(receivedData: RecordData | RecordData[] = []): RecordData[] {
+    let list = receivedData as RecordData[];
+    if (isResponse(receivedData)) {
+      const items = receivedData.result === "OK" && (toList(getResponseValue(receivedData) ?? []) as RecordData[]);
+      list = items ? this.specializeParseFromAjaxResponse(receivedData, items) : [];
     }
     const parsed = this.specializeParse(list);
     return Array.isArray(parsed) ? parsed : [];
@@ -268,27 +279,27 @@ export class BaseCollection<Item extends BaseModel<any> = BaseModel> extends Lis
     return this.map((item) => item.toJSON());
   }
 
-  /** Settles like `KIV.ajaxRest`; the list then holds the answer's records, or none after a refusal. */
+  /** Fetches the list's records; a refusal empties the list. The promise settles like that of `KIV.ajaxRest`. */
   fetch(KIV: Kiv, options: RequestOptions = {}): Promise<ResponseEnvelope> {
     return BaseCollection.staticFetch(KIV, options, this);
   }
 
-  static staticFetch(KIV: Kiv, options: RequestOptions, list: Fetchable): Promise<ResponseEnvelope> {
+  static staticFetch(KIV: Kiv, options: RequestOptions, list: FetchableRecord): Promise<ResponseEnvelope> {
     return fetchRecord(Backbone.Collection.prototype.fetch, KIV, options, list);
   }
 
-  orderBy(name: string, way: "ASC" | "DESC" = "ASC"): this {
-    const key: SortKey<Item> = this.orderStrategies[name] ?? ((item) => item.get(name));
-    this.comparator = way === "DESC" ? this.reverseSortBy(key) : (item: Item) => key(item);
+  orderBy(name: string, direction: "ASC" | "DESC" = "ASC"): this {
+    const key: SortKeyGetter<Item> = this.orderStrategies[name] ?? ((item) => item.get(name));
+    this.comparator = direction === "DESC" ? this.reverseSortBy(key) : (item: Item) => key(item);
     return this.sort();
   }
 
-  /** Largest first; records without a value stand before them. */
-  reverseSortBy(key: SortKey<Item>): (a: Item, b: Item) => number {
+  /** Sorts the largest value first, and records without a value before all others. */
+  reverseSortBy(key: SortKeyGetter<Item>): (a: Item, b: Item) => number {
     return (a, b) => {
       const [x, y] = [key(a), key(b)];
       if (isMissing(x) || isMissing(y)) return Number(isMissing(y)) - Number(isMissing(x));
-      return compare(y, x);
+      return compareValues(y, x);
     };
   }
 }

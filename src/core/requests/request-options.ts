@@ -1,12 +1,12 @@
 import { empty } from "../../utilities/emptiness.ts";
-import { requireApp } from "../app-argument.ts";
 import type { Kiv } from "../kiv.ts";
-import { ApiV2Module as FunctionAddress, ApiV3Module as RestAddress } from "./api-address.ts";
-import type { MethodOptions, RequestData, RequestMethod, RequestOptions, TransportOptions } from "./request-types.ts";
+import { requireApp } from "../require-app.ts";
+import { ApiV2Module as FunctionAddress, ApiV3Module as RestAddress } from "./api-urls.ts";
+import type { HttpOptions, RequestData, RequestMethod, RequestOptions, TransportOptions } from "./request-types.ts";
 
-const asksAgain = (nocache: unknown) => Number(nocache) === 1 || nocache === "client";
+const shouldSkipCache = (nocache: unknown) => Number(nocache) === 1 || nocache === "client";
 
-function cacheRules(KIV: Kiv, name: string): Partial<TransportOptions> {
+function getCacheOptions(KIV: Kiv, name: string): Partial<TransportOptions> {
   return {
     cacheName: name,
     cache: KIV.config.getAjaxCache(name),
@@ -15,17 +15,19 @@ function cacheRules(KIV: Kiv, name: string): Partial<TransportOptions> {
   };
 }
 
-function methodOptions({ type, method = type ?? "get", ...others }: MethodOptions): MethodOptions {
+function normalizeMethod({ type, method = type ?? "get", ...others }: HttpOptions): HttpOptions {
   return { ...others, method: method.toLowerCase() as RequestMethod };
 }
 
-/** Options of a function call: the query names the function first, then the defaults, then the data of a GET. */
+/**
+ * Creates the options of a function call. The query contains the function's name, the defaults, and the data of a GET.
+ */
 function formatFunctionOptions(KIV: Kiv, options: RequestOptions): TransportOptions {
   requireApp(KIV);
   const name = options.fetch_fn ?? "";
   const { data = {}, headers } = options.ajax ?? {};
-  const given = options.ajax?.options;
-  const method = methodOptions((empty(given) ? options.options : given) ?? {});
+  const ajaxOptions = options.ajax?.options;
+  const method = normalizeMethod((empty(ajaxOptions) ? options.options : ajaxOptions) ?? {});
   const fields: RequestData = data instanceof FormData ? Object.fromEntries(data) : data;
   const defaults: RequestData = KIV.config.getAjaxDefaultParams(KIV, name === "start_new_kiv");
   const parameters: RequestData = { fn: name, ...defaults };
@@ -37,12 +39,12 @@ function formatFunctionOptions(KIV: Kiv, options: RequestOptions): TransportOpti
   }
   return {
     ...method,
-    ...cacheRules(KIV, name),
+    ...getCacheOptions(KIV, name),
     url: FunctionAddress.getRestApi_AjaxUrl(KIV, isGet ? { ...parameters, ...fields } : parameters),
-    // The data of a GET is in the address already.
+    // Sends no body with a GET, because its data are already in the URL.
     data: isGet ? {} : data,
     headers: isPost ? { ...headers, "Content-Type": "application/x-www-form-urlencoded" } : headers,
-    refreshCache: asksAgain(fields.nocache) || asksAgain(defaults.nocache),
+    refreshCache: shouldSkipCache(fields.nocache) || shouldSkipCache(defaults.nocache),
   };
 }
 
@@ -52,17 +54,17 @@ function formatRestOptions(KIV: Kiv, options: RequestOptions, insertAuthBearer =
   if (!searchPath) throw new ReferenceError('The "searchPath" parameter is missing.');
   const { method, nocache, ...others } = ajax?.options ?? {};
   if (!method) throw new ReferenceError('The "method" parameter is missing.');
-  // The address builder writes the defaults into the record that it is given.
+  // Passes a copy, because `getRestApi_AjaxUrl` adds the defaults to it.
   const querystring = { ...options.querystring };
   const url = RestAddress.getRestApi_AjaxUrl(KIV, { searchPath, querystring });
   return {
-    ...methodOptions({ ...others, method }),
-    ...cacheRules(KIV, searchPath),
+    ...normalizeMethod({ ...others, method }),
+    ...getCacheOptions(KIV, searchPath),
     url,
     data: ajax?.data ?? {},
     headers: ajax?.headers,
     insertAuthBearer,
-    refreshCache: [nocache, options.nocache, KIV.config.getAjaxDefaultParamsV3(KIV).nocache].some(asksAgain),
+    refreshCache: [nocache, options.nocache, KIV.config.getAjaxDefaultParamsV3(KIV).nocache].some(shouldSkipCache),
   };
 }
 

@@ -1,40 +1,44 @@
-import { neverSettles } from "../../utilities/pending.ts";
-import { requireApp } from "../app-argument.ts";
+import { neverSettles } from "../../utilities/promises.ts";
 import { constants } from "../constants.ts";
-import { disconnectAlertInformation, offlineAlert } from "../device/offline-dialog.ts";
-import type { ResponseEnvelope } from "../envelope.ts";
+import { createOfflineAlert, disconnectAlertInformation } from "../device/offline-dialog.ts";
 import { log } from "../environment.ts";
 import type { Kiv } from "../kiv.ts";
 import type { AlertOptions } from "../page/commands.ts";
+import type { ResponseEnvelope } from "../platform-data.ts";
+import { requireApp } from "../require-app.ts";
 import { ApiV2Module, ApiV3Module } from "./request-options.ts";
-import type { FailedExchange, RequestOptions } from "./request-types.ts";
+import type { FailedRequest, RequestOptions } from "./request-types.ts";
 import { createTransport } from "./transport.ts";
 
-/** Whether the latest call has failed. */
-let isAway = false;
+/** Whether the latest request has failed. */
+let isPlatformUnreachable = false;
 
-/** The caller wants no alert of a lost connection. */
-export const isQuiet = ({ background, handlesNoAnswer }: RequestOptions): boolean =>
-  Boolean(background || handlesNoAnswer);
+/** Whether the caller handles a lost connection itself. */
+export const suppressesOfflineAlert = ({ background, handlesNoResponse }: RequestOptions): boolean =>
+  Boolean(background || handlesNoResponse);
 
-function answerPhoneOffline(KIV: Kiv, options: RequestOptions): void {
+function handlePhoneOffline(KIV: Kiv, options: RequestOptions): void {
   const request = options.searchPath ?? options.fetch_fn;
   if (request === "logout") KIV.resetSession();
-  else if (request !== "start_new_kiv" && !isQuiet(options)) disconnectAlertInformation(KIV);
+  else if (request !== "start_new_kiv" && !suppressesOfflineAlert(options)) disconnectAlertInformation(KIV);
 }
 
-/** What has become of a change finds its person, wherever that is. */
-export function tellSender(KIV: Kiv, { outcome }: Pick<RequestOptions, "outcome">, alert: AlertOptions): void {
-  if (outcome) outcome.tell(alert);
+/** Notifies the user who has sent the request, also on another page. */
+export function notifySender(
+  KIV: Kiv,
+  { requestContext }: Pick<RequestOptions, "requestContext">,
+  alert: AlertOptions,
+): void {
+  if (requestContext) requestContext.notify(alert);
   else KIV.execute("KIV:alert", alert);
 }
 
-const tellBrowserIsOffline = (KIV: Kiv, options: RequestOptions) =>
-  tellSender(KIV, options, { ...offlineAlert(), showReloadPage: true });
+const notifyBrowserOffline = (KIV: Kiv, options: RequestOptions) =>
+  notifySender(KIV, options, { ...createOfflineAlert(), showReloadPage: true });
 
 /**
- * Sends one request and resolves with the answer, unexamined. A failed exchange rejects with its body, if it had one.
- * `context` is the record or list that fetches itself.
+ * Sends a request and resolves with the unchecked response. A failed request rejects with its body, if there was one.
+ * `context` is the record or list that is being fetched.
  */
 export function sendRequest(
   KIV: Kiv,
@@ -43,7 +47,7 @@ export function sendRequest(
   insertBearer = true,
 ): Promise<ResponseEnvelope> {
   requireApp(KIV);
-  const { loading, acceptsEmptyAnswer, ...options } = { ...request, fetch_fn: context?.fetch_fn ?? request.fetch_fn };
+  const { loading, acceptsEmptyResponse, ...options } = { ...request, fetch_fn: context?.fetch_fn ?? request.fetch_fn };
   if (!options.searchPath && !options.fetch_fn) {
     throw new Error("You have to pass one parameter between searchPath and fetch_fn");
   }
@@ -52,11 +56,11 @@ export function sendRequest(
 
   const isPhoneApp = KIV.config.isMobileApp();
   if (isPhoneApp && !KIV.state.networkReachability) {
-    answerPhoneOffline(KIV, options);
+    handlePhoneOffline(KIV, options);
     return Promise.reject(constants.AJAX_OFFLINE_REJECT);
   }
   if (!isPhoneApp && !navigator.onLine) {
-    if (!isQuiet(options)) tellBrowserIsOffline(KIV, options);
+    if (!suppressesOfflineAlert(options)) notifyBrowserOffline(KIV, options);
     return Promise.reject();
   }
 
@@ -64,30 +68,33 @@ export function sendRequest(
     ? ApiV3Module.formatRestOptions(KIV, options, insertBearer)
     : ApiV2Module.formatRestOptions(KIV, options);
   if (loading?.enabled) KIV.TM.blockLoading(loading.options, loading.replace_main_region);
-  const sender = KIV.getLoggedUserId();
+  const senderId = KIV.getLoggedUserId();
   return new Promise<ResponseEnvelope>((resolve, reject) => {
-    transport({ ...transportOptions, acceptsEmptyAnswer, success: resolve, error: reject });
+    transport({ ...transportOptions, acceptsEmptyResponse, success: resolve, error: reject });
   })
-    .then((answer) => {
-      if (isAway) KIV.trigger("platform:back");
-      isAway = false;
-      return answer;
+    .then((response) => {
+      if (isPlatformUnreachable) KIV.trigger("platform:back");
+      isPlatformUnreachable = false;
+      return response;
     })
     .finally(() => {
       if (loading?.enabled) KIV.TM.unblockLoading(loading.replace_main_region);
-      // What one person has changed must not be told to the next one, nor noted as theirs. Lists may be shared.
-      const { outcome } = options;
-      const isOthers = () =>
-        transportOptions.method !== "get" && sender && ![sender, undefined].includes(KIV.getLoggedUserId());
-      if (outcome ? outcome.isOurs() : !isOthers()) return undefined;
-      options.onWithheld?.();
+      // Discards the response to a change if another user has signed in meanwhile. Responses to GET requests are kept,
+      // because several users may share them.
+      const { requestContext } = options;
+      const isFromPreviousUser = () =>
+        transportOptions.method !== "get" && senderId && ![senderId, undefined].includes(KIV.getLoggedUserId());
+      if (requestContext ? requestContext.isSameUser() : !isFromPreviousUser()) return undefined;
+      options.onResponseDiscarded?.();
       return neverSettles();
     })
-    .catch((failure: FailedExchange) => {
-      isAway = true;
+    .catch((failure: FailedRequest) => {
+      isPlatformUnreachable = true;
       log(KIV, failure);
       if (navigator.onLine) return Promise.reject(failure.responseJSON);
-      if (!isPhoneApp && !isQuiet(options)) tellBrowserIsOffline(KIV, options);
-      return options.preventThrowException || isQuiet(options) ? Promise.reject(failure.responseJSON) : neverSettles();
+      if (!isPhoneApp && !suppressesOfflineAlert(options)) notifyBrowserOffline(KIV, options);
+      return options.preventThrowException || suppressesOfflineAlert(options)
+        ? Promise.reject(failure.responseJSON)
+        : neverSettles();
     });
 }

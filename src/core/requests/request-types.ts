@@ -1,83 +1,89 @@
-import type { ResponseEnvelope } from "../envelope.ts";
-import type { Outcome } from "../page/outcome.ts";
+import type { RequestContext } from "../page/request-context.ts";
+import type { ResponseEnvelope } from "../platform-data.ts";
 
 export type RequestMethod = "get" | "post" | "put" | "delete" | "GET" | "POST" | "PUT" | "DELETE";
 export type RequestData = Record<string, unknown>;
 
-export interface MethodOptions {
+export interface HttpOptions {
   method?: RequestMethod;
-  /** Older name of `method`, read by the function API only. */
+  /** The older name of `method`, which only the function API reads. */
   type?: RequestMethod;
   dataType?: "json";
-  /** "application/json" sends the data as JSON text; form encoding otherwise. */
+  /** "application/json" sends the data as JSON. The default is form encoding. */
   contentType?: string;
   nocache?: unknown;
-  /** "omit": the platform neither reads nor changes a cookie. */
+  /** With "omit" the platform neither reads nor changes cookies. */
   credentials?: RequestCredentials;
   [transportOption: string]: unknown;
 }
 
-/** What is asked of the platform: a REST resource by `searchPath`, otherwise a function by `fetch_fn`. */
+/** A request to the platform: to a REST resource by `searchPath`, or to a function by `fetch_fn`. */
 export interface RequestOptions {
   fetch_fn?: string;
   searchPath?: string;
-  /** Query of a REST request. */
+  /** The query parameters of a REST request. */
   querystring?: RequestData;
   ajax?: {
-    options?: MethodOptions;
+    options?: HttpOptions;
     data?: RequestData | FormData;
     headers?: Record<string, string>;
   };
-  /** Method options of a function call whose `ajax.options` are empty. */
-  options?: MethodOptions;
+  /** Used for function calls if `ajax.options` are empty. */
+  options?: HttpOptions;
   loading?: { enabled?: boolean; replace_main_region?: boolean; options?: unknown };
-  /** The caller examines the answer by itself, exceptions included. */
+  /** The caller checks the response itself, including exceptions. */
   bypassCheckResponse?: boolean;
   /**
-   * The caller hears back in any case: it is rejected when the answer check has dealt with an exception, and told of a
-   * connection that is lost on the way. For forms, which wait with what was typed.
+   * Rejects after a handled exception or a lost connection, instead of staying pending. For forms, which must become
+   * usable again.
    */
   preventThrowException?: boolean;
   /**
-   * Asked behind the page: whatever comes back, nobody is told and the page is not touched. The caller gets every answer,
-   * exceptions too.
+   * For requests in the background. Shows no alerts and does not change the page. The caller gets every response, also
+   * exceptions.
    */
   background?: boolean;
-  /** The caller speaks of a lost connection itself: nobody is alerted, and it always hears, by a `NO_ANSWER`. */
-  handlesNoAnswer?: boolean;
-  /** For a change, whatever its method: finds the person who made it. */
-  outcome?: Outcome;
-  /** 1 or "client": fetches again what the response cache holds. */
+  /**
+   * The caller reports a lost connection itself. No alert is shown, and the promise resolves with the exception
+   * `NO_ANSWER`.
+   */
+  handlesNoResponse?: boolean;
+  /** For a change: notifies the user who has made it. */
+  requestContext?: RequestContext;
+  /** 1 or "client" ignores the response cache. */
   nocache?: unknown;
-  /** For the few requests that the platform also accepts without a word: an empty body then gives an empty answer. */
-  acceptsEmptyAnswer?: boolean;
-  /** Called in place of an answer that is kept from whoever has signed in since: what the request held is free again. */
-  onWithheld?: () => void;
+  /** Treats an empty body as an empty response. A few functions of the platform return nothing on success. */
+  acceptsEmptyResponse?: boolean;
+  /**
+   * Called instead of resolving, when a response is discarded because another user has signed in. The caller can
+   * release what the request had locked.
+   */
+  onResponseDiscarded?: () => void;
   ajaxFunction?: AppTransport;
 }
 
-export interface FailedExchange {
-  /** Body of the failed exchange, when it was JSON. */
+export interface FailedRequest {
+  /** The body of the failed request, if it was JSON. */
   responseJSON?: ResponseEnvelope;
 }
 
-export interface TransportOptions extends MethodOptions {
+export interface TransportOptions extends HttpOptions {
   url: string;
   data?: RequestData | FormData;
   headers?: Record<string, string>;
   insertAuthBearer?: boolean;
   cache?: boolean;
-  /** Seconds; false: no expiry. */
+  /** Seconds; false means that the response never expires. */
   expires?: number | false;
-  /** Query parameters that the cache key leaves out. */
+  /** Query parameters that are left out of the cache key. */
   cacheWithoutFilters?: readonly string[];
-  /** Fetches again and replaces the kept answer. */
+  /** Fetches again and replaces the cached response. */
   refreshCache?: boolean;
-  /** Function or path, under which the cached answer is found again. */
+  /** The function or path, by which cached responses can be found. */
   cacheName?: string;
-  acceptsEmptyAnswer?: boolean;
-  success?: (answer: ResponseEnvelope) => void;
-  error?: (failure: FailedExchange) => void;
+  acceptsEmptyResponse?: boolean;
+  success?: (response: ResponseEnvelope) => void;
+  error?: (failure: FailedRequest) => void;
 }
 
 export type AppTransport = (options: TransportOptions) => void;

@@ -1,21 +1,21 @@
 import Backbone from "backbone";
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { validateForgotOtp } from "../../pages/login/requests.ts";
-import { validateStrength } from "../../pages/profile/password/strength.ts";
+import { fetchStrength } from "../../pages/profile/password/check-password.ts";
 import { confirmDossierPrivacyRequest, verifyDossierOtpRequest, verifyLoginOtp } from "../../records/user-requests.ts";
-import { tellRefusal } from "../../shell/refusals.ts";
+import { notifyResponseError } from "../../shell/response-errors.ts";
 import { ConfigModel } from "../config/config.ts";
-import type { ResponseEnvelope } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
-import { noteLeftPage } from "../page/left-page.ts";
-import { awaitOutcome } from "../page/outcome.ts";
-import { fakeKiv, windowStore } from "../testing.ts";
-import { answerCheckMembers, HandledException } from "./answer-check.ts";
+import { markPageAsLeft } from "../page/page-left-check.ts";
+import { createRequestContext } from "../page/request-context.ts";
+import type { ResponseEnvelope } from "../platform-data.ts";
+import { createTestWindowStore, fakeKiv } from "../testing.ts";
 import { BaseCollection, BaseModel } from "./base-records.ts";
-import { checked } from "./certain-answer.ts";
+import { checkResponse } from "./checked-response.ts";
 import type { RequestOptions } from "./requests.ts";
-import { requestMembers } from "./requests.ts";
+import { createRequestMembers } from "./requests.ts";
 import { responseCache } from "./response-cache.ts";
+import { createResponseCheckMembers, HandledException } from "./response-check.ts";
 import { createTransport } from "./transport.ts";
 
 const confirm = vi.fn(async () => 1);
@@ -39,7 +39,7 @@ beforeEach(() => {
     state: { networkReachability: true },
     bridge: { dialogs: { confirm } },
     TM: { blockLoading: vi.fn(), unblockLoading: vi.fn(), updateVisibility: vi.fn() },
-    localStorage: windowStore(),
+    localStorage: createTestWindowStore(),
     getSessionid: () => sessionid,
     isLoggedIn: () => sessionid !== undefined,
     isOneTimeUser: () => false,
@@ -55,19 +55,19 @@ beforeEach(() => {
     changePage: vi.fn(),
   });
   KIV.config = new ConfigModel(KIV, { lang: "en" });
-  Object.assign(KIV, answerCheckMembers(KIV), requestMembers(KIV));
+  Object.assign(KIV, createResponseCheckMembers(KIV), createRequestMembers(KIV));
   KIV.commands.setHandlers({ "KIV:alert": alerts, "KIV:alert:danger": alerts });
   Backbone.ajax = createTransport(KIV) as unknown as typeof Backbone.ajax;
 });
 
-const answering = (body: unknown, status = 200) => {
+const stubResponse = (body: unknown, status = 200) => {
   const text = typeof body === "string" ? body : JSON.stringify(body);
   const fetched = vi.fn(async (_address: string, _init: RequestInit) => new Response(text, { status }));
   vi.stubGlobal("fetch", fetched);
   return fetched;
 };
 
-const unreachable = () =>
+const stubUnreachablePlatform = () =>
   vi.stubGlobal(
     "fetch",
     vi.fn(async () => {
@@ -75,45 +75,45 @@ const unreachable = () =>
     }),
   );
 
-const browserIs = (online: boolean) => vi.spyOn(navigator, "onLine", "get").mockReturnValue(online);
+const setOnline = (online: boolean) => vi.spyOn(navigator, "onLine", "get").mockReturnValue(online);
 
-const phoneAppOffline = () => {
+const setPhoneAppOffline = () => {
   vi.spyOn(KIV.config, "isMobileApp").mockReturnValue(true);
   KIV.state.networkReachability = false;
 };
 
 const PENDING = "pending";
-type Outcome = typeof PENDING | { resolved: unknown } | { rejected: unknown };
+type CallerResult = typeof PENDING | { resolved: unknown } | { rejected: unknown };
 
-/** What the caller has heard by the time that everything which can settle has settled. */
-const outcomeOf = (promise: Promise<unknown>): Promise<Outcome> =>
+/** Returns what the caller has received after 15 ms, when everything has had time to settle. */
+const getResult = (promise: Promise<unknown>): Promise<CallerResult> =>
   Promise.race([
     promise.then(
-      (resolved): Outcome => ({ resolved }),
-      (rejected): Outcome => ({ rejected }),
+      (resolved): CallerResult => ({ resolved }),
+      (rejected): CallerResult => ({ rejected }),
     ),
-    new Promise<Outcome>((resolve) => setTimeout(() => resolve(PENDING), 15)),
+    new Promise<CallerResult>((resolve) => setTimeout(() => resolve(PENDING), 15)),
   ]);
 
-class Place extends BaseModel<{ id: number; areaid: number; title: string }> {
+class ClinicLocation extends BaseModel<{ id: number; areaid: number; title: string }> {
   override readonly searchPath = "areas/12";
   override getIdFieldName() {
     return "areaid";
   }
 }
-class Places extends BaseCollection<Place> {
+class ClinicLocations extends BaseCollection<ClinicLocation> {
   override readonly searchPath = "areas";
   override get model() {
-    return Place;
+    return ClinicLocation;
   }
 }
 
-const rest: RequestOptions = { searchPath: "areas/12", ajax: { options: { method: "GET" } } };
+const restRequest: RequestOptions = { searchPath: "areas/12", ajax: { options: { method: "GET" } } };
 const callers = {
   ajax: (options: RequestOptions) => KIV.ajax({ fetch_fn: "search_area", ...options }),
-  ajaxRest: (options: RequestOptions) => KIV.ajaxRest({ ...rest, ...options }),
-  record: (options: RequestOptions) => new Place().fetch(KIV, options),
-  list: (options: RequestOptions) => new Places().fetch(KIV, options),
+  ajaxRest: (options: RequestOptions) => KIV.ajaxRest({ ...restRequest, ...options }),
+  record: (options: RequestOptions) => new ClinicLocation().fetch(KIV, options),
+  list: (options: RequestOptions) => new ClinicLocations().fetch(KIV, options),
 };
 type Caller = keyof typeof callers;
 
@@ -121,21 +121,26 @@ const ok = { result: "OK", return: { id: "12", areaid: "12" } };
 const refused = { result: "ERROR", msg: "No" };
 const exception = { result: "EXCEPTION", exception: "SOMETHING", msg: "Broken" };
 const maintenance = { result: "EXCEPTION", exception: "VELQUIN_SERVICE_NOT_ALLOWED" };
-const noAnswer = { resolved: expect.objectContaining({ result: "ERROR", exception: "NO_ANSWER" }) };
-const nothing = { resolved: undefined };
+const noResponse = { resolved: expect.objectContaining({ result: "ERROR", exception: "NO_ANSWER" }) };
+const noResult = { resolved: undefined };
 const rejected = { rejected: undefined };
-const handled = { rejected: expect.any(HandledException) };
+const handledException = { rejected: expect.any(HandledException) };
 const resolved = (answer: ResponseEnvelope | object) => ({ resolved: answer });
-const bypass = { bypassCheckResponse: true };
-const alone = { handlesNoAnswer: true };
-const insist = { preventThrowException: true };
+const bypassCheckOptions = { bypassCheckResponse: true };
+const handlesNoResponseOptions = { handlesNoResponse: true };
+const rejectOptions = { preventThrowException: true };
 
-describe("what a caller hears", () => {
-  const same = (ajax: unknown, others: unknown) => ({ ajax, ajaxRest: others, record: others, list: others });
-  const all = (outcome: unknown) => same(outcome, outcome);
+describe("results for the caller", () => {
+  const createExpectedResults = (ajax: unknown, others: unknown) => ({
+    ajax,
+    ajaxRest: others,
+    record: others,
+    list: others,
+  });
+  const createSameResults = (outcome: unknown) => createExpectedResults(outcome, outcome);
 
-  const connectionLostOnTheWay = () => {
-    const online = browserIs(true);
+  const loseConnectionWhileSending = () => {
+    const online = setOnline(true);
     vi.stubGlobal("fetch", async () => {
       online.mockReturnValue(false);
       throw new TypeError("Failed to fetch");
@@ -143,49 +148,99 @@ describe("what a caller hears", () => {
   };
 
   const rows: [string, () => unknown, RequestOptions, Record<Caller, unknown>][] = [
-    ["an accepted request", () => answering(ok), {}, all(resolved(ok))],
-    ["a refusal", () => answering(refused), {}, all(resolved(refused))],
-    ["an exception", () => answering(exception), {}, all(PENDING)],
+    ["an accepted request", () => stubResponse(ok), {}, createSameResults(resolved(ok))],
+    ["a refusal", () => stubResponse(refused), {}, createSameResults(resolved(refused))],
+    ["an exception", () => stubResponse(exception), {}, createSameResults(PENDING)],
     [
-      "an exception, insisting on an end",
-      () => answering(exception),
-      insist,
-      { ajax: rejected, ajaxRest: rejected, record: handled, list: handled },
+      "an exception with preventThrowException",
+      () => stubResponse(exception),
+      rejectOptions,
+      { ajax: rejected, ajaxRest: rejected, record: handledException, list: handledException },
     ],
     [
-      "an exception, examining it alone",
-      () => answering(exception),
-      bypass,
-      { ...all(PENDING), ajaxRest: resolved(exception) },
+      "an exception with bypassCheckResponse",
+      () => stubResponse(exception),
+      bypassCheckOptions,
+      { ...createSameResults(PENDING), ajaxRest: resolved(exception) },
     ],
-    ["maintenance", () => answering(maintenance), {}, same(nothing, resolved(maintenance))],
-    ["HTTP error with a refusal", () => answering(refused, 400), {}, same({ rejected: refused }, resolved(refused))],
-    ["HTTP error with an exception", () => answering(exception, 500), {}, same({ rejected: exception }, PENDING)],
+    ["maintenance", () => stubResponse(maintenance), {}, createExpectedResults(noResult, resolved(maintenance))],
     [
-      "HTTP error with an exception, insisting on an end",
-      () => answering(exception, 500),
-      insist,
-      same({ rejected: exception }, rejected),
+      "HTTP error with a refusal",
+      () => stubResponse(refused, 400),
+      {},
+      createExpectedResults({ rejected: refused }, resolved(refused)),
     ],
     [
-      "HTTP error with an exception, examining it alone",
-      () => answering(exception, 500),
-      bypass,
-      same({ rejected: exception }, resolved(exception)),
+      "HTTP error with an exception",
+      () => stubResponse(exception, 500),
+      {},
+      createExpectedResults({ rejected: exception }, PENDING),
     ],
-    ["no connection", unreachable, {}, same(rejected, noAnswer)],
-    ["no connection, examining it alone", unreachable, bypass, same(rejected, noAnswer)],
-    ["an answer that is not JSON", () => answering("<html>Bad gateway</html>"), {}, same(rejected, noAnswer)],
-    ["an empty answer", () => answering("", 502), {}, same(rejected, noAnswer)],
-    ["an empty answer where one will do", () => answering(""), { acceptsEmptyAnswer: true }, all(resolved({}))],
-    ["HTTP error without a word", () => answering("", 502), { acceptsEmptyAnswer: true }, same(rejected, noAnswer)],
-    ["a browser offline before sending", () => browserIs(false), {}, same(rejected, noAnswer)],
-    ["a connection lost on the way", connectionLostOnTheWay, {}, all(PENDING)],
-    ["a connection lost on the way, insisting on an end", connectionLostOnTheWay, insist, same(rejected, noAnswer)],
-    ["a phone app offline", phoneAppOffline, {}, all(PENDING)],
-    ["a phone app offline, speaking of it alone", phoneAppOffline, alone, same(rejected, noAnswer)],
-    ["a connection lost on the way, speaking of it alone", connectionLostOnTheWay, alone, same(rejected, noAnswer)],
-    ["an exception behind the page", () => answering(exception), { background: true }, all(resolved(exception))],
+    [
+      "HTTP error with an exception and preventThrowException",
+      () => stubResponse(exception, 500),
+      rejectOptions,
+      createExpectedResults({ rejected: exception }, rejected),
+    ],
+    [
+      "HTTP error with an exception and bypassCheckResponse",
+      () => stubResponse(exception, 500),
+      bypassCheckOptions,
+      createExpectedResults({ rejected: exception }, resolved(exception)),
+    ],
+    ["no connection", stubUnreachablePlatform, {}, createExpectedResults(rejected, noResponse)],
+    [
+      "no connection with bypassCheckResponse",
+      stubUnreachablePlatform,
+      bypassCheckOptions,
+      createExpectedResults(rejected, noResponse),
+    ],
+    [
+      "an answer that is not JSON",
+      () => stubResponse("<html>Bad gateway</html>"),
+      {},
+      createExpectedResults(rejected, noResponse),
+    ],
+    ["an empty response", () => stubResponse("", 502), {}, createExpectedResults(rejected, noResponse)],
+    [
+      "an accepted empty response",
+      () => stubResponse(""),
+      { acceptsEmptyResponse: true },
+      createSameResults(resolved({})),
+    ],
+    [
+      "HTTP error with an empty body",
+      () => stubResponse("", 502),
+      { acceptsEmptyResponse: true },
+      createExpectedResults(rejected, noResponse),
+    ],
+    ["a browser offline before sending", () => setOnline(false), {}, createExpectedResults(rejected, noResponse)],
+    ["a connection lost on the way", loseConnectionWhileSending, {}, createSameResults(PENDING)],
+    [
+      "a connection lost while sending, with preventThrowException",
+      loseConnectionWhileSending,
+      rejectOptions,
+      createExpectedResults(rejected, noResponse),
+    ],
+    ["a phone app offline", setPhoneAppOffline, {}, createSameResults(PENDING)],
+    [
+      "a phone app offline, with handlesNoResponse",
+      setPhoneAppOffline,
+      handlesNoResponseOptions,
+      createExpectedResults(rejected, noResponse),
+    ],
+    [
+      "a connection lost while sending, with handlesNoResponse",
+      loseConnectionWhileSending,
+      handlesNoResponseOptions,
+      createExpectedResults(rejected, noResponse),
+    ],
+    [
+      "an exception in the background",
+      () => stubResponse(exception),
+      { background: true },
+      createSameResults(resolved(exception)),
+    ],
   ];
   const cases = rows.flatMap(([situation, arrange, options, outcomes]) =>
     (Object.keys(callers) as Caller[]).map((caller) => ({
@@ -193,98 +248,99 @@ describe("what a caller hears", () => {
       caller,
       arrange,
       options,
-      outcome: outcomes[caller],
+      expectedResult: outcomes[caller],
     })),
   );
 
-  it.each(cases)("$caller: $situation", async ({ arrange, caller, options, outcome }) => {
+  it.each(cases)("$caller: $situation", async ({ arrange, caller, options, expectedResult }) => {
     arrange();
-    expect(await outcomeOf(callers[caller](options))).toEqual(outcome);
+    expect(await getResult(callers[caller](options))).toEqual(expectedResult);
   });
 
-  const recover = () => validateForgotOtp(KIV, "ana", { key: "", value: null }, "1", awaitOutcome(KIV, { about: "" }));
+  const sendRecoveryCode = () =>
+    validateForgotOtp(KIV, "ana", { key: "", value: null }, "1", createRequestContext(KIV, { subjectName: "" }));
   it.each<[string, () => unknown, () => Promise<unknown>]>([
-    ["the sign-in's code", connectionLostOnTheWay, () => verifyLoginOtp(KIV, 7, "123456")],
-    ["a recovery code", connectionLostOnTheWay, () => recover()],
-    ["the record's code", connectionLostOnTheWay, () => verifyDossierOtpRequest(KIV, 7, "123456")],
-    ["the record's terms", connectionLostOnTheWay, () => confirmDossierPrivacyRequest(KIV, 7)],
-    ["a password's check", connectionLostOnTheWay, () => validateStrength(KIV, "quercia-27", "admin")],
-    ["the record's terms", () => answering(exception), () => confirmDossierPrivacyRequest(KIV, 7)],
-  ])("a form that waits with %s can be used again after a failure", async (_, arrange, send) => {
+    ["the sign-in's code", loseConnectionWhileSending, () => verifyLoginOtp(KIV, 7, "123456")],
+    ["a recovery code", loseConnectionWhileSending, () => sendRecoveryCode()],
+    ["the record's code", loseConnectionWhileSending, () => verifyDossierOtpRequest(KIV, 7, "123456")],
+    ["the record's terms", loseConnectionWhileSending, () => confirmDossierPrivacyRequest(KIV, 7)],
+    ["a password's check", loseConnectionWhileSending, () => fetchStrength(KIV, "quercia-27", "admin")],
+    ["the record's terms", () => stubResponse(exception), () => confirmDossierPrivacyRequest(KIV, 7)],
+  ])("a form for %s can be used again after a failure", async (_, arrange, send) => {
     arrange();
-    expect(await outcomeOf(send())).not.toBe(PENDING);
+    expect(await getResult(send())).not.toBe(PENDING);
   });
 
   it.each([
-    ["an unreachable service", unreachable, "Service Not Reachable"],
-    ["an answer that is not JSON", () => answering("<html>"), "Service Not Reachable"],
-    ["a browser offline before sending", () => browserIs(false), "Network Down"],
-    ["a connection lost on the way", connectionLostOnTheWay, "Network Down"],
-  ])("tells the person about %s once, with a way on", async (_, arrange, msg) => {
+    ["an unreachable service", stubUnreachablePlatform, "Service Not Reachable"],
+    ["an answer that is not JSON", () => stubResponse("<html>"), "Service Not Reachable"],
+    ["a browser offline before sending", () => setOnline(false), "Network Down"],
+    ["a connection lost on the way", loseConnectionWhileSending, "Network Down"],
+  ])("shows one alert about %s, with a button to reload", async (_, arrange, msg) => {
     arrange();
-    await outcomeOf(KIV.ajaxRest(rest));
+    await getResult(KIV.ajaxRest(restRequest));
     const alert = { type: "danger", msg, showReloadPage: true, untilOnline: msg === "Network Down" || undefined };
     expect(alerts.mock.calls).toEqual([[alert]]);
   });
 
   it.each([
-    ["an unreachable service", unreachable],
-    ["a browser offline before sending", () => browserIs(false)],
-    ["a connection lost on the way", connectionLostOnTheWay],
-    ["a phone app offline", phoneAppOffline],
-  ])("leaves the person in peace with %s when it is asked again and again", async (_, arrange) => {
+    ["an unreachable service", stubUnreachablePlatform],
+    ["a browser offline before sending", () => setOnline(false)],
+    ["a connection lost on the way", loseConnectionWhileSending],
+    ["a phone app offline", setPhoneAppOffline],
+  ])("shows no alert for a background request with %s", async (_, arrange) => {
     arrange();
-    await outcomeOf(KIV.ajaxRest({ ...rest, background: true }));
+    await getResult(KIV.ajaxRest({ ...restRequest, background: true }));
     await new Promise((resolve) => setTimeout(resolve));
     expect([alerts.mock.calls, confirm.mock.calls]).toEqual([[], []]);
   });
 
-  it("touches nothing for an exception behind the page", async () => {
-    answering({ result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN" });
-    await outcomeOf(KIV.ajax({ fetch_fn: "check_recache", background: true }));
+  it("keeps the session after an exception in the background", async () => {
+    stubResponse({ result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN" });
+    await getResult(KIV.ajax({ fetch_fn: "check_recache", background: true }));
     expect([alerts.mock.calls, vi.mocked(KIV.resetSession).mock.calls]).toEqual([[], []]);
   });
 
-  it("keeps the new session when the answer belongs to the one before", async () => {
+  it("keeps the new session if a response reports the end of the previous one", async () => {
     sessionid = "old";
-    answering({ result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN" });
+    stubResponse({ result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN" });
     for (const caller of Object.values(callers)) {
       sessionid = "old";
-      const outcome = outcomeOf(caller({}));
+      const outcome = getResult(caller({}));
       sessionid = "new";
       expect(await outcome).toBe(PENDING);
     }
     expect(KIV.resetSession).not.toHaveBeenCalled();
-    await outcomeOf(KIV.ajaxRest(rest));
+    await getResult(KIV.ajaxRest(restRequest));
     expect(KIV.resetSession).toHaveBeenCalledOnce();
   });
 
-  it("keeps the new session also when the caller has the answer checked by itself", async () => {
+  it("keeps the new session also if the caller checks the response later", async () => {
     sessionid = "old";
-    answering({ result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN" }, 401);
-    const answer = await KIV.ajaxRest({ ...rest, ...bypass });
+    stubResponse({ result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN" }, 401);
+    const response = await KIV.ajaxRest({ ...restRequest, ...bypassCheckOptions });
     sessionid = "new";
-    expect(checked(KIV, answer)).toBeUndefined();
-    tellRefusal(KIV, answer, "danger");
+    expect(checkResponse(KIV, response)).toBeUndefined();
+    notifyResponseError(KIV, response, "danger");
     expect(KIV.resetSession).not.toHaveBeenCalled();
     sessionid = "old";
-    checked(KIV, answer);
+    checkResponse(KIV, response);
     expect(KIV.resetSession).toHaveBeenCalledOnce();
   });
 
-  it("says in the same words that the clinic's system has failed when a page examines the answer by itself", () => {
-    tellRefusal(KIV, { result: "EXCEPTION", exception: "PROVIDER_EXCEPTION", msg: "Timeout" }, "danger");
-    tellRefusal(KIV, { result: "ERROR", exception: "VELQUIN_VALIDATION_ERROR", msg: "Too short" }, "danger");
+  it("shows the same message for a failure of the clinic's system if a page checks the response itself", () => {
+    notifyResponseError(KIV, { result: "EXCEPTION", exception: "PROVIDER_EXCEPTION", msg: "Timeout" }, "danger");
+    notifyResponseError(KIV, { result: "ERROR", exception: "VELQUIN_VALIDATION_ERROR", msg: "Too short" }, "danger");
     expect(alerts.mock.calls.map(([alert]) => alert.msg)).toEqual(["Kiv not allowed", "Too short"]);
   });
 
-  it("hides the loading mask whatever comes back", async () => {
+  it("hides the loading mask after every response", async () => {
     const loading = { enabled: true, replace_main_region: true, options: { text: "Wait" } };
-    for (const arrange of [() => answering(ok), () => answering(exception), unreachable]) {
+    for (const arrange of [() => stubResponse(ok), () => stubResponse(exception), stubUnreachablePlatform]) {
       vi.mocked(KIV.TM.blockLoading).mockClear();
       vi.mocked(KIV.TM.unblockLoading).mockClear();
       arrange();
-      await outcomeOf(KIV.ajaxRest({ ...rest, loading }));
+      await getResult(KIV.ajaxRest({ ...restRequest, loading }));
       expect(KIV.TM.blockLoading).toHaveBeenCalledExactlyOnceWith(loading.options, true);
       expect(vi.mocked(KIV.TM.unblockLoading).mock.calls[0]).toEqual([true]);
     }
@@ -297,9 +353,9 @@ describe("a phone app that is offline", () => {
     ["start_new_kiv", { session: 0, dialogs: 0 }],
     ["search_user", { session: 0, dialogs: 1 }],
   ])("does not send %s", async (fetch_fn, expected) => {
-    phoneAppOffline();
-    const fetched = answering(ok);
-    await outcomeOf(KIV.ajax({ fetch_fn }));
+    setPhoneAppOffline();
+    const fetched = stubResponse(ok);
+    await getResult(KIV.ajax({ fetch_fn }));
     expect(fetched).not.toHaveBeenCalled();
     expect(KIV.resetSession).toHaveBeenCalledTimes(expected.session);
     expect(confirm).toHaveBeenCalledTimes(expected.dialogs);
@@ -307,34 +363,34 @@ describe("a phone app that is offline", () => {
 });
 
 describe("what is sent", () => {
-  const sent = (fetched: ReturnType<typeof answering>) => {
-    const [address = "", init = {}] = fetched.mock.calls[0] ?? [];
-    return { address, query: [...new URL(address).searchParams.entries()], init, headers: new Headers(init.headers) };
+  const getSentRequest = (fetched: ReturnType<typeof stubResponse>) => {
+    const [url = "", init = {}] = fetched.mock.calls[0] ?? [];
+    return { address: url, query: [...new URL(url).searchParams.entries()], init, headers: new Headers(init.headers) };
   };
 
   it("names the function first, then the defaults, then the data of a GET", async () => {
     sessionid = "s1";
-    const fetched = answering(ok);
+    const fetched = stubResponse(ok);
     await KIV.ajax({ fetch_fn: "search_reviews_data", ajax: { data: { page: 2 } } });
-    const { address, query, init } = sent(fetched);
-    expect(address).toMatch(/^https:\/\/clinic\.example\/json\.php\?fn=search_reviews_data&dbName=demo&/);
+    const { address: url, query, init } = getSentRequest(fetched);
+    expect(url).toMatch(/^https:\/\/clinic\.example\/json\.php\?fn=search_reviews_data&dbName=demo&/);
     expect(query.map(([name]) => name)).toEqual(["fn", "dbName", "version", "lang", "sessionid", "client", "page"]);
-    // After a reload the cookie alone tells whose session it is.
+    // After a reload only the cookie identifies the session.
     expect(init.credentials).toBe("include");
   });
 
   it("starts without a session id", async () => {
     sessionid = "s1";
-    const fetched = answering(ok);
+    const fetched = stubResponse(ok);
     await KIV.ajax({ fetch_fn: "start_new_kiv" });
-    expect(sent(fetched).address).not.toContain("sessionid");
+    expect(getSentRequest(fetched).address).not.toContain("sessionid");
   });
 
-  it("repeats the session and the sign-in token of a POST in the address", async () => {
-    const fetched = answering(ok);
+  it("repeats the session and the sign-in token of a POST in the URL", async () => {
+    const fetched = stubResponse(ok);
     const data = { sessionid: "s2", ots_token: "t&1", user: "Ana Ruiz" };
     await KIV.ajaxRest({ fetch_fn: "login", ajax: { options: { method: "POST" }, data } });
-    const { query, init, headers } = sent(fetched);
+    const { query, init, headers } = getSentRequest(fetched);
     expect(query.filter(([name]) => name in data)).toEqual([
       ["sessionid", "s2"],
       ["ots_token", "t&1"],
@@ -343,35 +399,35 @@ describe("what is sent", () => {
     expect(headers.get("Content-Type")).toBe("application/x-www-form-urlencoded");
   });
 
-  it("addresses a resource, with the bearer unless told otherwise", async () => {
+  it("sends a REST request with the bearer token unless disabled", async () => {
     sessionid = "s1";
-    const fetched = answering(ok);
-    const request: RequestOptions = { ...rest, searchPath: "reservations", querystring: { userid: 7 } };
+    const fetched = stubResponse(ok);
+    const request: RequestOptions = { ...restRequest, searchPath: "reservations", querystring: { userid: 7 } };
     await KIV.ajaxRest(request);
-    const { address, query, headers } = sent(fetched);
-    expect(address).toMatch(/^https:\/\/clinic\.example\/api\/v3\/demo\/reservations\?userid=7&/);
+    const { address: url, query, headers } = getSentRequest(fetched);
+    expect(url).toMatch(/^https:\/\/clinic\.example\/api\/v3\/demo\/reservations\?userid=7&/);
     expect(query.map(([name]) => name)).toEqual(["userid", "version", "lang", "application", "client"]);
     expect(headers.get("Authorization")).toBe("Bearer s1");
     expect(request.querystring).toEqual({ userid: 7 });
 
     fetched.mockClear();
     await KIV.ajaxRest(request, false);
-    expect(sent(fetched).headers.has("Authorization")).toBe(false);
+    expect(getSentRequest(fetched).headers.has("Authorization")).toBe(false);
   });
 
   it("sends JSON or uploaded form data when asked to", async () => {
-    const fetched = answering(ok);
+    const fetched = stubResponse(ok);
     const options = { method: "PUT", contentType: "application/json" } as const;
     await KIV.ajaxRest({ searchPath: "users/1", ajax: { options, data: { a: [1] } } });
-    expect(sent(fetched).init.body).toBe('{"a":[1]}');
+    expect(getSentRequest(fetched).init.body).toBe('{"a":[1]}');
     fetched.mockClear();
     const upload = new FormData();
     await KIV.ajaxRest({ searchPath: "users/1", ajax: { options: { method: "POST" }, data: upload } });
-    expect(sent(fetched).init.body).toBe(upload);
+    expect(getSentRequest(fetched).init.body).toBe(upload);
   });
 
-  it("refuses a request that names nothing or no method", () => {
-    const fetched = answering(ok);
+  it("throws if a request has no function, path or method", () => {
+    const fetched = stubResponse(ok);
     expect(() => KIV.ajaxRest({})).toThrow("You have to pass one parameter between searchPath and fetch_fn");
     const loading = { enabled: true };
     expect(() => KIV.ajaxRest({ searchPath: "users", loading })).toThrow('The "method" parameter is missing.');
@@ -380,15 +436,15 @@ describe("what is sent", () => {
   });
 });
 
-describe("kept answers", () => {
+describe("cached responses", () => {
   const areas = (options: RequestOptions = {}) =>
     KIV.ajaxRest({ searchPath: "areas", ajax: { options: { method: "GET" } }, ...options });
 
-  it("serves a catalogue list once fetched, until it is stale, asked for again or dropped", async () => {
+  it("returns a cached list until it expires, is deleted or must be fetched again", async () => {
     vi.useFakeTimers({ toFake: ["Date"] });
-    const fetched = answering(ok);
-    const first = await areas();
-    first.return = "changed by a page";
+    const fetched = stubResponse(ok);
+    const firstResponse = await areas();
+    firstResponse.return = "changed by a page";
     expect(await areas()).toEqual(ok);
     expect(fetched).toHaveBeenCalledTimes(1);
     await areas({ nocache: 1 });
@@ -404,43 +460,43 @@ describe("kept answers", () => {
     vi.useRealTimers();
   });
 
-  it("never serves an operator's list to a patient, nor the reverse", async () => {
+  it("never returns an operator's list to a patient, nor a patient's to an operator", async () => {
     isBackOfficeUser = true;
     sessionid = "operator";
-    answering({ result: "OK", return: "with hidden entries" });
+    stubResponse({ result: "OK", return: "with hidden entries" });
     await areas();
     isBackOfficeUser = false;
     sessionid = "patient";
-    answering({ result: "OK", return: "public" });
+    stubResponse({ result: "OK", return: "public" });
     expect((await areas()).return).toBe("public");
     isBackOfficeUser = true;
     sessionid = "operator";
     expect((await areas()).return).toBe("with hidden entries");
   });
 
-  it("keeps no refusal, and nothing that tells of a person", async () => {
-    answering(refused);
+  it("caches no refusals and no personal requests", async () => {
+    stubResponse(refused);
     await areas();
-    answering(ok);
+    stubResponse(ok);
     expect(await areas()).toEqual(ok);
     const stored = localStorage.getItem(responseCache.getLocalStorageKey());
     await areas({ querystring: { user_idnumber: "RNLNNA80A41H501X", prescription_code: "1900A4000000001" } });
     expect(localStorage.getItem(responseCache.getLocalStorageKey())).toBe(stored);
   });
 
-  it("reads nothing that another build has kept", async () => {
-    const fetched = answering(ok);
+  it("ignores the responses of another build", async () => {
+    const fetched = stubResponse(ok);
     await areas();
     const key = responseCache.getLocalStorageKey();
-    const kept = JSON.parse(localStorage.getItem(key) ?? "");
-    localStorage.setItem(key, JSON.stringify({ ...kept, build: "older.js" }));
+    const storedCache = JSON.parse(localStorage.getItem(key) ?? "");
+    localStorage.setItem(key, JSON.stringify({ ...storedCache, build: "older.js" }));
     await areas();
     expect(fetched).toHaveBeenCalledTimes(2);
   });
 });
 
 describe("suggestions of patients", () => {
-  it("shows the fields that the clinic chose, and a refusal's message", () => {
+  it("shows the fields that the clinic has configured, or the message of a refusal", () => {
     KIV.config.set({ instance: { configs: { usersDynamicSearchFields: "fname, lname,phone" } } });
     const { preProcess } = KIV.getSearchDynamicUsersAjaxObject();
     Object.assign(KIV.TM, { unblockTypeheadLoading: vi.fn() });
@@ -456,38 +512,42 @@ describe("suggestions of patients", () => {
   });
 });
 
-describe("a failure that comes after the person has left the page", () => {
+describe("a failure after the user has left the page", () => {
   const refused = { result: "EXCEPTION", exception: "PROVIDER_EXCEPTION", msg: "No" };
 
   it.each([
-    ["of what the page wanted to show is not told", "GET", true, 0],
-    ["of a change is told", "POST", true, 1],
-    ["is told while the page stands", "GET", false, 1],
-  ] as const)("%s", async (_, method, leaves, told) => {
-    for (const fail of [() => answering(refused), unreachable]) {
+    ["is not shown for the page's data", "GET", true, 0],
+    ["is shown for a change", "POST", true, 1],
+    ["is shown if the user is still on the page", "GET", false, 1],
+  ] as const)("%s", async (_, method, leavesPage, alertCount) => {
+    for (const stubFailure of [() => stubResponse(refused), stubUnreachablePlatform]) {
       alerts.mockClear();
-      fail();
+      stubFailure();
       KIV.ajaxRest({ searchPath: "reservations", ajax: { options: { method } } });
-      if (leaves) noteLeftPage();
+      if (leavesPage) markPageAsLeft();
       await new Promise((resolve) => setTimeout(resolve, 10));
-      expect(alerts).toHaveBeenCalledTimes(told);
+      expect(alerts).toHaveBeenCalledTimes(alertCount);
     }
   });
 });
 
-describe("a late answer, once somebody else has signed in", () => {
+describe("a late response after another user has signed in", () => {
   it.each([
-    ["to a change is nobody's", "POST", 8, PENDING],
-    ["to a list may be awaited by both", "GET", 8, resolved(ok)],
-    ["to a change reaches the same person", "POST", 7, resolved(ok)],
-    ["to a change ends what waits for it after a sign-out", "POST", undefined, resolved(ok)],
-  ] as const)("%s", async (_, method, next, expected) => {
-    answering(ok);
+    ["is discarded for a change", "POST", 8, PENDING],
+    ["is returned for a GET request", "GET", 8, resolved(ok)],
+    ["is returned if the same user has signed in again", "POST", 7, resolved(ok)],
+    ["is returned for a change after a sign-out", "POST", undefined, resolved(ok)],
+  ] as const)("%s", async (_, method, nextUserid, expected) => {
+    stubResponse(ok);
     userid = 7;
-    const onWithheld = vi.fn();
-    const answer = KIV.ajaxRest({ searchPath: "users/7/children", ajax: { options: { method } }, onWithheld });
-    userid = next;
-    expect(await outcomeOf(answer)).toEqual(expected);
-    expect(onWithheld).toHaveBeenCalledTimes(expected === PENDING ? 1 : 0);
+    const onResponseDiscarded = vi.fn();
+    const responsePromise = KIV.ajaxRest({
+      searchPath: "users/7/children",
+      ajax: { options: { method } },
+      onResponseDiscarded,
+    });
+    userid = nextUserid;
+    expect(await getResult(responsePromise)).toEqual(expected);
+    expect(onResponseDiscarded).toHaveBeenCalledTimes(expected === PENDING ? 1 : 0);
   });
 });

@@ -1,91 +1,97 @@
-import type { ResponseEnvelope } from "../envelope.ts";
 import { StorageModel } from "../memory/storage.ts";
+import type { ResponseEnvelope } from "../platform-data.ts";
 import type { TransportOptions } from "./request-types.ts";
 
 export interface ResponseCacheMembers {
   resetResponseCache(): true;
-  /** Drops the kept answers of a function or REST path. */
+  /** Deletes the cached responses of a function or REST path. */
   clearResponseCacheItemsByJsonFn(name: string): true;
 }
 
-interface CachedAnswer {
+interface CachedResponse {
   answer: ResponseEnvelope;
-  /** Milliseconds since the epoch; null: until it is dropped. */
-  staleAt: number | null;
+  /** Milliseconds since the epoch; null means that the response never expires. */
+  expiresAt: number | null;
 }
 
 const STORAGE_KEY = "KIV.responseCache";
-const DEFAULT_SECONDS = 3600;
-const SESSION_MARK = " session:";
+const DEFAULT_MAX_AGE_S = 3600;
+const SESSION_KEY_SEPARATOR = " session:";
 
-const store = new StorageModel<{ build: string; answers: Record<string, CachedAnswer> }>({
+const store = new StorageModel<{ build: string; responses: Record<string, CachedResponse> }>({
   id: STORAGE_KEY,
   type: "localStorage",
 });
 
-/** The name of this file tells one build from another: code may not know the form in which an older one kept its lists. */
-const BUILD = import.meta.url;
+/**
+ * The URL of this file is different in each build. Responses of an older build are ignored, because their format may
+ * have changed.
+ */
+const BUILD_ID = import.meta.url;
 
-function read(): Record<string, CachedAnswer> {
-  // Each look at the store reads its whole text.
-  const { build, answers } = store.attributes;
-  return (build === BUILD && answers) || {};
+function readEntries(): Record<string, CachedResponse> {
+  // Reads the attributes once, because each access parses the whole stored text.
+  const { build, responses } = store.attributes;
+  return (build === BUILD_ID && responses) || {};
 }
 
-function keep(belongs: (key: string, entry: CachedAnswer) => boolean, added: Record<string, CachedAnswer> = {}): void {
-  const kept = Object.entries(read()).filter(([key, entry]) => belongs(key, entry));
-  store.set({ build: BUILD, answers: { ...Object.fromEntries(kept), ...added } });
+function keep(
+  shouldKeep: (key: string, entry: CachedResponse) => boolean,
+  newEntries: Record<string, CachedResponse> = {},
+): void {
+  const keptEntries = Object.entries(readEntries()).filter(([key, entry]) => shouldKeep(key, entry));
+  store.set({ build: BUILD_ID, responses: { ...Object.fromEntries(keptEntries), ...newEntries } });
 }
 
-const isFresh = ({ staleAt }: CachedAnswer) => staleAt === null || Date.now() < staleAt;
+const isFresh = ({ expiresAt }: CachedResponse) => expiresAt === null || Date.now() < expiresAt;
 
-/** They tell of one person, and the browser keeps the addresses of answers for months. */
+/** Responses to these requests are not cached, because their URLs identify a patient. */
 const isPersonal = ({ searchParams }: URL) =>
   ["user_idnumber", "prescription_code"].some((name) => searchParams.get(name));
 
 /**
- * Nothing for what must not be kept. The key holds the address without what must not tell answers apart, then "/" and the
- * function or path, by which a list is found again. Back-office users see hidden entries, so their answers belong to their
- * session alone.
+ * Returns the key of a response, or undefined if it must not be cached. The key contains the URL without ignored
+ * parameters, then "/" and the function or path. Staff also see hidden entries, so their responses are cached for one
+ * session only.
  */
-export function cacheKey(options: TransportOptions, backOfficeSession?: string): string | undefined {
-  const address = new URL(options.url, location.href);
-  if (isPersonal(address)) return undefined;
-  for (const name of options.cacheWithoutFilters ?? []) address.searchParams.delete(name);
-  const owner = backOfficeSession ? `${SESSION_MARK}${backOfficeSession}` : "";
-  return `${address.href} /${options.cacheName ?? ""}${owner}`;
+export function createCacheKey(options: TransportOptions, backOfficeSession?: string): string | undefined {
+  const url = new URL(options.url, location.href);
+  if (isPersonal(url)) return undefined;
+  for (const name of options.cacheWithoutFilters ?? []) url.searchParams.delete(name);
+  const owner = backOfficeSession ? `${SESSION_KEY_SEPARATOR}${backOfficeSession}` : "";
+  return `${url.href} /${options.cacheName ?? ""}${owner}`;
 }
 
-/** Kept answers of the catalogue, shared by the tabs of a browser. */
+/** Caches the platform's catalogue lists for all tabs of the browser. */
 export const responseCache = {
-  /** Settles when the cache can be used. */
+  /** Resolves when the cache can be used. */
   async getLocalStorage(): Promise<void> {
     await store.fetch();
   },
   getLocalStorageKey: () => STORAGE_KEY,
-  /** The entries by cache key. */
-  get entries(): Readonly<Record<string, CachedAnswer>> {
-    return read();
+  /** The cached responses by key. */
+  get entries(): Readonly<Record<string, CachedResponse>> {
+    return readEntries();
   },
   find(key: string): ResponseEnvelope | undefined {
-    const entries = read();
+    const entries = readEntries();
     const entry = Object.hasOwn(entries, key) ? entries[key] : undefined;
-    // A copy: records change the data that they are given.
+    // Returns a copy, because records change the data that they are given.
     return entry && isFresh(entry) ? structuredClone(entry.answer) : undefined;
   },
-  store(key: string, answer: ResponseEnvelope, seconds: number | false = DEFAULT_SECONDS): void {
-    const session = key.split(SESSION_MARK)[1];
-    const isUsable = (other: string, entry: CachedAnswer) => {
-      const owner = other.split(SESSION_MARK)[1];
+  store(key: string, response: ResponseEnvelope, seconds: number | false = DEFAULT_MAX_AGE_S): void {
+    const session = key.split(SESSION_KEY_SEPARATOR)[1];
+    const isUsable = (otherKey: string, entry: CachedResponse) => {
+      const owner = otherKey.split(SESSION_KEY_SEPARATOR)[1];
       return isFresh(entry) && (!session || !owner || owner === session);
     };
-    const staleAt = seconds === false ? null : Date.now() + seconds * 1000;
-    keep(isUsable, { [key]: { answer: structuredClone(answer), staleAt } });
+    const expiresAt = seconds === false ? null : Date.now() + seconds * 1000;
+    keep(isUsable, { [key]: { answer: structuredClone(response), expiresAt } });
   },
   clearItem(key: string): void {
-    keep((other) => other !== key);
+    keep((otherKey) => otherKey !== key);
   },
-  /** Staff see hidden entries, and a patient's own lists name them. */
+  /** Deletes the responses that belong to one user: those of staff, and lists that were requested for a patient. */
   clearPersonal(): void {
     keep((key) => !/ session:|[?&]userid=./.test(key));
   },
@@ -94,7 +100,7 @@ export const responseCache = {
   },
 };
 
-export const responseCacheMembers = (): ResponseCacheMembers => ({
+export const createResponseCacheMembers = (): ResponseCacheMembers => ({
   resetResponseCache() {
     responseCache.clear();
     return true;

@@ -1,18 +1,18 @@
-import { t } from "../../phrases/translator.ts";
+import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { type Id, itemsOf, type ListReturn, type ResponseEnvelope } from "../envelope.ts";
 import type { Kiv, UserFields } from "../kiv.ts";
-import { ApiV3Module } from "./api-address.ts";
+import { getResponseItems, type Id, type ListReturn, type ResponseEnvelope } from "../platform-data.ts";
+import { ApiV3Module } from "./api-urls.ts";
 
 export interface Suggestion {
   id: Id;
   text: string;
 }
 
-/** How a text input asks the platform for suggestions while the person types. */
+/** Options for a text field that requests suggestions while the user types. */
 export interface SuggestionRequest {
   url: string;
-  /** Milliseconds without typing before a request goes out. */
+  /** Milliseconds without typing before a request is sent. */
   timeout: number;
   triggerLength: number;
   method: "get";
@@ -20,15 +20,15 @@ export interface SuggestionRequest {
   valueField: "id";
   headers: Record<string, string>;
   loadingClass: string;
-  /** Gives the data of the request for the typed text. */
+  /** Returns the request's data for the typed text. */
   preDispatch(typed: string): Record<string, unknown>;
-  /** Undefined leaves the shown suggestions as they are. */
-  preProcess(answer: ResponseEnvelope): Suggestion[] | undefined;
+  /** Returning undefined leaves the current suggestions as they are. */
+  preProcess(response: ResponseEnvelope): Suggestion[] | undefined;
 }
 
 type SuggestionFactory = (
   extraFields?: Partial<SuggestionRequest>,
-  onAnswer?: (answer: ResponseEnvelope) => void,
+  onResponse?: (response: ResponseEnvelope) => void,
 ) => SuggestionRequest;
 
 export interface SuggestionMembers {
@@ -36,15 +36,15 @@ export interface SuggestionMembers {
   getSearchDynamicCitiesAjaxObject: SuggestionFactory;
 }
 
-const NAMED_BY_ITSELF = ["fname", "social_name", "memberid"];
+const NAME_FIELDS = ["fname", "social_name", "memberid"];
 
-export function suggestionMembers(KIV: Kiv): SuggestionMembers {
+export function createSuggestionMembers(KIV: Kiv): SuggestionMembers {
   const createRequest = (
     searchPath: string,
-    dataFor: (typed: string) => Record<string, unknown>,
-    suggestionsOf: (answer: ResponseEnvelope) => Suggestion[] | undefined,
+    getRequestData: (typed: string) => Record<string, unknown>,
+    parseSuggestions: (response: ResponseEnvelope) => Suggestion[] | undefined,
   ): SuggestionFactory => {
-    return (extraFields, onAnswer) => {
+    return (extraFields, onResponse) => {
       const sessionid = KIV.getSessionid();
       const defaults = KIV.config.getAjaxDefaultParams(KIV, true);
       return {
@@ -58,33 +58,33 @@ export function suggestionMembers(KIV: Kiv): SuggestionMembers {
         loadingClass: "loading-circle",
         preDispatch(typed) {
           KIV.TM.blockTypeheadLoading();
-          return { ...defaults, ...dataFor(typed) };
+          return { ...defaults, ...getRequestData(typed) };
         },
-        preProcess(answer) {
+        preProcess(response) {
           KIV.TM.unblockTypeheadLoading();
-          KIV.checkAjaxResponse(answer);
-          onAnswer?.(answer);
-          return suggestionsOf(answer);
+          KIV.checkAjaxResponse(response);
+          onResponse?.(response);
+          return parseSuggestions(response);
         },
         ...extraFields,
       };
     };
   };
 
-  const futureOnly = () => {
+  const isFutureOnly = () => {
     const toggle = "kiv-admin-show-only-future-toggle";
     return !KIV.localStorage.has(toggle) || !empty(KIV.localStorage.get(toggle));
   };
 
-  const describeUser = (user: UserFields): Suggestion => {
-    const shown = String(KIV.config.getInstanceConfig("usersDynamicSearchFields") ?? "").split(",");
-    const details = shown
+  const createUserSuggestion = (user: UserFields): Suggestion => {
+    const fieldNames = String(KIV.config.getInstanceConfig("usersDynamicSearchFields") ?? "").split(",");
+    const details = fieldNames
       .map((name) => name.trim())
-      .filter((name) => !NAMED_BY_ITSELF.includes(name))
+      .filter((name) => !NAME_FIELDS.includes(name))
       .map((name) => user[name as keyof UserFields])
       .filter((value) => !empty(value));
-    const preferred = empty(user.social_name) ? " " : `/${user.social_name}`;
-    return { id: user.memberid ?? "", text: `${user.fname ?? ""}${preferred} ${details.join(" ")}` };
+    const socialName = empty(user.social_name) ? " " : `/${user.social_name}`;
+    return { id: user.memberid ?? "", text: `${user.fname ?? ""}${socialName} ${details.join(" ")}` };
   };
 
   return {
@@ -95,14 +95,14 @@ export function suggestionMembers(KIV: Kiv): SuggestionMembers {
         textToSearch: typed,
         ...(KIV.isAdminLoggedIn() &&
           KIV.getCurrentPage() === "patients" && {
-            with_future_reservations: futureOnly() ? 1 : 0,
+            with_future_reservations: isFutureOnly() ? 1 : 0,
             with_reservations: 0,
           }),
       }),
-      (answer) => {
-        if (answer.result === "ERROR") return [{ id: "client", text: answer.msg ?? "" }];
-        if (answer.result !== "OK") return undefined;
-        const users = itemsOf(answer.return as ListReturn<UserFields>).map(describeUser);
+      (response) => {
+        if (response.result === "ERROR") return [{ id: "client", text: response.msg ?? "" }];
+        if (response.result !== "OK") return undefined;
+        const users = getResponseItems(response.return as ListReturn<UserFields>).map(createUserSuggestion);
         return users.length > 0 ? users : [{ id: "client", text: t("No results") }];
       },
     ),
@@ -113,12 +113,14 @@ export function suggestionMembers(KIV: Kiv): SuggestionMembers {
         country: KIV.config.getInstanceConfig("country"),
         dbName: KIV.config.get("dbName"),
       }),
-      (answer) =>
-        answer.result === "OK"
-          ? itemsOf(answer.return as ListReturn<{ code: Id; description: string }>).map(({ code, description }) => ({
-              id: code,
-              text: description,
-            }))
+      (response) =>
+        response.result === "OK"
+          ? getResponseItems(response.return as ListReturn<{ code: Id; description: string }>).map(
+              ({ code, description }) => ({
+                id: code,
+                text: description,
+              }),
+            )
           : [],
     ),
   };

@@ -4,7 +4,7 @@ import { TokenService } from "./token-service.ts";
 
 afterEach(() => void vi.useRealTimers());
 
-it("gives the platform's token, and rejects when the platform refuses or sends none", async () => {
+it("returns the platform's token, and rejects if there is none", async () => {
   vi.useFakeTimers({ now: 1_699_999_000_000 });
   const token = { token: "abc", expiration: 1_700_000_000 };
   const ajaxRest = vi
@@ -23,7 +23,7 @@ it("gives the platform's token, and rejects when the platform refuses or sends n
   await expect(TokenService(KIV, "Download", 5, 11)).rejects.toThrow();
 });
 
-it("takes a token that was given just now for valid, also on a device whose clock is ahead", async () => {
+it("treats a new token as valid, even if the device's clock is ahead", async () => {
   vi.useFakeTimers({ now: 1_700_009_000_000 });
   const ajaxRest = async () => ({ result: "OK", return: { token: "abc", expiration: 1_700_000_000 } });
   const { expiration } = await TokenService(fakeKiv({ ajaxRest }), "Download", 5, 11);

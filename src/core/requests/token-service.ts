@@ -1,7 +1,7 @@
 import { getTimestamp } from "../../utilities/clock.ts";
-import type { Id } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
-import { NO_ANSWER } from "./requests.ts";
+import type { Id } from "../platform-data.ts";
+import { NO_RESPONSE } from "./requests.ts";
 
 export interface AccessToken {
   token: string;
@@ -9,13 +9,16 @@ export interface AccessToken {
   expiration: number;
 }
 
-/** Seconds. The platform never gives out a token that is over: then this device's clock is ahead, and cannot tell more. */
-const AT_LEAST = 300;
+/**
+ * How long a token is used if it looks expired. The platform never sends expired tokens, so the device's clock must be
+ * wrong.
+ */
+const MIN_VALIDITY_S = 300;
 
 /**
- * A token that opens one thing, such as a document's file, by its address alone. The platform may answer with one that
- * is still valid; `force` asks for a new one. Rejects when there is none, with nothing where the person has been told.
- * One that is fetched in advance comes in the `background`: nobody has asked for it yet.
+ * Fetches a token for a URL that opens one thing, such as a document's file. The platform may return an earlier token
+ * that is still valid; `force` requests a new one. Rejects if there is no token, without a reason if the user has
+ * already been notified. Use `background` to fetch a token in advance.
  */
 export async function TokenService(
   KIV: Kiv,
@@ -25,15 +28,15 @@ export async function TokenService(
   force = false,
   background = false,
 ): Promise<AccessToken> {
-  const answer = await KIV.ajaxRest<AccessToken>({
+  const response = await KIV.ajaxRest<AccessToken>({
     searchPath: "token",
     ajax: { options: { method: "POST" }, data: { entity, entity_id: id, reason, force: force ? 1 : 0 } },
     preventThrowException: true,
     background,
   });
-  if (answer?.exception === NO_ANSWER) return Promise.reject();
-  if (answer?.result !== "OK" || !answer.return?.token) throw new Error("The platform gave no access token");
-  const { return: given } = answer;
-  const isOver = given.expiration <= getTimestamp();
-  return isOver ? { ...given, expiration: getTimestamp() + AT_LEAST } : given;
+  if (response?.exception === NO_RESPONSE) return Promise.reject();
+  if (response?.result !== "OK" || !response.return?.token) throw new Error("The platform gave no access token");
+  const { return: accessToken } = response;
+  const isExpired = accessToken.expiration <= getTimestamp();
+  return isExpired ? { ...accessToken, expiration: getTimestamp() + MIN_VALIDITY_S } : accessToken;
 }

@@ -1,108 +1,124 @@
 import { encodeFormData } from "../../utilities/query.ts";
-import { type ResponseEnvelope, readFields } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
-import { loadSignInAnew } from "../session/phone-session.ts";
-import { isSessionLost } from "./answer-check.ts";
-import { receive, takeEarlyAnswer } from "./early-answer.ts";
-import type { AppTransport, FailedExchange, TransportOptions } from "./request-types.ts";
-import { cacheKey, responseCache } from "./response-cache.ts";
+import { normalizeResponse, type ResponseEnvelope } from "../platform-data.ts";
+import { importSessionRenewal } from "../session/phone-session.ts";
+import { fetchRawResponse, takePrefetchedResponse } from "./prefetched-response.ts";
+import type { AppTransport, FailedRequest, TransportOptions } from "./request-types.ts";
+import { createCacheKey, responseCache } from "./response-cache.ts";
+import { isSessionLost } from "./response-check.ts";
 
-const FORM = "application/x-www-form-urlencoded";
+const FORM_CONTENT_TYPE = "application/x-www-form-urlencoded";
 
-function withQuery(url: string, data: TransportOptions["data"]): string {
+function addQuery(url: string, data: TransportOptions["data"]): string {
   const query = data && !(data instanceof FormData) ? encodeFormData(data) : "";
   if (!query) return url;
   return `${url}${url.includes("?") ? "&" : "?"}${query}`;
 }
 
-function bodyOf(data: TransportOptions["data"], headers: Headers): BodyInit | undefined {
-  // The browser itself names the type of uploaded form data, with its boundary.
+function createRequestBody(data: TransportOptions["data"], headers: Headers): BodyInit | undefined {
+  // Lets the browser set the content type of form data, because it must contain the boundary.
   if (data instanceof FormData) {
     headers.delete("Content-Type");
     return data;
   }
   if (!data || Object.keys(data).length === 0) return undefined;
   if (headers.get("Content-Type")?.includes("json")) return JSON.stringify(data);
-  if (!headers.has("Content-Type")) headers.set("Content-Type", FORM);
+  if (!headers.has("Content-Type")) headers.set("Content-Type", FORM_CONTENT_TYPE);
   return encodeFormData(data);
 }
 
-function parseAnswer(text: string): ResponseEnvelope | undefined {
+function parseResponse(text: string): ResponseEnvelope | undefined {
   try {
-    const answer: unknown = JSON.parse(text);
-    if (typeof answer !== "object" || answer === null) return undefined;
-    readFields(answer);
-    return answer;
+    const response: unknown = JSON.parse(text);
+    if (typeof response !== "object" || response === null) return undefined;
+    normalizeResponse(response);
+    return response;
   } catch {
     return undefined;
   }
 }
 
-type Exchanged = { answer: ResponseEnvelope } | { failure: FailedExchange };
+type TransportResult = { answer: ResponseEnvelope } | { failure: FailedRequest };
 
-async function exchange(options: TransportOptions, sessionid: string | undefined): Promise<Exchanged> {
+async function performRequest(options: TransportOptions, sessionid: string | undefined): Promise<TransportResult> {
   const method = (options.method ?? options.type ?? "get").toUpperCase();
   const headers = new Headers(options.headers);
   if (options.contentType) headers.set("Content-Type", options.contentType);
   if (options.insertAuthBearer && sessionid) headers.set("Authorization", `Bearer ${sessionid}`);
   const isGet = method === "GET";
   try {
-    const address = isGet ? withQuery(options.url, options.data) : options.url;
-    const early = isGet ? await takeEarlyAnswer(address, sessionid) : undefined;
+    const url = isGet ? addQuery(options.url, options.data) : options.url;
+    const prefetched = isGet ? await takePrefetchedResponse(url, sessionid) : undefined;
     const request = {
       method,
-      body: isGet ? undefined : bodyOf(options.data, headers),
+      body: isGet ? undefined : createRequestBody(options.data, headers),
       headers,
-      // After a reload nothing but the platform's cookie tells whose session this is.
+      // Sends cookies, because after a reload only the cookie identifies the session.
       credentials: options.credentials ?? "include",
     } as const;
-    const { ok, text } = early ?? (await receive(address, request));
-    const answer = options.acceptsEmptyAnswer && ok && text.trim() === "" ? {} : parseAnswer(text);
-    return ok && answer ? { answer } : { failure: { responseJSON: answer } };
+    const { ok, text } = prefetched ?? (await fetchRawResponse(url, request));
+    const response = options.acceptsEmptyResponse && ok && text.trim() === "" ? {} : parseResponse(text);
+    return ok && response ? { answer: response } : { failure: { responseJSON: response } };
   } catch {
     return { failure: {} };
   }
 }
 
-const isTooLate = (outcome: Exchanged): boolean =>
-  isSessionLost(("answer" in outcome ? outcome.answer : outcome.failure.responseJSON) ?? {});
+const hasSessionExpired = (result: TransportResult): boolean =>
+  isSessionLost(("answer" in result ? result.answer : result.failure.responseJSON) ?? {});
 
-/** What the platform has refused because the session had ended, it has not done. */
-async function sendAgain(KIV: Kiv, options: TransportOptions, ended: string): Promise<Exchanged | undefined> {
+/**
+ * Renews the session in the phone app and sends the request again. This is safe, because the platform has refused the
+ * first request. Returns undefined if the session cannot be renewed.
+ */
+async function retryWithNewSession(
+  KIV: Kiv,
+  options: TransportOptions,
+  expiredSessionid: string,
+): Promise<TransportResult | undefined> {
   try {
-    const sessionid = await (await loadSignInAnew()).signInAnew(KIV, ended);
+    const sessionid = await (await importSessionRenewal()).renewSession(KIV, expiredSessionid);
     if (!sessionid) return undefined;
-    const url = options.url.replace(encodeURIComponent(ended), encodeURIComponent(sessionid));
-    const outcome = await exchange({ ...options, url }, sessionid);
-    return isTooLate(outcome) ? { failure: {} } : outcome;
+    const url = options.url.replace(encodeURIComponent(expiredSessionid), encodeURIComponent(sessionid));
+    const result = await performRequest({ ...options, url }, sessionid);
+    return hasSessionExpired(result) ? { failure: {} } : result;
   } catch {
     return { failure: {} };
   }
 }
 
-/** Performs every exchange with the platform, and answers from the response cache what may come from there. */
+/** Creates the function that sends all requests to the platform. Returns cached responses where that is allowed. */
 export function createTransport(KIV: Kiv): AppTransport {
   return async (options) => {
     const isCacheable = options.cache && (options.method ?? options.type ?? "get").toLowerCase() === "get";
     const sessionid = KIV.getSessionid();
-    const key = isCacheable ? cacheKey(options, KIV.isAdminLoggedIn() ? sessionid : undefined) : undefined;
-    const kept = key && !options.refreshCache ? responseCache.find(key) : undefined;
-    // The cookie is that of the other windows. Whoever signs in here takes it over.
-    const isLinks = sessionid && KIV.linkSession && options.cacheName !== "login";
-    const sent: TransportOptions = isLinks ? { credentials: "omit", ...options } : options;
-    let outcome: Exchanged = kept ? { answer: kept } : await exchange(sent, sessionid);
-    if (sessionid && isTooLate(outcome) && KIV.getLoginData() && !/^log(in|out)$/.test(options.cacheName ?? "")) {
-      outcome = (await sendAgain(KIV, options, sessionid)) ?? outcome;
+    const key = isCacheable ? createCacheKey(options, KIV.isAdminLoggedIn() ? sessionid : undefined) : undefined;
+    const cachedResponse = key && !options.refreshCache ? responseCache.find(key) : undefined;
+    // Sends no cookie from a window with a link's session, because the cookie belongs to the other windows. A new
+    // sign-in uses it again.
+    const usesLinkSession = sessionid && KIV.linkSession && options.cacheName !== "login";
+    const sentOptions: TransportOptions = usesLinkSession ? { credentials: "omit", ...options } : options;
+    let result: TransportResult = cachedResponse
+      ? { answer: cachedResponse }
+      : await performRequest(sentOptions, sessionid);
+    if (
+      sessionid &&
+      hasSessionExpired(result) &&
+      KIV.getLoginData() &&
+      !/^log(in|out)$/.test(options.cacheName ?? "")
+    ) {
+      result = (await retryWithNewSession(KIV, options, sessionid)) ?? result;
     }
-    if ("failure" in outcome) {
-      options.error?.(outcome.failure);
+    if ("failure" in result) {
+      options.error?.(result.failure);
       return;
     }
-    if (key && !kept && outcome.answer.result === "OK") responseCache.store(key, outcome.answer, options.expires);
+    if (key && !cachedResponse && result.answer.result === "OK")
+      responseCache.store(key, result.answer, options.expires);
     try {
-      options.success?.(outcome.answer);
+      options.success?.(result.answer);
     } catch (error) {
-      // A record could not read the answer: the caller must not wait for it, and the fault must be reported.
+      // Reports the error to the caller, which would otherwise wait forever, and throws it again so that it is logged.
       options.error?.({});
       throw error;
     }

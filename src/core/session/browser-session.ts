@@ -1,59 +1,65 @@
 import Cookies from "js-cookie";
 import { isMobileApp } from "../../utilities/browser.ts";
 import type { Kiv } from "../kiv.ts";
-import type { SharedValues } from "../memory/remembered.ts";
 import { StorageModel } from "../memory/storage.ts";
-import { keysMatching } from "../memory/web-storage.ts";
+import type { SharedValues } from "../memory/stored-values.ts";
+import { findMatchingKeys } from "../memory/web-storage.ts";
 
 export interface BrowserSessionMembers {
-  /** Key of the permanent store. */
+  /** The storage key of the values that all windows share. */
   generateApplicationPermanentId(): string;
-  /** For an end of which the platform may not know: its cookie would open the session again at the next start. */
+  /**
+   * Deletes the session cookies on this device. Call this when the platform may not know that the session has ended,
+   * otherwise the cookie would open it again at the next start.
+   */
   resetSessionCookies(): void;
 }
 
-export const SESSION_COOKIE = "sessionid";
-const SESSION_COOKIES = [SESSION_COOKIE, "sessionName", "sessionProfile", "sessionUserId", "PHPSESSID"];
+export const SESSION_COOKIE_NAME = "sessionid";
+const SESSION_COOKIE_NAMES = [SESSION_COOKIE_NAME, "sessionName", "sessionProfile", "sessionUserId", "PHPSESSID"];
 
-/** What all windows share, whoever is signed in in this one. */
-export const browserStore = (KIV: Kiv): StorageModel<SharedValues> =>
+/** Returns the store that all windows share, even if this window has its own session from a link. */
+export const getBrowserStore = (KIV: Kiv): StorageModel<SharedValues> =>
   KIV.linkSession?.browserStore ?? KIV.permanentLocalStorage;
 
-/** The centres of a clinic share the cookie, and so the session, while each has a store of its own. */
-export const storesOfCentres = (isWanted: (sessionid: string | undefined) => boolean): StorageModel<SharedValues>[] =>
-  keysMatching("localStorage", /^KIV\.permanent\./)
+/** Finds the stores of a clinic's centres. They share the cookie and the session, but each centre has its own store. */
+export const findCentreStores = (
+  hasMatchingSession: (sessionid: string | undefined) => boolean,
+): StorageModel<SharedValues>[] =>
+  findMatchingKeys("localStorage", /^KIV\.permanent\./)
     .map((id) => new StorageModel<SharedValues>({ id, type: "localStorage" }))
-    .filter((store) => isWanted(store.get("sessionid")));
+    .filter((store) => hasMatchingSession(store.get("sessionid")));
 
-/** Those that know of this session. */
-export const storesOfSession = (KIV: Kiv): StorageModel<SharedValues>[] => [
+/** Returns all stores that contain the current session. */
+export const getSessionStores = (KIV: Kiv): StorageModel<SharedValues>[] => [
   KIV.permanentLocalStorage,
-  ...storesOfCentres((sessionid) => sessionid === KIV.getSessionid()),
+  ...findCentreStores((sessionid) => sessionid === KIV.getSessionid()),
 ];
 
 /**
- * A sign-in that is answered too late has left its cookie all the same. The next start must go on with whoever is signed
- * in now, or with nobody.
+ * Sets the cookie of the current session again, or deletes it if there is none. A sign-in whose response came too late
+ * may have replaced the cookie, and the next start would open that session.
  */
-export function keepOwnCookie(KIV: Kiv, sessionid = browsersSession(KIV)): void {
+export function restoreSessionCookie(KIV: Kiv, sessionid = getBrowserSessionid(KIV)): void {
   if (isMobileApp()) return;
   if (sessionid) {
-    Cookies.set(SESSION_COOKIE, sessionid, { path: "/", sameSite: "Lax", secure: location.protocol === "https:" });
-  } else dropCookies();
+    Cookies.set(SESSION_COOKIE_NAME, sessionid, { path: "/", sameSite: "Lax", secure: location.protocol === "https:" });
+  } else deleteSessionCookies();
 }
 
-const browsersSession = (KIV: Kiv) =>
+const getBrowserSessionid = (KIV: Kiv) =>
   KIV.linkSession ? KIV.linkSession.browserStore.get("sessionid") : KIV.getSessionid();
 
-function dropCookies(): void {
-  for (const name of SESSION_COOKIES) Cookies.remove(name, { path: "/" });
+function deleteSessionCookies(): void {
+  for (const name of SESSION_COOKIE_NAMES) Cookies.remove(name, { path: "/" });
 }
 
-export const browserSessionMembers = (KIV: Kiv): BrowserSessionMembers => ({
+export const createBrowserSessionMembers = (KIV: Kiv): BrowserSessionMembers => ({
   generateApplicationPermanentId: () => `KIV.permanent.${KIV.getDbName()}`,
   resetSessionCookies() {
     if (KIV.config.isMobileApp()) KIV.bridge.cookies.clear().catch(KIV.log);
-    // A link's session has none, and somebody may have signed in beside a window whose session was ending.
-    else if (!KIV.linkSession && !KIV.permanentLocalStorage.has("sessionid")) dropCookies();
+    // Keeps the cookie in a window with a link's session, which has no cookie of its own. Also keeps it if another
+    // window has signed in meanwhile and needs it.
+    else if (!KIV.linkSession && !KIV.permanentLocalStorage.has("sessionid")) deleteSessionCookies();
   },
 });

@@ -1,25 +1,25 @@
-import { usesNewerPage } from "../config/front-ends.ts";
+import { usesNewerPage } from "../config/newer-pages.ts";
 import type { Kiv } from "../kiv.ts";
 import { readRecord } from "../memory/web-storage.ts";
 
-/** State of the protection in front of the newer health record; moments in Unix seconds. */
+/** Describes how the newer health record is protected. Times are in Unix seconds. */
 export interface DossierAuth {
-  /** The password or biometrics of the phone app protect the record. */
+  /** The record is protected by the password or the biometrics of the phone app. */
   subsession: boolean;
-  /** A one-time code protects the record. */
+  /** The record is protected by a one-time code. */
   otp: boolean;
   biometrics_active: number;
-  /** When the last code was confirmed. */
+  /** The time at which the last code was confirmed. */
   otp_expiration: number | null;
-  /** When the password was last confirmed. */
+  /** The time at which the password was last confirmed. */
   subsession_expiration: number | null;
   force_otp_attempts: number;
 }
 
-const isProtectedByCode = (KIV: Kiv) => KIV.config.isSettingOn("dossierOTPVerification");
+const requiresOneTimeCode = (KIV: Kiv) => KIV.config.isSettingOn("dossierOTPVerification");
 
 export function getDefaultDossierAuth(KIV: Kiv): DossierAuth {
-  const otp = isProtectedByCode(KIV);
+  const otp = requiresOneTimeCode(KIV);
   return {
     subsession: !otp,
     otp,
@@ -30,11 +30,11 @@ export function getDefaultDossierAuth(KIV: Kiv): DossierAuth {
   };
 }
 
-/** The stored access record, or the standard one. What protects the record always follows the clinic's setting. */
+/** Returns the stored record or the defaults. The kind of protection always comes from the clinic's setting. */
 export function readDossierAuth(KIV: Kiv): DossierAuth {
-  const stored = readRecord(KIV.permanentLocalStorage.get("dossierAuth") ?? null);
-  const { subsession, otp, ...standard } = getDefaultDossierAuth(KIV);
-  return { ...standard, ...stored, subsession, otp };
+  const storedRecord = readRecord(KIV.permanentLocalStorage.get("dossierAuth") ?? null);
+  const { subsession, otp, ...defaults } = getDefaultDossierAuth(KIV);
+  return { ...defaults, ...storedRecord, subsession, otp };
 }
 
 export const setDossierAuth = (KIV: Kiv, record: DossierAuth): void => {
@@ -42,25 +42,29 @@ export const setDossierAuth = (KIV: Kiv, record: DossierAuth): void => {
 };
 
 /**
- * Closes the health record: the next visit has to pass its protection again. Whom the phone has signed in anew by itself
- * goes on with what they have chosen there.
+ * Closes the health record, so that it asks for the code or password again. After an automatic sign-in of the phone app
+ * the biometrics stay on.
  */
-export function resetDossierAuth(KIV: Kiv, keepsChoice = false): DossierAuth | undefined {
+export function resetDossierAuth(KIV: Kiv, keepsBiometrics = false): DossierAuth | undefined {
   if (!usesNewerPage(KIV, "dossier")) {
     KIV.permanentLocalStorage.unset("dossierOTPVerification");
     return undefined;
   }
-  const kept = readDossierAuth(KIV);
-  const closed = { ...kept, otp_expiration: null, biometrics_active: keepsChoice ? kept.biometrics_active : 0 };
-  setDossierAuth(KIV, closed);
-  return closed;
+  const previousRecord = readDossierAuth(KIV);
+  const closedRecord = {
+    ...previousRecord,
+    otp_expiration: null,
+    biometrics_active: keepsBiometrics ? previousRecord.biometrics_active : 0,
+  };
+  setDossierAuth(KIV, closedRecord);
+  return closedRecord;
 }
 
-/** Whether the phone's owner opens the health record with face or finger. */
+/** Whether the user of the phone opens the health record with face or fingerprint. */
 export const isDossierBiometricsActive = (KIV: Kiv): boolean =>
   readRecord(KIV.permanentLocalStorage.get("dossierAuth") ?? null)?.biometrics_active === 1;
 
-/** Switches biometrics off, or leads to the code that switches them on. */
+/** Switches biometrics off, or opens the page for the code that switches them on. */
 export function requireDossierAuth(KIV: Kiv): void {
   if (isDossierBiometricsActive(KIV)) resetDossierAuth(KIV);
   else KIV.changePage("dossier", `dossier/user/${KIV.getLoggedUserId()}/auth/otp`);

@@ -1,10 +1,13 @@
 import type { Kiv } from "../kiv.ts";
 
-export const PORTAL = "qv_portal_orvessa";
-export const TEST_PORTAL = "qv_portal_orvessa_test";
+export const INSURER_PORTAL = "qv_portal_orvessa";
+export const TEST_INSURER_PORTAL = "qv_portal_orvessa_test";
 
-/** Clinics of an insurer, whose sign-in page leads to the insurer's own accounts. */
-export const isInsurersPortal = (KIV: Kiv): boolean => [PORTAL, TEST_PORTAL].includes(KIV.getDbName());
+/** Whether this is the portal of an insurer, whose sign-in page leads to the insurer's own accounts. */
+export const isInsurerPortal = (KIV: Kiv): boolean => [INSURER_PORTAL, TEST_INSURER_PORTAL].includes(KIV.getDbName());
 
-/** The route of the sign-in page for whoever has a password or a code of the clinic's own. */
-export const ownSignIn = (KIV: Kiv): string | null => (isInsurersPortal(KIV) ? "login/forced" : null);
+/**
+ * Returns the route of the sign-in page for users who have a password or a code from the clinic. Null means the normal
+ * sign-in page.
+ */
+export const getClinicSignInRoute = (KIV: Kiv): string | null => (isInsurerPortal(KIV) ? "login/forced" : null);

@@ -1,43 +1,49 @@
 import { constants } from "../constants.ts";
 import type { Kiv, UserFields } from "../kiv.ts";
-import type { SharedValues } from "../memory/remembered.ts";
 import { StorageModel } from "../memory/storage.ts";
+import type { SharedValues } from "../memory/stored-values.ts";
 import type { PageRoute } from "../navigation/page-route.ts";
-import { type AlertOptions, infoForNext } from "../page/commands.ts";
-import { browserStore } from "./browser-session.ts";
+import { type AlertOptions, createNextPageAlert } from "../page/commands.ts";
+import { getBrowserStore } from "./browser-session.ts";
 
-const modes: unknown[] = [constants.AUTH_MODE_KEZ111, constants.AUTH_MODE_FROM_PAYMENT];
+const LINK_AUTH_MODES: unknown[] = [constants.AUTH_MODE_KEZ111, constants.AUTH_MODE_FROM_PAYMENT];
 
-/** Whether a link of the clinic's has signed them in. */
-export const isOfLink = (user?: Partial<UserFields> | null): boolean => modes.includes(user?.auth_mode);
+/** Whether a link from the clinic has signed this user in. */
+export const isSignedInByLink = (user?: Partial<UserFields> | null): boolean =>
+  LINK_AUTH_MODES.includes(user?.auth_mode);
 
-const isByLink = (KIV: Kiv) => KIV.linkSession !== undefined && KIV.isLoggedIn();
+const hasLinkSession = (KIV: Kiv) => KIV.linkSession !== undefined && KIV.isLoggedIn();
 
-/** True for everybody whom no link has signed in. */
-export const isOpenByLink = (KIV: Kiv, page: string, route?: string): boolean =>
-  !isByLink(KIV) || page === "login" || Boolean(KIV.linkRules?.isOpen(page, route));
+/** Whether the page may be opened in a session that a link has opened. Always true in other sessions. */
+export const isPageAllowedForLink = (KIV: Kiv, page: string, route?: string): boolean =>
+  !hasLinkSession(KIV) || page === "login" || Boolean(KIV.linkRules?.isOpen(page, route));
 
-export const homeOfLink = (KIV: Kiv): PageRoute | undefined => (isByLink(KIV) ? KIV.linkRules?.home() : undefined);
+export const getLinkHome = (KIV: Kiv): PageRoute | undefined =>
+  hasLinkSession(KIV) ? KIV.linkRules?.home() : undefined;
 
-/** What is said once a session is over. */
-export const endOfSession = (KIV: Kiv, phrase = "Kiv Absolute Timeout Expired"): AlertOptions =>
-  (KIV.linkSession && KIV.linkRules?.end()) || infoForNext(phrase);
+/** Returns the alert for a session that has ended. */
+export const getSessionEndAlert = (KIV: Kiv, translationKey = "Kiv Absolute Timeout Expired"): AlertOptions =>
+  (KIV.linkSession && KIV.linkRules?.end()) || createNextPageAlert(translationKey);
 
-export const storeOfLink = (KIV: Kiv): StorageModel<SharedValues> =>
+export const createLinkStore = (KIV: Kiv): StorageModel<SharedValues> =>
   new StorageModel({ id: `KIV.link.${KIV.getDbName()}`, type: "sessionStorage" });
 
 /**
- * A session is the browser's, and all its windows share it, or a link's, which only its own window knows of: that one is
- * kept in the window's store, and touches neither the cookie nor what the others share.
+ * Switches between the browser's session, which all windows share, and the session of a link, which only exists in this
+ * window. A link's session is stored in the window and changes neither the cookie nor the shared store.
  */
-export function chooseStore(KIV: Kiv, isLinks: boolean, ofLink?: StorageModel<SharedValues>): void {
-  if (isLinks === Boolean(KIV.linkSession)) return;
-  if (isLinks) {
+export function switchSessionStore(
+  KIV: Kiv,
+  shouldUseLinkStore: boolean,
+  linkStore?: StorageModel<SharedValues>,
+): void {
+  if (shouldUseLinkStore === Boolean(KIV.linkSession)) return;
+  if (shouldUseLinkStore) {
     KIV.linkSession = { browserStore: KIV.permanentLocalStorage };
-    KIV.permanentLocalStorage = ofLink ?? storeOfLink(KIV);
+    KIV.permanentLocalStorage = linkStore ?? createLinkStore(KIV);
   } else {
     KIV.permanentLocalStorage.destroy();
-    KIV.permanentLocalStorage = browserStore(KIV);
+    KIV.permanentLocalStorage = getBrowserStore(KIV);
     KIV.linkSession = undefined;
   }
 }

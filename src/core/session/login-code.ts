@@ -1,36 +1,39 @@
 import { getTimestamp } from "../../utilities/clock.ts";
 import type { Kiv } from "../kiv.ts";
-import { storesOfSession } from "./browser-session.ts";
-import { keepFrameSession } from "./frame-session.ts";
+import { getSessionStores } from "./browser-session.ts";
+import { saveFrameSession } from "./frame-session.ts";
 
 export interface LoginCodeMembers {
-  /** A sign-in that still owes its one-time code, in every tab and after a reload. */
+  /** Whether the current sign-in still needs its one-time code. Also true in other tabs and after a reload. */
   isLoginCodePending(): boolean;
-  /** Unix seconds at which the code that is owed was last sent, from whatever tab; 0 when none was. */
-  loginCodeSentAt(): number;
-  noteLoginCodeSent(): void;
-  /** To be called when the platform has accepted the code. */
-  acceptLoginCode(): void;
+  /** Returns when the pending code was last sent from any tab, in Unix seconds, or 0 if it was not sent. */
+  getLoginCodeSentAt(): number;
+  saveLoginCodeSentAt(): void;
+  /** Call this when the platform has accepted the code. */
+  completeLoginCode(): void;
 }
 
-/** Stands beside the session id, which all tabs share: true, or the time at which the code was last sent. */
-const PENDING_CODE = "loginCodePending";
+/**
+ * Stored together with the session id, which all tabs share. The value is true, or the time at which the code was last
+ * sent.
+ */
+const PENDING_CODE_STORAGE_KEY = "loginCodePending";
 
-export function loginCodeMembers(KIV: Kiv): LoginCodeMembers {
+export function createLoginCodeMembers(KIV: Kiv): LoginCodeMembers {
   return {
-    isLoginCodePending: () => storesOfSession(KIV).some((store) => store.has(PENDING_CODE)),
-    acceptLoginCode() {
-      for (const store of storesOfSession(KIV)) store.unset(PENDING_CODE);
-      keepFrameSession(KIV, KIV.getSessionid());
-      const kept = KIV.getLoginData();
-      if (kept) KIV.setLoginData({ ...kept, loginCodePending: undefined });
+    isLoginCodePending: () => getSessionStores(KIV).some((store) => store.has(PENDING_CODE_STORAGE_KEY)),
+    completeLoginCode() {
+      for (const store of getSessionStores(KIV)) store.unset(PENDING_CODE_STORAGE_KEY);
+      saveFrameSession(KIV, KIV.getSessionid());
+      const loginData = KIV.getLoginData();
+      if (loginData) KIV.setLoginData({ ...loginData, loginCodePending: undefined });
     },
-    loginCodeSentAt() {
-      const times = storesOfSession(KIV).map((store) => store.get(PENDING_CODE));
+    getLoginCodeSentAt() {
+      const times = getSessionStores(KIV).map((store) => store.get(PENDING_CODE_STORAGE_KEY));
       return Math.max(0, ...times.filter((time) => typeof time === "number"));
     },
-    noteLoginCodeSent() {
-      if (KIV.isLoginCodePending()) KIV.permanentLocalStorage.set(PENDING_CODE, Math.floor(getTimestamp()));
+    saveLoginCodeSentAt() {
+      if (KIV.isLoginCodePending()) KIV.permanentLocalStorage.set(PENDING_CODE_STORAGE_KEY, Math.floor(getTimestamp()));
     },
   };
 }

@@ -1,191 +1,212 @@
-import { loadPagePhrases, t } from "../../phrases/translator.ts";
 import type { View } from "../../screen/index.ts";
+import { loadPageTranslations, t } from "../../translations/translator.ts";
 import { empty, getTimestamp, neverSettles } from "../../utilities/index.ts";
-import { pause } from "../../utilities/pending.ts";
-import { textOfMarkup } from "../../utilities/text.ts";
+import { sleep } from "../../utilities/promises.ts";
+import { getMarkupText } from "../../utilities/text.ts";
 import { constants } from "../constants.ts";
-import { AnalyticsSender, analyticsEvents } from "../device/analytics.ts";
+import { ANALYTICS_EVENTS, AnalyticsSender } from "../device/analytics.ts";
 import { deviceProperties } from "../device/device.ts";
-import type { ResponseEnvelope } from "../envelope.ts";
 import type { Kiv, UserFields } from "../kiv.ts";
-import { askedPlace } from "../navigation/page-route.ts";
-import { bookingWaits, isOnTheWay, setWayBack, wayBack } from "../navigation/way-back.ts";
+import { getRequestedRoute } from "../navigation/page-route.ts";
+import { getReturnRoute, hasReturnRoute, returnsToSlots, saveReturnRoute } from "../navigation/return-route.ts";
 import type { AlertOptions } from "../page/commands.ts";
-import { awaitOutcome } from "../page/outcome.ts";
-import { explainException, isSessionLost } from "../requests/answer-check.ts";
-import { checked } from "../requests/certain-answer.ts";
-import { NO_ANSWER } from "../requests/requests.ts";
+import { createRequestContext } from "../page/request-context.ts";
+import type { ResponseEnvelope } from "../platform-data.ts";
+import { checkResponse } from "../requests/checked-response.ts";
+import { NO_RESPONSE } from "../requests/requests.ts";
+import { getExceptionMessage, isSessionLost } from "../requests/response-check.ts";
 import { pageGlobals } from "../start/globals.ts";
-import { keepOwnCookie } from "./browser-session.ts";
-import { sendContactCode } from "./contact-code.ts";
+import { restoreSessionCookie } from "./browser-session.ts";
 import { resetDossierAuth } from "./dossier-auth.ts";
-import { endSession } from "./hand-over.ts";
-import { asksForLoginCode, contactCode, isPasswordDue } from "./owed-proof.ts";
-import { loadSignInAnew } from "./phone-session.ts";
+import { getContactVerificationState, isPasswordExpired, requiresLoginCode } from "./pending-verification.ts";
+import { importSessionRenewal } from "./phone-session.ts";
 import { type StaffRight, staffRights } from "./staff-rights.ts";
+import { expireSession } from "./switch-user.ts";
+import { sendVerificationCode } from "./verification-code.ts";
 
-/** Fields of a login request; the kept login data is the same record with the session id and without password. */
+/** The fields of a login request. The phone app stores the same record with the session id and without the password. */
 export interface LoginData {
   user?: string;
   password?: string;
   sessionid?: string;
   ots_token?: string;
-  /** The phone app signs in by itself with this data, which must not spare a person the code that is still owed. */
+  /** The code of the last sign-in was not entered yet. The phone app asks for it again after the automatic sign-in. */
   loginCodePending?: boolean;
   [field: string]: unknown;
 }
 
 export interface LoginModule {
   /**
-   * Signs in and leads the user on. A visible refusal is reported on the form or by an alert, and settles only where it
-   * leaves somebody else signed in.
+   * Signs in and opens the next page. If the platform refuses, an error is shown on the form or as an alert, and the
+   * promise stays pending unless another user is still signed in. Hidden logins show nothing and resolve to false.
    */
   doLogin(
     data: LoginData,
     formView?: View | null,
-    relative?: Partial<UserFields> | null,
+    familyMember?: Partial<UserFields> | null,
     showError?: boolean,
-    hidden?: boolean,
+    isAutomatic?: boolean,
     alert?: AlertOptions | null,
   ): Promise<boolean>;
-  /** Goes on with a session of which no cookie has told the platform, as if its start answer had named it. */
+  /**
+   * Opens a session by its id if no cookie has told the platform about it, as if the start response had contained it.
+   */
   resumeSession(sessionid: string, credentials?: RequestCredentials): Promise<ResponseEnvelope>;
-  /** The app restarts in the user's own language; false when it needs none. */
+  /** Restarts the app in the user's own language. Returns false if that is not necessary. */
   switchLanguage(): boolean;
-  /** `goOn` leads on whoever turns out to be the signed-in person, and no relative. */
-  saveFamilyAfterLogin(relative: Partial<UserFields>, goOn: () => void): void;
-  /** True when signed out, false when the platform refused, which it cannot once the session `isOver`. */
-  doLogout(stay?: boolean, alert?: AlertOptions | null, isOver?: boolean): Promise<boolean>;
-  /** Rejects when no password is stored. */
+  /**
+   * Adds a person to the family of the user who has signed in. Calls `onComplete` instead if they turn out to be the
+   * same person.
+   */
+  saveFamilyAfterLogin(familyMember: Partial<UserFields>, onComplete: () => void): void;
+  /**
+   * Resolves to true after the sign-out, and to false if the user or the platform has refused. With `isSessionOver` the
+   * sign-out cannot be refused.
+   */
+  doLogout(staysOnPage?: boolean, alert?: AlertOptions | null, isSessionOver?: boolean): Promise<boolean>;
+  /** Rejects if no password is stored. */
   checkPasswordStored(password: string): Promise<boolean>;
 }
 
-type LoginAnswer = ResponseEnvelope<UserFields> & Partial<Record<StaffRight, UserFields[keyof UserFields]>>;
+type LoginResponse = ResponseEnvelope<UserFields> & Partial<Record<StaffRight, UserFields[keyof UserFields]>>;
 
-function userOf(answer: LoginAnswer): Partial<UserFields> {
-  const rights = staffRights.filter((name) => answer[name] !== undefined).map((name) => [name, answer[name]]);
-  return { ...answer.return, session: answer.session, ...Object.fromEntries(rights) };
+function getUserFields(response: LoginResponse): Partial<UserFields> {
+  const rightEntries = staffRights.filter((name) => response[name] !== undefined).map((name) => [name, response[name]]);
+  return { ...response.return, session: response.session, ...Object.fromEntries(rightEntries) };
 }
 
-function loginRequest(KIV: Kiv, { loginCodePending: _, ...data }: LoginData): LoginData {
-  const custom = ["login_custom_0", "login_custom_1", "login_custom_2", "login_custom_3"]
+function getLoginRequestData(KIV: Kiv, { loginCodePending: _, ...data }: LoginData): LoginData {
+  const customFields = ["login_custom_0", "login_custom_1", "login_custom_2", "login_custom_3"]
     .filter((name) => !empty(KIV.querystring[name]))
     .map((name) => [name, KIV.querystring[name]]);
-  const device = KIV.config.isMobileApp() ? KIV.MAM.getDeviceDatas(deviceProperties) : {};
-  return { ...data, ...Object.fromEntries(custom), ...device };
+  const deviceFields = KIV.config.isMobileApp() ? KIV.MAM.getDeviceDatas(deviceProperties) : {};
+  return { ...data, ...Object.fromEntries(customFields), ...deviceFields };
 }
 
-/** The page to which a person has gone on from the sign-in page before the answer came. */
-function askedMeanwhile(KIV: Kiv): { page?: string; route?: string } | undefined {
-  // That of a menu entry stands in no address until its code is there.
-  const coming = KIV.isPageOpening ? KIV.openedPage : undefined;
-  if (coming && coming.page !== "login") return coming;
+/** Returns the page that the user has opened while the login request was running. */
+function getPageOpenedDuringLogin(KIV: Kiv): { page?: string; route?: string } | undefined {
+  // Also finds a page from the menu whose code is still loading, because the URL does not show it yet.
+  const openingPage = KIV.isPageOpening ? KIV.openedPage : undefined;
+  if (openingPage && openingPage.page !== "login") return openingPage;
   const page = KIV.getPageFromRoute();
   return page === "login" ? undefined : { page, route: KIV.getCurrentRoute() };
 }
 
-/** Where a signed-in user goes: the first step that applies. */
-function landing(
+/** Returns a function that opens the right page after the sign-in. The first matching rule wins. */
+function createLandingAction(
   KIV: Kiv,
-  relative: Partial<UserFields> | null | undefined,
+  familyMember: Partial<UserFields> | null | undefined,
   alert: AlertOptions | null,
   wasOnSignInPage: boolean,
 ): () => void {
   const language = KIV.checkUserLanguage();
   const user = KIV.getLoggedUserData() ?? {};
   const isPatient = !KIV.isAdminLoggedIn();
-  const owesCode = asksForLoginCode(KIV);
+  const needsLoginCode = requiresLoginCode(KIV);
   const forcedPage = pageGlobals().customerConfig?.forcePageAfterLogin;
-  const to = (page: string, route?: string, message?: AlertOptions | null) => () =>
+  const createPageChange = (page: string, route?: string, message?: AlertOptions | null) => () =>
     KIV.changePage(page, route, { alert: message, language });
 
-  // Whoever has the code of one visit wants to see it again, unless a time, a request or a payment waits, or they were
-  // asked for it on their way to free times.
-  const { route } = wayBack(KIV);
-  const isOnTheirWay = bookingWaits(KIV) && route === KIV.getLastPageRoute();
-  const isAwaited = isOnTheirWay || /\/(summary|request|print|pay)\/|deferred/.test(route);
-  if (KIV.isOneTimeUser() && !isAwaited) setWayBack(KIV, { page: "reservations" });
-  if (relative) {
-    return () => KIV.LM.saveFamilyAfterLogin(relative, () => landing(KIV, null, alert, wasOnSignInPage)());
+  // Shows their appointment to one-time users who sign in with a code. They return to the previous page instead if a
+  // slot, a request or a payment is waiting there, or if they were searching for slots.
+  const { route } = getReturnRoute(KIV);
+  const isReturningToSearch = returnsToSlots(KIV) && route === KIV.getLastPageRoute();
+  const hasPendingTask = isReturningToSearch || /\/(summary|request|print|pay)\/|deferred/.test(route);
+  if (KIV.isOneTimeUser() && !hasPendingTask) saveReturnRoute(KIV, { page: "reservations" });
+  if (familyMember) {
+    return () =>
+      KIV.LM.saveFamilyAfterLogin(familyMember, () => createLandingAction(KIV, null, alert, wasOnSignInPage)());
   }
-  // Whoever knows an old password only must not choose the next one: the code comes first, the guard asks for the rest.
-  if (isPasswordDue(KIV)) return owesCode ? to("login", "otp") : to("profile", "profile/expired");
-  if (contactCode(KIV) !== "none") {
+  // Asks for the code before the new password. Otherwise somebody who only knows the expired password could choose the
+  // next one.
+  if (isPasswordExpired(KIV))
+    return needsLoginCode ? createPageChange("login", "otp") : createPageChange("profile", "profile/expired");
+  if (getContactVerificationState(KIV) !== "none") {
     return () => {
       const age = getTimestamp() - Number(user.last_sent_vcode || 0);
-      // Staff without a number give one first.
+      // Sends no code to staff without a phone number, because they first enter one.
       const hasContact = isPatient || !empty(user.phone);
-      if (hasContact && age > constants.VCODE_MIN_WAITING_TIME_TO_RESEND_VCODE) sendContactCode(KIV);
-      to("login", "vcode", alert)();
+      if (hasContact && age > constants.VCODE_MIN_WAITING_TIME_TO_RESEND_VCODE) sendVerificationCode(KIV);
+      createPageChange("login", "vcode", alert)();
     };
   }
-  if (owesCode) return to("login", "otp");
-  if (forcedPage) return to(forcedPage);
-  const asked = wasOnSignInPage && !language ? askedMeanwhile(KIV) : undefined;
-  // That is what the person wants now, but drawn for who they are.
-  if (asked) return () => KIV.changePage(asked.page, asked.route, { force: true });
+  if (needsLoginCode) return createPageChange("login", "otp");
+  if (forcedPage) return createPageChange(forcedPage);
+  const requestedPage = wasOnSignInPage && !language ? getPageOpenedDuringLogin(KIV) : undefined;
+  // Opens the page that the user has chosen meanwhile again, because its content depends on the user.
+  if (requestedPage) return () => KIV.changePage(requestedPage.page, requestedPage.route, { force: true });
   if (!isPatient) return () => KIV.notUserLandingPageAfterLogin();
   return () => {
-    const wasAtPrivacy = KIV.getLastPage() === "profile" && KIV.getLastPageRoute() === "profile/advanced_options";
-    if (wasAtPrivacy && !isOnTheWay(KIV)) {
-      setWayBack(KIV, { page: "reservations" });
+    const wasOnPrivacyPage = KIV.getLastPage() === "profile" && KIV.getLastPageRoute() === "profile/advanced_options";
+    if (wasOnPrivacyPage && !hasReturnRoute(KIV)) {
+      saveReturnRoute(KIV, { page: "reservations" });
     }
     const { isFromList } = window.history.state ?? {};
     KIV.goToAnchorPage(null, KIV.getFirstActivePage().page, language);
-    // The sign-in stood in the place of the page that asked for it, right above the list.
+    // Marks the new history entry as opened from the list, because the sign-in had replaced the page that was opened
+    // there.
     if (isFromList) {
       KIV.pageOpening?.then(() => window.history.replaceState({ ...window.history.state, isFromList }, ""), KIV.log);
     }
   };
 }
 
-/** Longest wait, in milliseconds, for the platform's word on a session that is over anyway. */
-const PATIENCE = 10_000;
+/** Longest wait for the platform's response to the sign-out of a session that has ended anyway. */
+const LOGOUT_TIMEOUT_MS = 10_000;
 
 export function loginModule(KIV: Kiv): LoginModule {
   KIV.on("subapp:start", (page) => {
     if (page === "login" || KIV.isLoggedIn()) return;
-    // Somebody who leaves the sign-in leaves no relative for the next person who signs in, and nothing to be sent.
+    // A visitor who leaves the sign-in discards the waiting family member and the unsent request. Otherwise the next
+    // user who signs in would get them.
     KIV.localStorage.unset("familyToAdd");
-    if (page !== "profile") KIV.localStorage.unset("requestAskedAt").set("visitedPage", page);
+    if (page !== "profile") KIV.localStorage.unset("deferredRequestedAt").set("visitedPage", page);
   });
 
-  /** Nobody has pressed a button for an automatic one, and the start waits for its outcome whatever it is. */
-  async function ask(data: LoginData, isAutomatic: boolean, credentials?: RequestCredentials): Promise<LoginAnswer> {
-    const noAnswer: LoginAnswer = {
+  /**
+   * Sends the login request. An automatic login shows no error, but always needs a response, because the start waits
+   * for it.
+   */
+  async function sendLoginRequest(
+    data: LoginData,
+    isAutomatic: boolean,
+    credentials?: RequestCredentials,
+  ): Promise<LoginResponse> {
+    const noResponse: LoginResponse = {
       result: "ERROR",
       msg: t("Something Went Wrong"),
-      ...(isAutomatic && { exception: NO_ANSWER }),
+      ...(isAutomatic && { exception: NO_RESPONSE }),
     };
     try {
       const request = {
         fetch_fn: "login",
-        ajax: { data: loginRequest(KIV, data), options: { method: "POST" as const, credentials } },
-        handlesNoAnswer: true,
+        ajax: { data: getLoginRequestData(KIV, data), options: { method: "POST" as const, credentials } },
+        handlesNoResponse: true,
         background: isAutomatic,
       };
-      return (await KIV.ajaxRest<UserFields>(request)) ?? noAnswer;
+      return (await KIV.ajaxRest<UserFields>(request)) ?? noResponse;
     } catch {
-      return noAnswer;
+      return noResponse;
     }
   }
 
-  function reportRefusal(answer: LoginAnswer, formView?: View | null, showError?: boolean): void {
+  function reportRefusal(response: LoginResponse, formView?: View | null, showError?: boolean): void {
     KIV.TM.unblockLoading();
-    const msg = answer.result === "EXCEPTION" ? explainException(KIV, answer) : answer.msg;
+    const msg = response.result === "EXCEPTION" ? getExceptionMessage(KIV, response) : response.msg;
     const alert: AlertOptions = { type: "danger", msg };
     if (!showError) {
-      // Nothing is known about name and password then, so the form has nothing to say about them.
-      if (answer.exception === NO_ANSWER) KIV.execute("KIV:alert", alert);
-      else formView?.trigger("form:data:invalid", answer);
+      // Shows an alert instead of an error on the form, because without a response the name and the password may be
+      // right.
+      if (response.exception === NO_RESPONSE) KIV.execute("KIV:alert", alert);
+      else formView?.trigger("form:data:invalid", response);
       return;
     }
     if (formView) {
       KIV.mainRegion.show(formView, "never ages");
       KIV.execute("KIV:alert", alert);
     } else if (KIV.isLoggedIn()) {
-      // A link that no longer works takes nobody away from what they are doing. The first page, which is still on its
-      // way at the start, would take the alert away.
+      // Leaves a signed-in user on the current page if a link no longer works. During the start the alert is saved,
+      // because the first page would clear it.
       if (KIV.starting) return void KIV.localStorage.set("alert", alert);
       if (!KIV.currentApp) KIV.forceNavigate(KIV.getCurrentRoute() ?? "");
       KIV.execute("KIV:alert", alert);
@@ -195,41 +216,48 @@ export function loginModule(KIV: Kiv): LoginModule {
   }
 
   /**
-   * Whoever comes by a link may be somebody else than who is still signed in. Until that is known, nobody's data are shown.
+   * Hides the page until the user retries the login. A link may belong to another user than the one who is signed in,
+   * so no data can be shown before the platform has responded.
    */
-  function untilAskedAgain({ msg }: LoginAnswer): Promise<void> {
+  function waitForRetry({ msg }: LoginResponse): Promise<void> {
     KIV.startSubApp();
     KIV.mainRegion.reset();
     KIV.TM.unblockLoading();
-    return new Promise((resolve) => KIV.execute("KIV:alert", { type: "danger", msg, tryAgain: resolve }));
+    return new Promise((resolve) => KIV.execute("KIV:alert", { type: "danger", msg, retry: resolve }));
   }
 
-  function signIn(data: LoginData, answer: LoginAnswer, isByItself: boolean, owesCode: () => boolean): void {
-    const { sessionid } = answer;
-    const user = userOf(answer);
-    const askedByLink = KIV.linkSession && wayBack(KIV);
-    if (KIV.config.isMobileApp()) KIV.setSession(sessionid, { ...user, sessionid }, { ...data, sessionid }, owesCode);
-    else KIV.setSession(sessionid, user, null, owesCode);
-    if (KIV.config.isSettingOn("dossierOTPVerification")) resetDossierAuth(KIV, isByItself);
-    // Whoever a link's window has asked to sign in may be another than its patient: a relative who pays, say.
-    if (askedByLink?.page && !isOnTheWay(KIV)) setWayBack(KIV, askedByLink);
+  function openSession(
+    data: LoginData,
+    response: LoginResponse,
+    isAutomatic: boolean,
+    needsLoginCode: () => boolean,
+  ): void {
+    const { sessionid } = response;
+    const user = getUserFields(response);
+    const linkReturnRoute = KIV.linkSession && getReturnRoute(KIV);
+    if (KIV.config.isMobileApp())
+      KIV.setSession(sessionid, { ...user, sessionid }, { ...data, sessionid }, needsLoginCode);
+    else KIV.setSession(sessionid, user, null, needsLoginCode);
+    if (KIV.config.isSettingOn("dossierOTPVerification")) resetDossierAuth(KIV, isAutomatic);
+    // Returns to the link's page even if the user is not the link's patient, but for example a family member who pays.
+    if (linkReturnRoute?.page && !hasReturnRoute(KIV)) saveReturnRoute(KIV, linkReturnRoute);
 
-    const store = KIV.localStorage;
-    const isBooking = store.has("last_availabilities_searched");
-    AnalyticsSender.send(isBooking ? analyticsEvents.LOGIN_WHILE_BOOKING : analyticsEvents.LOGIN);
-    // They ask the clinic for an appointment, and choose none.
+    const windowStore = KIV.localStorage;
+    const isBooking = windowStore.has("last_availabilities_searched");
+    AnalyticsSender.send(isBooking ? ANALYTICS_EVENTS.LOGIN_WHILE_BOOKING : ANALYTICS_EVENTS.LOGIN);
+    // Untrusted users can only ask the clinic for an appointment, so their chosen slot is deleted.
     if (!isBooking || KIV.isUserTrusted()) return;
-    store.unset("last_availabilities_searched", "last_availabilities_additional_parameters", "visitTime");
-    store.unset("last_availability_selected", "last_availability_searchObject");
+    windowStore.unset("last_availabilities_searched", "last_availabilities_additional_parameters", "visitTime");
+    windowStore.unset("last_availability_selected", "last_availability_searchObject");
   }
 
   function switchLanguage(): boolean {
     const language = KIV.checkUserLanguage();
-    // The phone hands a link over once: it must not get lost with this run.
+    // Does not restart if the phone app was opened by a link, because the link would be lost.
     if (!language || !empty(KIV.queryStringSchemaUrl)) return false;
     if (KIV.isAdminLoggedIn()) KIV.notUserLandingPageAfterLogin(language);
     else {
-      const { page, route } = askedPlace(KIV);
+      const { page, route } = getRequestedRoute(KIV);
       KIV.changePage(page, route, { language, replace: true });
     }
     return true;
@@ -238,100 +266,106 @@ export function loginModule(KIV: Kiv): LoginModule {
   return {
     switchLanguage,
 
-    async doLogin(data, formView, relative, showError = false, hidden = false, alert = null) {
+    async doLogin(data, formView, familyMember, showError = false, hidden = false, alert = null) {
       if (!hidden) KIV.TM.blockLoading();
       const wasOnSignInPage = KIV.getPageFromRoute() === "login";
-      // The phone app goes on with somebody whose session has ended.
+      // A renewal replaces the expired session of the same user.
       const isRenewal = hidden && KIV.isLoggedIn() && Boolean(data.password);
-      const outcome = awaitOutcome(KIV, { about: "" });
+      const requestContext = createRequestContext(KIV, { subjectName: "" });
       const isAutomatic = hidden || showError;
-      const answer = await ask(data, isAutomatic);
-      if (!hidden && KIV.isLoggedIn() && !outcome.isOurs()) {
-        keepOwnCookie(KIV);
+      const response = await sendLoginRequest(data, isAutomatic);
+      if (!hidden && KIV.isLoggedIn() && !requestContext.isSameUser()) {
+        restoreSessionCookie(KIV);
         return neverSettles();
       }
-      if (answer.result !== "OK" || empty(answer.sessionid)) {
-        if (answer.exception !== "VELQUIN_SERVICE_UNAVAILABLE") AnalyticsSender.send(analyticsEvents.LOGIN_FAILED);
-        // Without an answer the next start may try again with what the phone has kept.
-        const isRefused = ![NO_ANSWER, "VELQUIN_SERVICE_UNAVAILABLE"].includes(answer.exception ?? "");
+      if (response.result !== "OK" || empty(response.sessionid)) {
+        if (response.exception !== "VELQUIN_SERVICE_UNAVAILABLE") AnalyticsSender.send(ANALYTICS_EVENTS.LOGIN_FAILED);
+        // Keeps the login data if there was no response, so that the next start can try again.
+        const isRefused = ![NO_RESPONSE, "VELQUIN_SERVICE_UNAVAILABLE"].includes(response.exception ?? "");
         if (isRefused && data.sessionid === KIV.getLoginData()?.sessionid) KIV.resetLoginData();
-        if (isAutomatic && !isRenewal && answer.exception === NO_ANSWER && KIV.isLoggedIn()) {
-          await untilAskedAgain(answer);
-          return KIV.LM.doLogin(data, formView, relative, showError, hidden, alert);
+        if (isAutomatic && !isRenewal && response.exception === NO_RESPONSE && KIV.isLoggedIn()) {
+          await waitForRetry(response);
+          return KIV.LM.doLogin(data, formView, familyMember, showError, hidden, alert);
         }
         if (hidden) return false;
-        reportRefusal(answer, formView, showError);
+        reportRefusal(response, formView, showError);
         return KIV.isLoggedIn() ? false : neverSettles();
       }
-      if (!isRenewal && KIV.getLoginData()) await (await loadSignInAnew().catch(KIV.log))?.untilSignedInAnew();
-      signIn(data, answer, hidden, () => (hidden ? data.loginCodePending === true : asksForLoginCode(KIV)));
+      if (!isRenewal && KIV.getLoginData()) await (await importSessionRenewal().catch(KIV.log))?.waitForRenewal();
+      openSession(data, response, hidden, () => (hidden ? data.loginCodePending === true : requiresLoginCode(KIV)));
       KIV.request("prescription:settle");
-      if (!hidden) landing(KIV, relative, alert, wasOnSignInPage)();
+      if (!hidden) createLandingAction(KIV, familyMember, alert, wasOnSignInPage)();
       else if (!isRenewal && switchLanguage()) return neverSettles();
       return true;
     },
 
     async resumeSession(sessionid, credentials) {
-      const answer = await ask({ sessionid }, true, credentials);
-      if (answer.result === "OK") KIV.config.set({ sessionid: answer.sessionid, logged_user: userOf(answer) });
-      return answer;
+      const response = await sendLoginRequest({ sessionid }, true, credentials);
+      if (response.result === "OK")
+        KIV.config.set({ sessionid: response.sessionid, logged_user: getUserFields(response) });
+      return response;
     },
 
-    async saveFamilyAfterLogin(relative, goOn) {
-      // After a sign-on elsewhere the texts of its questions have yet to come.
-      const [{ addWaitingRelative }] = await Promise.all([
-        KIV.retryLoad(() => import("../../pages/profile/relatives/add-waiting.ts")),
-        loadPagePhrases("profile").catch(KIV.log),
+    async saveFamilyAfterLogin(familyMember, onComplete) {
+      // Also loads the texts of the dialog, because they are missing after an external sign-in.
+      const [{ addPendingFamilyMember }] = await Promise.all([
+        KIV.retryLoad(() => import("../../pages/profile/relatives/add-pending-family-member.ts")),
+        loadPageTranslations("profile").catch(KIV.log),
       ]);
-      await addWaitingRelative(KIV, relative, goOn);
+      await addPendingFamilyMember(KIV, familyMember, onComplete);
     },
 
-    async doLogout(stay = false, alert = null, isOver = false) {
-      if (!stay && !isOver) {
+    async doLogout(staysOnPage = false, alert = null, isSessionOver = false) {
+      if (!staysOnPage && !isSessionOver) {
         const userid = KIV.getLoggedUserId();
-        // Whoever leaves a device without connection is signed out all the same.
-        const loading = import("../../shell/words-question.ts").catch(KIV.log);
+        // Signs out even if the dialog cannot be loaded, for example without a connection.
+        const loading = import("../../shell/confirm-draft-loss.ts").catch(KIV.log);
         const cover = setTimeout(() => KIV.TM.blockLoading(), 300);
-        const question = await Promise.race([loading, pause(PATIENCE)]);
+        const confirmation = await Promise.race([loading, sleep(LOGOUT_TIMEOUT_MS)]);
         clearTimeout(cover);
         KIV.TM.unblockLoading();
-        if (question && !(await question.mayLoseWork(KIV))) return false;
-        // Somebody else has signed in while the question was loaded or shown.
+        if (confirmation && !(await confirmation.confirmDraftLoss(KIV))) return false;
+        // Stops, because somebody else has signed in while the question was loaded or shown.
         if (KIV.isLoggedIn() && KIV.getLoggedUserId() !== userid) return true;
       }
       if (KIV.getLoginData()) {
         KIV.TM.blockLoading();
-        await (await loadSignInAnew().catch(KIV.log))?.stopSigningInAnew(KIV);
+        await (await importSessionRenewal().catch(KIV.log))?.preventRenewal(KIV);
       }
       const request = { fetch_fn: "logout", loading: { enabled: true } };
       const sessionid = KIV.getSessionid();
-      const leaving = KIV.ajaxRest({ ...request, bypassCheckResponse: true, handlesNoAnswer: true });
-      const answer = isOver ? await Promise.race([leaving, pause(PATIENCE)]) : await leaving;
-      // A slow answer must not sign out whoever has signed in since.
+      const logoutRequest = KIV.ajaxRest({ ...request, bypassCheckResponse: true, handlesNoResponse: true });
+      const response = isSessionOver
+        ? await Promise.race([logoutRequest, sleep(LOGOUT_TIMEOUT_MS)])
+        : await logoutRequest;
+      // Stops, because another user has signed in while the response was on its way.
       if (![sessionid, undefined].includes(KIV.getSessionid())) return true;
-      // Whose session has ended before is signed out as well.
-      const isEnded = answer && (answer.result === "OK" || isSessionLost(answer));
-      // Without an answer the device signs out by itself: whoever leaves it must not leave their data on the screen.
-      if (answer && !isEnded && answer.exception !== NO_ANSWER && !isOver && KIV.isLoggedIn()) {
-        const refusal = checked(KIV, answer);
-        if (refusal?.msg) window.alert(textOfMarkup(refusal.msg));
+      // A session that had already expired counts as signed out.
+      const isEnded = response && (response.result === "OK" || isSessionLost(response));
+      // Signs the user out on this device even without a response, so that their data do not stay on the screen. Only a
+      // refusal by the platform stops the sign-out.
+      if (response && !isEnded && response.exception !== NO_RESPONSE && !isSessionOver && KIV.isLoggedIn()) {
+        const refusal = checkResponse(KIV, response);
+        if (refusal?.msg) window.alert(getMarkupText(refusal.msg));
         return false;
       }
-      if (isOver) endSession(KIV);
+      if (isSessionOver) expireSession(KIV);
       else KIV.resetSession({ isForAllClinics: true });
-      // The platform may know the session still, and would go on with it at the next start.
+      // Deletes the cookies, because the platform may still have the session. Its cookie would open the session at the
+      // next start.
       if (!isEnded) KIV.resetSessionCookies();
-      // A request that was refused meanwhile may have led to the sign-in page, without a word why.
+      // Opens the sign-in page again if it is already open, so that it shows the alert. A failed request may have
+      // opened it without one.
       const force = Boolean(alert) && KIV.getCurrentPage() === "login";
-      if (!stay) KIV.changePage("login", null, { alert, force });
+      if (!staysOnPage) KIV.changePage("login", null, { alert, force });
       return true;
     },
 
     async checkPasswordStored(password) {
-      const stored = await KIV.getLoginDataWithPassword();
-      // A phone that cannot give the password back, or never had it, cannot say that another one is wrong.
-      if (!stored?.password) throw new Error("No password is stored");
-      return stored.password === password;
+      const loginData = await KIV.getLoginDataWithPassword();
+      // Rejects without a stored password, because there is nothing to compare with.
+      if (!loginData?.password) throw new Error("No password is stored");
+      return loginData.password === password;
     },
   };
 }

@@ -1,28 +1,42 @@
 import { describe, expect, it, test, vi } from "vitest";
-import type { SharedValues } from "../memory/remembered.ts";
 import { StorageModel } from "../memory/storage.ts";
-import { followContact } from "./login-name.ts";
-import { sessionKiv } from "./session-testing.ts";
-import { signInAnew } from "./sign-in-anew.ts";
+import type { SharedValues } from "../memory/stored-values.ts";
+import { updateSavedLoginContact } from "./login-contact.ts";
+import { renewSession } from "./renew-session.ts";
+import { createSessionKiv } from "./session-testing.ts";
 
 const person = { user: "ana", password: "secret" };
-const accepted = { result: "OK", sessionid: "s2", return: { userid: 7 } } as const;
+const acceptedResponse = { result: "OK", sessionid: "s2", return: { userid: 7 } } as const;
 
 test.each([
-  ["a phone that has a password signs in by itself, but not for ever", true, person, accepted, ["s2", undefined], true],
-  ["a link's session cannot be opened anew", true, { ots_token: "t" }, accepted, [undefined], true],
-  ["a browser keeps no password", false, person, accepted, [undefined], false],
-  ["another password ends it", true, person, { result: "ERROR" } as const, [undefined], false],
-  ["without an answer the next request tries it again", true, person, undefined, ["failed", "failed"], true],
-])("%s", async (_, isPhoneApp, loginData, answer, expected, isKept) => {
-  const { KIV, signIn } = sessionKiv({ isPhoneApp, answers: answer && { login: answer } });
+  [
+    "renews a session with the stored password, but not twice in a minute",
+    true,
+    person,
+    acceptedResponse,
+    ["s2", undefined],
+    true,
+  ],
+  ["does not renew a session from a link", true, { ots_token: "t" }, acceptedResponse, [undefined], true],
+  ["does not renew a session in a browser", false, person, acceptedResponse, [undefined], false],
+  [
+    "deletes the login data if the password was refused",
+    true,
+    person,
+    { result: "ERROR" } as const,
+    [undefined],
+    false,
+  ],
+  ["tries again at the next request if there was no response", true, person, undefined, ["failed", "failed"], true],
+])("%s", async (_, isPhoneApp, loginData, response, expected, hasLoginData) => {
+  const { KIV, signIn } = createSessionKiv({ isPhoneApp, responses: response && { login: response } });
   signIn({ userid: 7 }, `first of ${_}`);
   KIV.setLoginData({ ...loginData, sessionid: KIV.getSessionid() });
   KIV.localStorage.set("last_availability_summary", "My allergy");
   for (const outcome of expected) {
-    expect(await signInAnew(KIV, KIV.getSessionid() ?? "").catch(() => "failed")).toBe(outcome);
+    expect(await renewSession(KIV, KIV.getSessionid() ?? "").catch(() => "failed")).toBe(outcome);
   }
-  expect(KIV.getLoginData() !== undefined).toBe(isKept);
+  expect(KIV.getLoginData() !== undefined).toBe(hasLoginData);
   expect(KIV.localStorage.get("last_availability_summary")).toBe("My allergy");
 });
 
@@ -31,43 +45,44 @@ test.each([
   ["signs out", undefined, true],
   ["signs in as somebody else by a link", 8, false],
   ["signs in as somebody else by a link", 8, true],
-])("whoever %s is not signed in as before by the phone", async (_case, next, isFirst) => {
-  const { KIV, signIn } = sessionKiv({ isPhoneApp: true });
-  const ended = `${_case} ${isFirst}`;
-  signIn({ userid: 7 }, ended);
-  KIV.setLoginData({ ...person, sessionid: ended });
-  const turn = (moments: number) => new Promise((resolve) => setTimeout(resolve, 20 * moments));
+])("the phone app does not sign in the previous user after a user %s", async (_case, nextUserid, changesUserFirst) => {
+  const { KIV, signIn } = createSessionKiv({ isPhoneApp: true });
+  const endedSessionid = `${_case} ${changesUserFirst}`;
+  signIn({ userid: 7 }, endedSessionid);
+  KIV.setLoginData({ ...person, sessionid: endedSessionid });
+  const wait = (steps: number) => new Promise((resolve) => setTimeout(resolve, 20 * steps));
   KIV.ajaxRest = vi.fn(async ({ fetch_fn, ajax }) => {
     const isOwn = Boolean(ajax?.data?.password);
-    await turn(isOwn ? 3 : 2);
+    await wait(isOwn ? 3 : 2);
     if (fetch_fn === "logout") return { result: "OK" };
-    return isOwn ? accepted : { result: "OK", sessionid: "s3", return: { userid: next } };
+    return isOwn ? acceptedResponse : { result: "OK", sessionid: "s3", return: { userid: nextUserid } };
   }) as unknown as typeof KIV.ajaxRest;
-  const change = () => (next ? KIV.LM.doLogin({ ots_token: "t" }, null, null, true, true) : KIV.LM.doLogout(true));
-  const steps = [() => signInAnew(KIV, ended), change];
-  const [first, second] = isFirst ? steps.reverse() : steps;
-  const begun = first?.();
-  await turn(1);
-  await Promise.all([begun, second?.()]);
-  expect(KIV.getLoggedUserId()).toBe(next);
+  const changeUser = () =>
+    nextUserid ? KIV.LM.doLogin({ ots_token: "t" }, null, null, true, true) : KIV.LM.doLogout(true);
+  const steps = [() => renewSession(KIV, endedSessionid), changeUser];
+  const [first, second] = changesUserFirst ? steps.reverse() : steps;
+  const firstResult = first?.();
+  await wait(1);
+  await Promise.all([firstResult, second?.()]);
+  expect(KIV.getLoggedUserId()).toBe(nextUserid);
 });
 
 describe("login data", () => {
   const data = { user: "ana", password: "secret-1", sessionid: "s1" };
 
-  it("is kept in the phone app only", () => {
-    const { KIV } = sessionKiv();
+  it("is only stored in the phone app", () => {
+    const { KIV } = createSessionKiv();
     expect(KIV.setLoginData(data)).toBe(false);
     expect(KIV.getLoginData()).toBeUndefined();
   });
 
-  it("never leaves the password in web storage, nor with somebody else", async () => {
-    const { KIV } = sessionKiv({ isPhoneApp: true });
+  it("never stores the password in web storage, nor keeps it for another user", async () => {
+    const { KIV } = createSessionKiv({ isPhoneApp: true });
     expect(KIV.setLoginData(data)).toBe(true);
     expect(KIV.getLoginData()).toEqual({ user: "ana", sessionid: "s1" });
     expect(JSON.stringify({ ...localStorage, ...sessionStorage })).not.toContain("secret-1");
     expect(await KIV.getLoginDataWithPassword()).toEqual(data);
-    // An account at another clinic of the same app has a password of its own.
+    // The account at another clinic of the app has its own password.
     const { getDbName } = KIV;
     KIV.getDbName = () => "other";
     KIV.setLoginData({ user: "ana", password: "secret-2" });
@@ -75,17 +90,17 @@ describe("login data", () => {
     KIV.getDbName = getDbName;
     KIV.setLoginData({ user: "ana", sessionid: "s1" });
     expect(await KIV.getLoginDataWithPassword()).toEqual(data);
-    // Whoever signs out is signed in at none of them, whichever clinic the next person opens.
+    // After a sign-out the user is signed out at all clinics, whichever one the next user opens.
     KIV.setSession("s1", { userid: 7 });
-    const padova = new StorageModel<SharedValues>({ id: "KIV.permanent.padova", type: "localStorage" });
-    padova.set({ login_data: { user: "ana" }, sessionid: "s9", firstAccessApp: 1 });
+    const padovaStore = new StorageModel<SharedValues>({ id: "KIV.permanent.padova", type: "localStorage" });
+    padovaStore.set({ login_data: { user: "ana" }, sessionid: "s9", firstAccessApp: 1 });
     await KIV.bridge.credentials.set("login_password.padova", "secret-3");
     KIV.resetSession({ isForAllClinics: true });
-    expect([padova.attributes, await KIV.bridge.credentials.get("login_password.padova")]).toEqual([
+    expect([padovaStore.attributes, await KIV.bridge.credentials.get("login_password.padova")]).toEqual([
       { firstAccessApp: 1 },
       undefined,
     ]);
-    // Somebody else, by a sign-on without a password
+    // Another user signs in on another site, without a password.
     KIV.setSession("s2", { userid: 8 }, { sessionid: "s2" });
     expect(await KIV.getLoginDataWithPassword()).toEqual({ sessionid: "s2" });
     KIV.setLoginData(data);
@@ -98,10 +113,10 @@ describe("login data", () => {
     ["Ana@x.example", "ana@x.example", "new@x.example", "new@x.example"],
     ["RNLNNA84", "+393205551001", "+39320", "RNLNNA84"],
     ["ana@x.example", "ana@x.example", "", "ana@x.example"],
-  ])("of %s, after %s became %s, signs in %s", async (user, before, now, name) => {
-    const { KIV } = sessionKiv({ isPhoneApp: true });
+  ])("with the login name %s, after the contact %s became %s, contains %s", async (user, before, now, name) => {
+    const { KIV } = createSessionKiv({ isPhoneApp: true });
     KIV.setLoginData({ ...data, user });
-    followContact(KIV, before, now);
+    updateSavedLoginContact(KIV, before, now);
     expect(await KIV.getLoginDataWithPassword()).toEqual({ ...data, user: name });
   });
 });

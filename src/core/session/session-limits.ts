@@ -1,44 +1,47 @@
 import { getTimestamp } from "../../utilities/clock.ts";
-import type { SessionRecord } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
+import type { SessionRecord } from "../platform-data.ts";
 
-const MINUTE = 60;
+const CLOCK_TOLERANCE_S = 60;
 
-type Limit = number | string | undefined;
-export interface LimitMembers {
-  /** Hands the limits of a session record on; an empty record takes them away. */
-  followSessionLimits(session?: SessionRecord | null): void;
-  /** Tells the latest ones again: the platform names them before the header, which watches them, is on the page. */
-  tellSessionLimits(): void;
-  /** Set by the page shell. */
-  handleIdleExpiration?: (expiry?: Limit, duration?: Limit) => void;
-  handleAbsoluteExpiration?: (expiry?: Limit) => void;
+type LimitValue = number | string | undefined;
+export interface SessionLimitMembers {
+  /** Passes the time limits of a session to the page's handlers. An empty record removes them. */
+  updateSessionLimits(session?: SessionRecord | null): void;
+  /**
+   * Passes the latest limits on again. The platform sends them before the header, which handles them, is on the page.
+   */
+  notifySessionLimits(): void;
+  /** The page's header sets these handlers. */
+  handleIdleExpiration?: (expiry?: LimitValue, duration?: LimitValue) => void;
+  handleAbsoluteExpiration?: (expiry?: LimitValue) => void;
 }
 
 /**
- * By how many seconds this device's clock is ahead, where that is certain: a session of which the platform tells is not
- * over yet, and its time has begun. Otherwise whoever has set the clock by hand is signed out as soon as they are signed in.
+ * Returns by how many seconds the device's clock is ahead of the platform's, or 0 if it looks right. A session from the
+ * platform cannot be over already or begin in the future. Without this correction a wrong clock would end the session
+ * at once.
  */
-function clockAhead(end: number, duration: number): number {
+function getClockOffset(end: number, duration: number): number {
   const now = Math.floor(getTimestamp());
-  const begin = end - duration;
-  return end && duration && (end <= now || begin > now + MINUTE) ? now - begin : 0;
+  const start = end - duration;
+  return end && duration && (end <= now || start > now + CLOCK_TOLERANCE_S) ? now - start : 0;
 }
 
-export function sessionLimits(KIV: Kiv): LimitMembers {
-  let tell = () => {};
+export function createSessionLimitMembers(KIV: Kiv): SessionLimitMembers {
+  let notifyHandlers = () => {};
   return {
-    tellSessionLimits: () => tell(),
-    followSessionLimits(session?: SessionRecord | null) {
+    notifySessionLimits: () => notifyHandlers(),
+    updateSessionLimits(session?: SessionRecord | null) {
       const { idle_expiration, idle_duration, absolute_expiration } = session ?? {};
-      const ahead = clockAhead(Number(idle_expiration), Number(idle_duration));
-      const here = (moment: Limit) => (Number(moment) ? Number(moment) + ahead : moment);
-      const [idle, absolute] = [here(idle_expiration), here(absolute_expiration)];
-      tell = () => {
+      const clockOffset = getClockOffset(Number(idle_expiration), Number(idle_duration));
+      const toDeviceTime = (timestamp: LimitValue) => (Number(timestamp) ? Number(timestamp) + clockOffset : timestamp);
+      const [idle, absolute] = [toDeviceTime(idle_expiration), toDeviceTime(absolute_expiration)];
+      notifyHandlers = () => {
         KIV.handleIdleExpiration?.(idle, idle_duration);
         KIV.handleAbsoluteExpiration?.(absolute);
       };
-      tell();
+      notifyHandlers();
     },
   };
 }

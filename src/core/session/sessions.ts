@@ -1,36 +1,36 @@
-import { empty, realEmpty, wholeNumber } from "../../utilities/index.ts";
+import { empty, realEmpty, toWholeNumber } from "../../utilities/index.ts";
 import type { Kiv, UserFields } from "../kiv.ts";
-import { wayBack } from "../navigation/way-back.ts";
-import { type BrowserSessionMembers, browserSessionMembers } from "./browser-session.ts";
-import { type Departure, handOver } from "./hand-over.ts";
+import { getReturnRoute } from "../navigation/return-route.ts";
+import { type BrowserSessionMembers, createBrowserSessionMembers } from "./browser-session.ts";
 import type { LoginData } from "./login.ts";
-import { type LoginCodeMembers, loginCodeMembers } from "./login-code.ts";
-import { type OneVisitMembers, oneVisitMembers } from "./one-visit.ts";
-import { type PhoneSessionMembers, phoneSessionMembers } from "./phone-session.ts";
-import { type LimitMembers, sessionLimits } from "./session-limits.ts";
+import { createLoginCodeMembers, type LoginCodeMembers } from "./login-code.ts";
+import { createOneTimeUserMembers, type OneTimeUserMembers } from "./one-time-user.ts";
+import { createPhoneSessionMembers, type PhoneSessionMembers } from "./phone-session.ts";
+import { createSessionLimitMembers, type SessionLimitMembers } from "./session-limits.ts";
+import { type SessionEnd, switchUser } from "./switch-user.ts";
 
 export interface SessionMembers
   extends BrowserSessionMembers,
     PhoneSessionMembers,
-    OneVisitMembers,
+    OneTimeUserMembers,
     LoginCodeMembers,
-    LimitMembers {
-  /** `owesCode` is asked once it is known who has come. */
+    SessionLimitMembers {
+  /** `needsLoginCode` is called once the new user is known. */
   setSession(
     sessionid?: string | null,
     user?: Partial<UserFields> | null,
     loginData?: LoginData | null,
-    owesCode?: () => boolean,
+    needsLoginCode?: () => boolean,
   ): void;
-  /** Ends the session on this device, whatever the platform thinks of it. */
-  resetSession(departure?: Departure): void;
+  /** Ends the session on this device, even if the platform still has it. */
+  resetSession(sessionEnd?: SessionEnd): void;
   /** Whether this user has to confirm a contact by a code. */
   isValidationEnabled(): boolean;
   notUserLandingPageAfterLogin(language?: string): void;
   getMainLoggedUserData(): Record<string, unknown>;
 }
 
-const MAIN_FIELDS = [
+const MAIN_USER_FIELDS = [
   "fname",
   "lname",
   "phone",
@@ -47,51 +47,54 @@ const MAIN_FIELDS = [
   "country",
 ] as const;
 
-export function sessionMembers(KIV: Kiv): SessionMembers {
-  const setting = (name: "validation_required" | "backofficeUsersVcodeEnabled") => KIV.config.getInstanceConfig(name);
+export function createSessionMembers(KIV: Kiv): SessionMembers {
+  const getSetting = (name: "validation_required" | "backofficeUsersVcodeEnabled") =>
+    KIV.config.getInstanceConfig(name);
 
   return {
-    ...browserSessionMembers(KIV),
-    ...phoneSessionMembers(KIV),
-    ...oneVisitMembers(KIV),
-    ...loginCodeMembers(KIV),
-    ...sessionLimits(KIV),
+    ...createBrowserSessionMembers(KIV),
+    ...createPhoneSessionMembers(KIV),
+    ...createOneTimeUserMembers(KIV),
+    ...createLoginCodeMembers(KIV),
+    ...createSessionLimitMembers(KIV),
 
-    setSession(sessionid, user, loginData, owesCode) {
+    setSession(sessionid, user, loginData, needsLoginCode) {
       if (!sessionid) return KIV.resetSession();
-      handOver(KIV, { sessionid, user, owesCode });
+      switchUser(KIV, { sessionid, user, needsLoginCode });
       if (!loginData) return;
-      // A sign-in without a password must not leave that of the person before.
+      // Deletes the previous user's password, because this sign-in has none.
       if (!loginData.password) KIV.resetLoginData();
       KIV.setLoginData({ ...loginData, loginCodePending: KIV.isLoginCodePending() || undefined });
     },
-    resetSession(departure = {}) {
-      if (!departure.keepsLoginData) KIV.resetLoginData(departure.isForAllClinics);
-      handOver(KIV, undefined, departure);
+    resetSession(sessionEnd = {}) {
+      if (!sessionEnd.keepsLoginData) KIV.resetLoginData(sessionEnd.isForAllClinics);
+      switchUser(KIV, undefined, sessionEnd);
     },
 
     isValidationEnabled() {
       if (!KIV.isLoggedIn()) return false;
-      if (!KIV.isAdminLoggedIn()) return wholeNumber(setting("validation_required")) >= 0;
-      const since = setting("backofficeUsersVcodeEnabled");
-      const validated = KIV.getLoggedUserDataField("validated");
-      return !empty(since) && (empty(validated) || Number(validated) < Number(since));
+      if (!KIV.isAdminLoggedIn()) return toWholeNumber(getSetting("validation_required")) >= 0;
+      const requiredSince = getSetting("backofficeUsersVcodeEnabled");
+      const validatedAt = KIV.getLoggedUserDataField("validated");
+      return !empty(requiredSince) && (empty(validatedAt) || Number(validatedAt) < Number(requiredSince));
     },
 
     notUserLandingPageAfterLogin(language) {
-      const { page, route } = wayBack(KIV);
-      const mayUpdatePatients = !empty(KIV.getLoggedUserDataField("is_allowed_to_update_patient"));
-      // A request to the clinic, or an appointment that is being moved. An ordinary search is where the app begins.
-      const isUnderWay = /summary|\/(deferred|request|thanks)\b|reservationid(=|%3D)\w/.test(route);
-      const leadsBack =
+      const { page, route } = getReturnRoute(KIV);
+      const canUpdatePatients = !empty(KIV.getLoggedUserDataField("is_allowed_to_update_patient"));
+      // Whether the route belongs to a request to the clinic or to an appointment that is being rescheduled. Staff
+      // return to these, but not to an ordinary search.
+      const isBookingRoute = /summary|\/(deferred|request|thanks)\b|reservationid(=|%3D)\w/.test(route);
+      const shouldReturn =
         page === "availabilities" ||
-        (page === "search" && isUnderWay) ||
+        (page === "search" && isBookingRoute) ||
         page === "agenda" ||
         (page === "talk_doctor" && KIV.isResourceLoggedIn()) ||
-        // A patient's data that were being entered when the session ended; a colleague may have no right to them.
-        (page === "profile" && route.startsWith("profile/admin/") && mayUpdatePatients) ||
+        // Returns to the patient data that were being edited when the session ended, unless the new user may not edit
+        // patients.
+        (page === "profile" && route.startsWith("profile/admin/") && canUpdatePatients) ||
         (page === "patients" && !KIV.isResourceLoggedIn());
-      if (leadsBack) KIV.goToAnchorPage(null, page, language);
+      if (shouldReturn) KIV.goToAnchorPage(null, page, language);
       else if (KIV.isResourceLoggedIn()) KIV.changePage("agenda", null, { language });
       else KIV.changePage("patients", "query/&", { language });
     },
@@ -99,7 +102,7 @@ export function sessionMembers(KIV: Kiv): SessionMembers {
     getMainLoggedUserData() {
       const user = KIV.getLoggedUserData() ?? {};
       const data: Record<string, unknown> = { user_name: `${user.fname} ${user.lname}` };
-      for (const name of MAIN_FIELDS) data[name] = user[name];
+      for (const name of MAIN_USER_FIELDS) data[name] = user[name];
       if (KIV.config.isSettingOn("showStreetNumberInAddress")) data.street_number = user.street_number;
       const secondSurname = user.lname2 || user.lname_2;
       if (!realEmpty(secondSurname)) data.lname_2 = secondSurname;

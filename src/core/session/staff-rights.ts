@@ -1,7 +1,7 @@
 import { empty } from "../../utilities/emptiness.ts";
 import type { Kiv } from "../kiv.ts";
 
-/** What a back-office user may do. The platform names it beside the user, to whose record it belongs. */
+/** The rights of a back-office user. The platform sends them next to the user, but they belong to the user's record. */
 export const staffRights = [
   "is_operator_allowed_view_resource_agenda",
   "is_operator_allowed_view_statistics",
@@ -28,6 +28,8 @@ export const staffRights = [
 
 export type StaffRight = (typeof staffRights)[number];
 
-/** Staff may leave out what patients must answer, unless the clinic wants the same from them. */
-export const mustAnswer = (KIV: Kiv): boolean =>
+/**
+ * Whether the user must fill in the required fields. Staff may leave them empty unless the clinic demands otherwise.
+ */
+export const areRequiredFieldsEnforced = (KIV: Kiv): boolean =>
   !KIV.isAdminLoggedIn() || !empty(KIV.getLoggedUserDataField("is_operator_use_same_compulsory_rules"));

@@ -1,17 +1,17 @@
 import { beforeEach, describe, expect, test, vi } from "vitest";
-import { t } from "../../phrases/translator.ts";
+import { t } from "../../translations/translator.ts";
 import type { Kiv } from "../kiv.ts";
 import type { AlertOptions } from "../page/commands.ts";
-import { fakeKiv, windowStore } from "../testing.ts";
+import { createTestWindowStore, fakeKiv } from "../testing.ts";
 import { boot, enter } from "./boot.ts";
 
-const GATE = "disableMainBuildStart";
+const GATE_COOKIE_NAME = "disableMainBuildStart";
 
 beforeEach(() => {
   window.KIV_globals = { dbName: "demo" };
   window.bundleUtilities2 = undefined;
   history.replaceState(null, "", "?forceLog=true");
-  for (const name of [GATE, "mainLoaded"]) setCookie(`${name}=; max-age=0`);
+  for (const name of [GATE_COOKIE_NAME, "mainLoaded"]) setCookie(`${name}=; max-age=0`);
   vi.stubGlobal("fetch", async () => new Response('{"Retry": "Try again", "Own": "Of the file"}'));
 });
 
@@ -39,7 +39,7 @@ function app(members: { [Name in keyof Kiv]?: unknown } = {}) {
     },
     TM: { init: vi.fn(), unblockLoading: vi.fn() },
     MAM: { init: vi.fn() },
-    localStorage: windowStore(),
+    localStorage: createTestWindowStore(),
     isKioskKiv: () => false,
     isLoggedIn: () => true,
     ...members,
@@ -58,43 +58,43 @@ describe("the start gate", () => {
     ["2", false, false, undefined, 0],
     ["7", false, true, undefined, 0],
   ])(
-    "at %s (main build loaded: %s) starts: %s, and is then at %s",
-    async (gate, isLoaded, starts, after, downloads) => {
+    "with the cookie %s (main build loaded: %s) starts: %s, and sets the cookie to %s",
+    async (gate, isLoaded, shouldStart, nextCookieValue, downloads) => {
       const downloadAndCacheMainBuild = vi.fn();
       window.bundleUtilities2 = () => ({ downloadAndCacheMainBuild });
-      if (gate) setCookie(`${GATE}=${gate}`);
+      if (gate) setCookie(`${GATE_COOKIE_NAME}=${gate}`);
       if (isLoaded) setCookie("mainLoaded=1");
       const { KIV } = app();
       await enter(KIV, openLink);
-      expect(vi.mocked(KIV.start).mock.calls.length > 0).toBe(starts);
-      expect(new RegExp(`${GATE}=(\\w+)`).exec(document.cookie)?.[1]).toBe(after);
+      expect(vi.mocked(KIV.start).mock.calls.length > 0).toBe(shouldStart);
+      expect(new RegExp(`${GATE_COOKIE_NAME}=(\\w+)`).exec(document.cookie)?.[1]).toBe(nextCookieValue);
       expect(downloadAndCacheMainBuild).toHaveBeenCalledTimes(downloads);
     },
   );
 });
 
-test("the clinic's own phrases win, and an alert from before a reload is shown once, with the first page", async () => {
+test("the clinic's own translations have priority, and an alert from before a reload is shown once, on the first page", async () => {
   const { KIV, alert } = app();
-  const waiting: AlertOptions = { type: "warning", msg: "Hello" };
-  KIV.localStorage.set("alert", waiting);
+  const savedAlert: AlertOptions = { type: "warning", msg: "Hello" };
+  KIV.localStorage.set("alert", savedAlert);
   await boot(KIV, { forceLog: "1" });
   expect(KIV.init).toHaveBeenCalledWith({ querystring: { forceLog: "1" }, environment: "production" });
   expect(t("Own")).toBe("Of the clinic");
   expect(alert).not.toHaveBeenCalled();
   KIV.trigger("subapp:start", "search").trigger("subapp:start", "login");
-  expect(alert.mock.calls).toEqual([[waiting]]);
+  expect(alert.mock.calls).toEqual([[savedAlert]]);
 });
 
 test.each<[string, () => { [Name in keyof Kiv]?: unknown }]>([
-  ["a fault", () => ({ init: () => Promise.reject(new Error("broken")) })],
+  ["an error", () => ({ init: () => Promise.reject(new Error("broken")) })],
   [
-    "missing texts",
+    "missing translations",
     () => {
       vi.stubGlobal("fetch", async () => new Response("", { status: 404 }));
       return {};
     },
   ],
-])("%s ends the start with a message in place of the spinner", async (_, arrange) => {
+])("%s stops the start with an alert instead of the spinner", async (_, arrange) => {
   vi.spyOn(console, "error").mockImplementation(() => {});
   const { KIV, alert } = app(arrange());
   await boot(KIV, {});
@@ -109,28 +109,31 @@ describe("in the phone app", () => {
     ["clinic", false, ["/customers/clinic.js"], 0],
     ["../x", true, [], 1],
     ["https://evil.example/x", true, [], 1],
-  ])("the customer file of %s (certificates pinned: %s) is run from %o", async (dbName, isPinned, files, starts) => {
-    vi.spyOn(console, "error").mockImplementation(() => {});
-    window.KIV_globals = { fromMobileApp: true };
-    history.replaceState(null, "", `?dbName=${encodeURIComponent(dbName)}`);
-    const run: string[] = [];
-    vi.spyOn(document.body, "append").mockImplementation((script) => {
-      run.push(new URL((script as HTMLScriptElement).src).pathname);
-      Object.assign(window.KIV_globals ?? {}, { customerConfig: {} });
-      (script as HTMLScriptElement).onload?.(new Event("load"));
-    });
-    const bridge = {
-      whenReady: async () => {},
-      webView: { disableForcedDarkMode: vi.fn() },
-      secureHttp: { trustPinnedCertificates: () => (isPinned ? Promise.resolve() : Promise.reject()) },
-    };
-    const { KIV } = app({ bridge });
-    await enter(KIV, openLink);
-    expect([run, vi.mocked(KIV.init).mock.calls.length]).toEqual([files, starts]);
-  });
+  ])(
+    "the customer file of %s (certificates pinned: %s) is run from %o",
+    async (dbName, isPinned, files, startCount) => {
+      vi.spyOn(console, "error").mockImplementation(() => {});
+      window.KIV_globals = { fromMobileApp: true };
+      history.replaceState(null, "", `?dbName=${encodeURIComponent(dbName)}`);
+      const scriptPaths: string[] = [];
+      vi.spyOn(document.body, "append").mockImplementation((script) => {
+        scriptPaths.push(new URL((script as HTMLScriptElement).src).pathname);
+        Object.assign(window.KIV_globals ?? {}, { customerConfig: {} });
+        (script as HTMLScriptElement).onload?.(new Event("load"));
+      });
+      const bridge = {
+        whenReady: async () => {},
+        webView: { disableForcedDarkMode: vi.fn() },
+        secureHttp: { trustPinnedCertificates: () => (isPinned ? Promise.resolve() : Promise.reject()) },
+      };
+      const { KIV } = app({ bridge });
+      await enter(KIV, openLink);
+      expect([scriptPaths, vi.mocked(KIV.init).mock.calls.length]).toEqual([files, startCount]);
+    },
+  );
 });
 
-test("a password in the address is dropped before anything can store it", async () => {
+test("a password in the URL is removed before it can be stored", async () => {
   history.replaceState(null, "", "?a=100%&password=secret&b=%C3%A0+b#login");
   const { KIV } = app();
   await enter(KIV, openLink);
@@ -151,7 +154,7 @@ test.each([
   expect(window.location.hash).toBe(route);
 });
 
-test("a link that opens the app is logged without what it carries", () => {
+test("a link that opens the app is logged without its query", () => {
   const log = vi.spyOn(console, "log").mockImplementation(() => {});
   vi.useFakeTimers();
   const { KIV } = app();

@@ -1,67 +1,67 @@
 import Backbone from "backbone";
-import { nameClinicPhone } from "../../phrases/clinic-phone.ts";
+import { setClinicPhone } from "../../translations/clinic-phone.ts";
 import {
+  addClinicTranslations,
   extendPhrases,
+  getTranslationLanguage,
   loadPhrases,
-  phraseLanguage,
+  setStaffCheck,
   t,
-  tellApartStaff,
-  wordAsClinic,
-} from "../../phrases/translator.ts";
+} from "../../translations/translator.ts";
 import { empty, isMobileApp, parseQueryString } from "../../utilities/index.ts";
 import { DEVELOPMENT, PRODUCTION } from "../environment.ts";
 import type { Kiv } from "../kiv.ts";
-import { watchLayout } from "../navigation/layout-watch.ts";
+import { handleLayoutChanges } from "../navigation/layout-change.ts";
 import { isSignInStep } from "../navigation/navigation.ts";
 import {
-  dropFromAddress,
-  endedBefore,
-  endOfLink,
-  endOfPersonalLink,
-  followHistory,
-  markPage,
-  tidyRoute,
-} from "../navigation/page-address.ts";
+  applyQueryFromHistory,
+  endLinkParameters,
+  endPersonalLink,
+  getEndedLinkParameters,
+  markHistoryEntry,
+  normalizeRoute,
+  removeSecretFromUrl,
+} from "../navigation/page-url.ts";
 import { showStoredAlert } from "../page/commands.ts";
 import { responseCache } from "../requests/response-cache.ts";
 import { createTransport } from "../requests/transport.ts";
-import { endOfSession } from "../session/link-session.ts";
-import { PAYMENT_END, wordOfPayment } from "../session/paid-visit.ts";
+import { getSessionEndAlert } from "../session/link-session.ts";
+import { getPaymentReturnAlert, PAYMENT_RESULT_PARAMETER } from "../session/payment-return.ts";
 import { registerTemplateHelpers } from "../templates/template-helpers.ts";
 import { loadCustomerFile } from "./customer-file.ts";
 import { loadRecoveryDeviceLang } from "./device-language.ts";
-import { showFailedStart } from "./failed-start.ts";
 import { pageGlobals } from "./globals.ts";
+import { showStartError } from "./start-error.ts";
 import { passStartGate } from "./start-gate.ts";
-import { startPhrases } from "./start-phrases.ts";
+import { START_TRANSLATIONS } from "./start-translations.ts";
 
 type Query = Record<string, string>;
 
-/** The program's entry: decides in which setting it runs, and boots. */
-export async function enter(KIV: Kiv, openLink: (KIV: Kiv, address: string) => void): Promise<void> {
-  const gate = passStartGate();
-  if (!gate.starts) return;
+/** The entry point of the app. Prepares the environment and then boots. */
+export async function enter(KIV: Kiv, openLink: (KIV: Kiv, url: string) => void): Promise<void> {
+  const gateDecision = passStartGate();
+  if (!gateDecision.shouldStart) return;
 
-  tidyRoute();
-  extendPhrases(startPhrases);
+  normalizeRoute();
+  extendPhrases(START_TRANSLATIONS);
   window.handleOpenURL = (url) => {
     setTimeout(() => {
-      // What follows the "?" can carry a session or a one-time token.
+      // The query may contain a session or a one-time token, so it is not logged.
       console.log(`received url: ${url.split("?")[0]}`);
       openLink(KIV, url);
     });
   };
   registerTemplateHelpers(KIV);
-  followHistory(KIV);
-  watchLayout(KIV);
+  applyQueryFromHistory(KIV);
+  handleLayoutChanges(KIV);
 
   const globals = pageGlobals();
-  const query = withoutPassword(parseQueryString(window.location.search.slice(1)));
+  const query = removePassword(parseQueryString(window.location.search.slice(1)));
   if (!empty(query.forceMobileApp)) {
     globals.fromMobileApp = true;
     globals.isFakeMobileApp = true;
   }
-  const start = () => boot(KIV, query, gate.asksForDownload);
+  const start = () => boot(KIV, query, gateDecision.shouldDownload);
   if (!globals.fromMobileApp) return start();
 
   const hasCustomerFile = await loadCustomerFile(query.dbName || globals.dbName);
@@ -71,24 +71,24 @@ export async function enter(KIV: Kiv, openLink: (KIV: Kiv, address: string) => v
   try {
     await KIV.bridge.secureHttp.trustPinnedCertificates();
   } catch {
-    // Without pinned certificates patient data would travel unprotected.
+    // Does not start without pinned certificates, because patient data would be unprotected.
     console.error("error");
     return;
   }
   return start();
 }
 
-/** Older links carry one, which is not used. */
-function withoutPassword({ password: _, ...query }: Query): Query {
-  dropFromAddress("password");
+/** Removes the password that older links contain. It is never used. */
+function removePassword({ password: _, ...query }: Query): Query {
+  removeSecretFromUrl("password");
   return query;
 }
 
-/** Runs once a page load. */
-export async function boot(KIV: Kiv, query: Query, asksForDownload = false): Promise<void> {
+/** Runs once per page load. */
+export async function boot(KIV: Kiv, query: Query, shouldDownload = false): Promise<void> {
   Backbone.ajax = createTransport(KIV) as unknown as typeof Backbone.ajax;
   if (isMobileApp() && !navigator.onLine) await loadRecoveryDeviceLang(KIV);
-  if (asksForDownload) window.bundleUtilities2?.(pageGlobals()).downloadAndCacheMainBuild();
+  if (shouldDownload) window.bundleUtilities2?.(pageGlobals()).downloadAndCacheMainBuild();
   if (!empty(query.insuranceTitle)) query.insurance_title = query.insuranceTitle ?? "";
 
   try {
@@ -101,75 +101,75 @@ export async function boot(KIV: Kiv, query: Query, asksForDownload = false): Pro
     await KIV.init({ querystring: query, environment: query.forceLog === "true" ? DEVELOPMENT : PRODUCTION });
   } catch (failure) {
     console.error("querystring_params failed!", failure);
-    showFailedStart(KIV);
+    showStartError(KIV);
     return;
   }
 
-  endOfLink(KIV, endedBefore(KIV));
+  endLinkParameters(KIV, getEndedLinkParameters(KIV));
   if (KIV.config.isSettingOn("KivParentLocationsTrackingEnabled")) KIV.sendKIVLocation();
   KIV.TM.init();
   try {
-    await loadTexts(KIV);
+    await loadTranslations(KIV);
   } catch (failure) {
     KIV.log(failure);
-    showFailedStart(KIV);
+    showStartError(KIV);
     return;
   }
-  leaveOthersPage(KIV);
-  const paid = wordOfPayment(KIV);
-  if (paid) KIV.localStorage.set("alert", paid);
-  // What was paid for is not found in another one's account.
-  if (paid && KIV.isLoggedIn()) {
-    dropFromAddress(PAYMENT_END);
+  leavePreviousUsersPage(KIV);
+  const paymentAlert = getPaymentReturnAlert(KIV);
+  if (paymentAlert) KIV.localStorage.set("alert", paymentAlert);
+  // Opens the first page instead, because another user's account does not contain what was paid for.
+  if (paymentAlert && KIV.isLoggedIn()) {
+    removeSecretFromUrl(PAYMENT_RESULT_PARAMETER);
     window.history.replaceState(window.history.state, "", "#");
   }
-  // Not before: opening the first page takes an alert away.
+  // Waits for the first page, because opening a page clears the alerts.
   KIV.once("subapp:start", () => showStoredAlert(KIV));
   KIV.start();
-  // Nobody uses anything before there is a page.
-  import("../page/watch-use.ts").then(({ watchUse }) => watchUse(KIV), KIV.log);
-  if (isMobileApp()) startDevice(KIV);
+  // Imported on demand, because these listeners are only needed when there is a page.
+  import("../page/global-listeners.ts").then(({ startGlobalListeners }) => startGlobalListeners(KIV), KIV.log);
+  if (isMobileApp()) startDeviceFeatures(KIV);
   KIV.addBeforeLeavingHandler();
 }
 
 /**
- * The window may have been left on a page of somebody whose session has ended since. That person finds it again; nobody
- * else reads what it was about.
+ * If the window shows the page of another user, opens the sign-in or the search instead. The previous user returns to
+ * that page after the next sign-in.
  */
-function leaveOthersPage(KIV: Kiv): void {
+function leavePreviousUsersPage(KIV: Kiv): void {
   const route = window.location.hash.slice(1);
   const [page = ""] = route.split("/");
   const owner = window.history.state?.whose;
   if (KIV.isKioskKiv() && !KIV.localStorage.has("turn")) KIV.localStorage.set("turn", 1);
-  if (!markPage(KIV)) return;
-  const awaited = KIV.localStorage.of(owner);
-  if (!awaited) {
-    endOfPersonalLink(KIV);
+  if (!markHistoryEntry(KIV)) return;
+  const previousUsersSection = KIV.localStorage.of(owner);
+  if (!previousUsersSection) {
+    endPersonalLink(KIV);
     return;
   }
-  if (!isSignInStep(page, route)) awaited.set({ anchorPage: page, anchorPageRoute: route });
-  KIV.localStorage.set("alert", endOfSession(KIV));
+  if (!isSignInStep(page, route)) previousUsersSection.set({ anchorPage: page, anchorPageRoute: route });
+  KIV.localStorage.set("alert", getSessionEndAlert(KIV));
   window.history.replaceState(window.history.state, "", "#login");
 }
 
-async function loadTexts(KIV: Kiv): Promise<void> {
+async function loadTranslations(KIV: Kiv): Promise<void> {
   const { config } = KIV;
   const request = {
     lang: config.get("lang"),
     defaultLang: config.getInstanceConfig("defaultLanguage"),
     instanceType: config.getInstanceConfig("special_lang"),
   };
-  const phrases = await KIV.retryLoad(() => loadPhrases(request));
-  tellApartStaff(() => KIV.isAdminLoggedIn());
-  extendPhrases(phrases);
-  wordAsClinic(config.get("instance")?.spec_lang);
+  const translations = await KIV.retryLoad(() => loadPhrases(request));
+  setStaffCheck(() => KIV.isAdminLoggedIn());
+  extendPhrases(translations);
+  addClinicTranslations(config.get("instance")?.spec_lang);
   const phone = config.getInstanceConfig("adminPhone");
-  nameClinicPhone(empty(phone) ? "" : String(phone));
-  document.documentElement.lang = phraseLanguage(config.get("lang"));
+  setClinicPhone(empty(phone) ? "" : String(phone));
+  document.documentElement.lang = getTranslationLanguage(config.get("lang"));
   document.title = [t("Kiv Appointments"), config.getInstanceConfig("title")].filter(Boolean).join(" · ");
 }
 
-function startDevice(KIV: Kiv): void {
+function startDeviceFeatures(KIV: Kiv): void {
   KIV.MAM.init();
   KIV.on("subapp:start", (page) => {
     if (page === "home" || page.includes("search")) KIV.MAM.initCheckinBanner();

@@ -3,26 +3,29 @@ import { StorageAdaptor } from "../memory/storage-adaptor.ts";
 import { readRecord, removeItem } from "../memory/web-storage.ts";
 import type { PortalInstance } from "../navigation/page-loader.ts";
 
-/** Parameters that ask for no page and no service. */
-const neutralParameters =
+/** URL parameters that have nothing to do with a certain page or service, such as the language. */
+const GENERAL_PARAMETER_PATTERN =
   /^(dbName|lang|parent_location|kivLauncher|forceMobileApp|mobileapp|forceLog|oauthSession|utm_\w+|[fg]clid)$/;
 
 /**
- * A centre's own link leads to a page or names what is at this centre only; the rest says how the app is shown. The
- * search without an answer is the same at each.
+ * Whether the URL opens a page or a service that only this centre has. The empty search and display parameters are the
+ * same for all centres.
  */
-function isLinkOfCentre(KIV: Kiv): boolean {
+function hasSpecificLink(KIV: Kiv): boolean {
   const isCentre = KIV.portalInstances.some(({ instance }) => instance === KIV.querystring.dbName);
-  const asked = Object.keys(KIV.querystring).filter((name) => !neutralParameters.test(name));
-  return isCentre || asked.length > 0 || !["", "#search"].includes(window.location.hash);
+  const specificParameters = Object.keys(KIV.querystring).filter((name) => !GENERAL_PARAMETER_PATTERN.test(name));
+  return isCentre || specificParameters.length > 0 || !["", "#search"].includes(window.location.hash);
 }
 
-/** Leads to the centre that was chosen on an earlier visit, unless somebody asks for this one. */
-export function movesToCentre(KIV: Kiv, stored: string): boolean {
-  const chosen = readRecord(stored) as PortalInstance | undefined;
-  if (chosen && KIV.portalInstances.some(({ instance }) => instance === chosen.instance)) {
-    if (isLinkOfCentre(KIV)) return false;
-    KIV.goToSelectedInstance(chosen);
+/**
+ * Opens the centre that the user has chosen on an earlier visit, unless the URL is for this centre. Returns whether it
+ * does.
+ */
+export function redirectToChosenCentre(KIV: Kiv, stored: string): boolean {
+  const chosenCentre = readRecord(stored) as PortalInstance | undefined;
+  if (chosenCentre && KIV.portalInstances.some(({ instance }) => instance === chosenCentre.instance)) {
+    if (hasSpecificLink(KIV)) return false;
+    KIV.goToSelectedInstance(chosenCentre);
     return true;
   }
   removeItem("localStorage", "selectedInstance");

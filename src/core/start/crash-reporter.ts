@@ -1,5 +1,5 @@
-import { requireApp } from "../app-argument.ts";
 import type { Kiv } from "../kiv.ts";
+import { requireApp } from "../require-app.ts";
 
 export interface Breadcrumb {
   category?: string;
@@ -14,21 +14,21 @@ interface CrashReporter {
   setUser(user: Record<string, unknown> | null): void;
 }
 
-/** Present when the hosting page has loaded the clinic's reporter. */
-const reporter = () => (window as { Sentry?: CrashReporter }).Sentry;
+/** Undefined unless the page around the app has loaded the clinic's crash reporter. */
+const getReporter = () => (window as { Sentry?: CrashReporter }).Sentry;
 
 export function sentryCaptureMessage(KIV: Kiv, text: string): void {
   requireApp(KIV);
-  // Failing maps are reported by the hundred and tell nothing of the app.
-  if (!text.includes(KIV.constants.SENTRY_INFO_GOOGLEMAP)) reporter()?.captureMessage(text);
+  // Ignores errors of the maps service, because there are hundreds and they are not caused by the app.
+  if (!text.includes(KIV.constants.SENTRY_INFO_GOOGLEMAP)) getReporter()?.captureMessage(text);
 }
 
 export function sentryAddBreadcrumb(_KIV: Kiv, crumb: Breadcrumb): void {
-  reporter()?.addBreadcrumb(crumb);
+  getReporter()?.addBreadcrumb(crumb);
 }
 
-/** Lets the clinic call back whoever the app has failed. */
+/** Adds the user to crash reports, so that the clinic can call the patient back. */
 export function sentrySetUser(person: { get(name: string): unknown }): void {
   const fields = ["email", "id", "fname", "lname"].map((name) => [name, person.get(name)]);
-  reporter()?.setUser(person.get("id") ? Object.fromEntries(fields) : null);
+  getReporter()?.setUser(person.get("id") ? Object.fromEntries(fields) : null);
 }

@@ -1,8 +1,8 @@
 import { pageGlobals } from "./globals.ts";
 
 /**
- * Runs the phone build's customer file. Its name may come from the page address, so only a plain database name is
- * taken: nothing else can choose which script runs.
+ * Runs the customer file of the phone build. The name may come from the URL, so only letters, digits, "_" and "-" are
+ * allowed. Otherwise a link could run any script.
  */
 export function loadCustomerFile(dbName: string | undefined): Promise<boolean> {
   if (!dbName || !/^[\w-]+$/.test(dbName)) return Promise.resolve(false);

@@ -1,4 +1,4 @@
-import { extendPhrases, loadPhrases } from "../../phrases/translator.ts";
+import { extendPhrases, loadPhrases } from "../../translations/translator.ts";
 import type { Kiv } from "../kiv.ts";
 
 export interface DeviceLanguage {
@@ -6,19 +6,22 @@ export interface DeviceLanguage {
   defaultLang: string;
 }
 
-function languageOf(setting: string): string {
-  if (setting.includes("pt")) return setting.includes("br") ? "pt_BR" : "pt_PT";
-  return setting.split("-")[0] ?? setting;
+function parseLanguage(browserLanguage: string): string {
+  if (browserLanguage.includes("pt")) return browserLanguage.includes("br") ? "pt_BR" : "pt_PT";
+  return browserLanguage.split("-")[0] ?? browserLanguage;
 }
 
 export function getDeviceLanguage(_KIV?: Kiv): DeviceLanguage {
-  const setting = navigator.language || (navigator as { userLanguage?: string }).userLanguage;
-  return { deviceLang: setting ? languageOf(setting.toLowerCase()) : null, defaultLang: "en" };
+  const browserLanguage = navigator.language || (navigator as { userLanguage?: string }).userLanguage;
+  return { deviceLang: browserLanguage ? parseLanguage(browserLanguage.toLowerCase()) : null, defaultLang: "en" };
 }
 
-/** The phrases of a phone app that starts offline, from its own files. They are wanted for a dialog, so nothing fails. */
+/**
+ * Loads the translations of a phone app that starts offline, from its own files. Errors are ignored, because only a
+ * dialog needs them.
+ */
 export async function loadRecoveryDeviceLang(KIV: Kiv): Promise<void> {
   const { deviceLang, defaultLang } = getDeviceLanguage(KIV);
-  const phrases = await loadPhrases({ lang: deviceLang ?? undefined, defaultLang }).catch(() => null);
-  extendPhrases(phrases);
+  const translations = await loadPhrases({ lang: deviceLang ?? undefined, defaultLang }).catch(() => null);
+  extendPhrases(translations);
 }

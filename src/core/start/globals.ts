@@ -1,7 +1,7 @@
-import type { ResponseEnvelope } from "../envelope.ts";
 import type { PortalInstance } from "../navigation/page-loader.ts";
+import type { ResponseEnvelope } from "../platform-data.ts";
 
-/** What a phone build's customer file says of its clinic. */
+/** The settings in the customer file of a phone build. */
 export interface CustomerConfig {
   android?: { pushNotification?: { senderID?: string } };
   iphone?: Record<string, unknown>;
@@ -20,7 +20,7 @@ export interface CustomerConfig {
   firstAccessAppRedirect?: string;
 }
 
-/** Set by the hosting page or the phone shell before the app's scripts run; the app keeps `page` up to date. */
+/** Set by the page around the app or by the phone app before the scripts run. The app keeps `page` up to date. */
 export interface KivGlobals {
   dbName?: string;
   hostname?: string;
@@ -34,18 +34,18 @@ export interface KivGlobals {
   customerConfig?: CustomerConfig;
   lang?: string;
   spec_lang?: Record<string, string>;
-  /** Centres that the hosting page knows, in place of the built-in ones. */
+  /** Replaces the built-in list of centres. */
   portalInstances?: readonly PortalInstance[];
 }
 
 declare global {
   interface Window {
     KIV_globals?: KivGlobals;
-    /** Set while the next page has to slide in from the left. */
+    /** True if the next page must slide in from the left. */
     KIV_regionDirectionReverse?: boolean;
-    /** Offered by a hosting page that wants to be asked before the page is left. */
+    /** Defined by a page that wants to confirm before it is left. */
     beforeLeavingHandler?: (event: BeforeUnloadEvent) => void;
-    /** Offered by the phone shell: keeps a copy of the main build on the device. */
+    /** Defined by the phone app: stores a copy of the main build on the device. */
     bundleUtilities2?: (globals: KivGlobals) => { downloadAndCacheMainBuild(): void };
     handleOpenURL?: (url: string) => void;
   }

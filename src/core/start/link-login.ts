@@ -1,21 +1,21 @@
 import { empty, getTimestamp } from "../../utilities/index.ts";
 import { escapeMarkup } from "../../utilities/text.ts";
-import { type ResponseEnvelope, readFields } from "../envelope.ts";
 import type { Kiv, PendingLink, User, UserFields } from "../kiv.ts";
+import { loadPendingFamilyMember } from "../memory/pending-family-member.ts";
 import { isSameVisitor } from "../memory/same-visitor.ts";
-import { waitingRelative } from "../memory/waiting-relative.ts";
-import { ownerName } from "../memory/window-store.ts";
-import { linkRules } from "../navigation/link-rules.ts";
-import { dropFromAddress } from "../navigation/page-address.ts";
-import { setWayBack, wayBack } from "../navigation/way-back.ts";
-import { infoForNext } from "../page/commands.ts";
-import { isWithoutCookies } from "../session/frame-session.ts";
-import { chooseStore, isOfLink, storeOfLink } from "../session/link-session.ts";
-import { isUnproven } from "../session/owed-proof.ts";
-import { showFailedStart, untilHeard } from "./failed-start.ts";
+import { toOwnerId } from "../memory/window-store.ts";
+import { createLinkRules } from "../navigation/link-rules.ts";
+import { removeSecretFromUrl } from "../navigation/page-url.ts";
+import { getReturnRoute, saveReturnRoute } from "../navigation/return-route.ts";
+import { createNextPageAlert } from "../page/commands.ts";
+import { normalizeResponse, type ResponseEnvelope } from "../platform-data.ts";
+import { areCookiesBlocked } from "../session/frame-session.ts";
+import { createLinkStore, isSignedInByLink, switchSessionStore } from "../session/link-session.ts";
+import { isUnverified } from "../session/pending-verification.ts";
+import { retryUntilResponse, showStartError } from "./start-error.ts";
 
-/** The address that exchanges a one-time token of the page query for a session, or nothing without such a token. */
-function tokenLoginAddress(KIV: Kiv): string | undefined {
+/** Returns the URL that exchanges a one-time token for a session, or undefined if the page's URL contains no token. */
+function getTokenLoginUrl(KIV: Kiv): string | undefined {
   const { token, token_dbName, auth_mode, is_bundle, pay_document, pay_payment_request } = KIV.querystring;
   if (empty(token) || empty(auth_mode)) return undefined;
   const { AUTH_MODE_KEZ111, AUTH_MODE_FROM_PAYMENT } = KIV.constants;
@@ -38,165 +38,179 @@ function tokenLoginAddress(KIV: Kiv): string | undefined {
   return `${KIV.config.getProtocol()}//${KIV.config.get("hostname")}/token.php?${query}`;
 }
 
-/** Whoever has still to prove who they are reads no family name, nor does anybody by a clinic's own booking page. */
-function nameOfAccount(KIV: Kiv): string {
+/** Returns the account's name. The last name is left out for unverified users and on a clinic's own booking page. */
+function getAccountName(KIV: Kiv): string {
   const { fname, lname } = KIV.getLoggedUserData() ?? {};
-  const isToldAll = !KIV.isFromKEZ111() && !isUnproven(KIV);
-  return escapeMarkup([fname, isToldAll && lname].filter(Boolean).join(" "));
+  const canSeeFullName = !KIV.isFromKEZ111() && !isUnverified(KIV);
+  return escapeMarkup([fname, canSeeFullName && lname].filter(Boolean).join(" "));
 }
 
-/** Signs in whoever the token of the page query stands for, in this window alone. False when the start must not go on. */
+/** Signs in the user of the URL's token, in this window only. Returns false if the start must stop. */
 export async function loginByToken(KIV: Kiv): Promise<boolean> {
-  const address = tokenLoginAddress(KIV);
-  if (!address) return true;
+  const url = getTokenLoginUrl(KIV);
+  if (!url) return true;
   const { token } = KIV.querystring;
   if (KIV.linkSession && KIV.isLoggedIn()) {
-    dropFromAddress("token");
+    removeSecretFromUrl("token");
     return true;
   }
-  const before = ownerName(KIV.permanentLocalStorage.get("userid"));
+  const previousUserid = toOwnerId(KIV.permanentLocalStorage.get("userid"));
   try {
-    const answer = (await (await fetch(address, { credentials: "omit" })).json()) as ResponseEnvelope<
+    const response = (await (await fetch(url, { credentials: "omit" })).json()) as ResponseEnvelope<
       Partial<User["attributes"]>
     >;
-    readFields(answer);
-    // It opens nothing a second time, and a reload would end in the refusal.
-    dropFromAddress("token");
-    if (answer.result === "OK" && answer.sessionid) {
-      const { session, auth_mode = KIV.querystring.auth_mode } = answer;
-      KIV.setSession(answer.sessionid, { ...answer.return, session, auth_mode, validated: getTimestamp() });
-      // Its limits are those of any other session, and must be known for it to end on the screen.
+    normalizeResponse(response);
+    // Removes the token from the URL, because it works only once and a reload would fail.
+    removeSecretFromUrl("token");
+    if (response.result === "OK" && response.sessionid) {
+      const { session, auth_mode = KIV.querystring.auth_mode } = response;
+      KIV.setSession(response.sessionid, { ...response.return, session, auth_mode, validated: getTimestamp() });
+      // Fetches the session's time limits, so that the app can end the session in time.
       if (!session) KIV.getLoggedUser().extendSession().catch(KIV.log);
       KIV.permanentLocalStorage.set("linkToken", token);
-      // Whoever was given the link by somebody else would take what it shows for their own, and pay with that one's card.
-      if (before && before !== ownerName(KIV.getLoggedUserId())) {
-        KIV.localStorage.set("alert", infoForNext("Kiv Link Made For", [nameOfAccount(KIV)]));
+      // Says whose account this is. If the link was forwarded, the reader might think that it is their own, and pay
+      // with the other person's card.
+      if (previousUserid && previousUserid !== toOwnerId(KIV.getLoggedUserId())) {
+        KIV.localStorage.set("alert", createNextPageAlert("Kiv Link Made For", [getAccountName(KIV)]));
       }
     } else {
-      // Its page is reached by signing in.
+      // Opens the sign-in, because the token was refused. The link's page opens after the sign-in.
       KIV.querystring.doLogin = "true";
-      KIV.localStorage.set("alert", infoForNext("Kiv Link Used Up"));
+      KIV.localStorage.set("alert", createNextPageAlert("Kiv Link Used Up"));
     }
     return true;
   } catch {
-    // The token is used up or unread, and the user has to open the link again.
+    // The token may already be used, so the user must open the link again.
   }
-  showFailedStart(KIV);
+  showStartError(KIV);
   return false;
 }
 
-/** In a frame whose stores and cookies the browser refuses nothing else tells that the window is the same. */
+/**
+ * Whether the frame was reloaded. If the browser blocks its storage and cookies, this is the only sign that the window
+ * is the same.
+ */
 const isReloadedFrame = (KIV: Kiv): boolean => {
-  if (!isWithoutCookies(KIV)) return false;
+  if (!areCookiesBlocked(KIV)) return false;
   const [start] = performance.getEntriesByType("navigation");
   return (start as PerformanceNavigationTiming | undefined)?.type === "reload";
 };
 
 /**
- * Goes on with the session that a link has opened in this window. Once it is over, its person is awaited there, unless
- * somebody is signed in in the browser.
+ * Continues the session that a link has opened in this window. If that session has expired, the window waits for its
+ * user, unless another user is signed in in the browser.
  */
 export async function resumeLinkSession(KIV: Kiv): Promise<void> {
   const { config, querystring } = KIV;
-  KIV.linkRules = linkRules(KIV);
-  const named = { sessionid: config.get("sessionid"), logged_user: config.get("logged_user") };
-  const store = await storeOfLink(KIV).fetch();
-  // Out of a frame, whose stores browsers keep apart from those of the page that takes its place.
+  KIV.linkRules = createLinkRules(KIV);
+  const browserSession = { sessionid: config.get("sessionid"), logged_user: config.get("logged_user") };
+  const store = await createLinkStore(KIV).fetch();
+  // Also reads the session from the URL. After the app has left a frame it is only there, because browsers separate the
+  // frame's storage.
   const sessionid = store.get("sessionid") ?? querystring.linkSession;
-  dropFromAddress("linkSession");
-  const goOn = () => {
-    chooseStore(KIV, true, store);
+  removeSecretFromUrl("linkSession");
+  const continueSession = () => {
+    switchSessionStore(KIV, true, store);
     KIV.getLoggedUser().set({ sessionid });
   };
-  // Its person would take the account of whoever is signed in in the browser for their own.
-  const giveWay = () => {
-    const before = ownerName(store.get("userid"));
+  // Deletes the link's session and says whose account is shown now. Otherwise the link's user could think that the
+  // browser's account is their own.
+  const discardLinkSession = () => {
+    const previousUserid = toOwnerId(store.get("userid"));
     store.destroy();
-    if (before) onceSignedIn(KIV, tellWhoseAccount(KIV, before));
+    if (previousUserid) runAfterSignIn(KIV, createAccountChangeNotifier(KIV, previousUserid));
   };
-  // Whoever opens the app by itself where a link was may be somebody else.
-  if (empty(querystring.auth_mode)) return giveWay();
-  if (isOfLink(named.logged_user as Partial<UserFields>) && isReloadedFrame(KIV)) return goOn();
-  // The clinic's page around a frame keeps the link in its address, and hands it over again with each reload.
-  const isNew = !empty(querystring.token) && querystring.token !== store.get("linkToken");
-  if (isNew) return store.destroy();
-  if (!(sessionid || store.has("isAwaited"))) return giveWay();
+  // Discards the link's session if the app was opened without a link, perhaps by somebody else.
+  if (empty(querystring.auth_mode)) return discardLinkSession();
+  if (isSignedInByLink(browserSession.logged_user as Partial<UserFields>) && isReloadedFrame(KIV))
+    return continueSession();
+  // Only another token counts as a new link, because the clinic's page passes the same link again after each reload.
+  const isNewLink = !empty(querystring.token) && querystring.token !== store.get("linkToken");
+  if (isNewLink) return store.destroy();
+  if (!(sessionid || store.has("isAwaited"))) return discardLinkSession();
   config.unset("sessionid").unset("logged_user");
-  if (sessionid) await untilHeard(KIV, () => KIV.LM.resumeSession(sessionid, "omit"));
-  if (config.has("sessionid") || empty(named.sessionid)) return goOn();
-  config.set(named);
-  giveWay();
+  if (sessionid) await retryUntilResponse(KIV, () => KIV.LM.resumeSession(sessionid, "omit"));
+  if (config.has("sessionid") || empty(browserSession.sessionid)) return continueSession();
+  config.set(browserSession);
+  discardLinkSession();
 }
 
-/** After the sign-in the person comes to the page that the address names. */
-function rememberLinkedPage(KIV: Kiv): void {
+/** Saves the page in the URL, so that it opens after the sign-in. */
+function saveLinkedPage(KIV: Kiv): void {
   const { forcePage, forceRoute } = KIV.querystring;
   const route = window.location.hash.slice(1);
   const page = route.split("/")[0] || forcePage;
   if (!page || page === "login") return;
-  setWayBack(KIV, { page, route: route || forceRoute });
+  saveReturnRoute(KIV, { page, route: route || forceRoute });
 }
 
 /**
- * Somebody who follows another one's link would go on in that account, and take it for their own. Back from a sign-on that
- * began in a frame, whose stores end with it, `unsent` tells that something had been entered there.
+ * Returns a function that says whose account is shown, if the user has changed. Otherwise somebody with a forwarded
+ * link could think that the account is their own. `unsent` in the URL means that text typed before an external sign-in
+ * was lost with the frame's storage.
  */
-function tellWhoseAccount(KIV: Kiv, before = ownerName(KIV.permanentLocalStorage.get("userid"))): () => void {
-  const isLost = !empty(KIV.querystring.unsent);
-  dropFromAddress("unsent");
+function createAccountChangeNotifier(
+  KIV: Kiv,
+  previousUserid = toOwnerId(KIV.permanentLocalStorage.get("userid")),
+): () => void {
+  const hasLostInput = !empty(KIV.querystring.unsent);
+  removeSecretFromUrl("unsent");
   return () => {
-    if (ownerName(KIV.getLoggedUserId()) === before && !isLost) return;
-    const phrase = isLost ? "Kiv Account Enter Again" : "Kiv Account Of Link";
-    KIV.localStorage.set("alert", infoForNext(phrase, [nameOfAccount(KIV)]));
+    if (toOwnerId(KIV.getLoggedUserId()) === previousUserid && !hasLostInput) return;
+    const translationKey = hasLostInput ? "Kiv Account Enter Again" : "Kiv Account Of Link";
+    KIV.localStorage.set("alert", createNextPageAlert(translationKey, [getAccountName(KIV)]));
   };
 }
 
-/** Does `react` as soon as somebody has been signed in, unless the sign-in leads nowhere. */
-function onceSignedIn(KIV: Kiv, react: () => void): void {
-  KIV.vent.once("session:set", react);
-  KIV.once("page:opening", () => KIV.vent.off("session:set", react));
+/** Runs the callback after the next sign-in, unless another page opens first. */
+function runAfterSignIn(KIV: Kiv, callback: () => void): void {
+  KIV.vent.once("session:set", callback);
+  KIV.once("page:opening", () => KIV.vent.off("session:set", callback));
 }
 
-export const tellWhoComes = (KIV: Kiv): void => onceSignedIn(KIV, tellWhoseAccount(KIV));
+export const notifyAfterAccountChange = (KIV: Kiv): void => runAfterSignIn(KIV, createAccountChangeNotifier(KIV));
 
-function login(KIV: Kiv, link: PendingLink, relative: Partial<UserFields> | null = null): Promise<boolean> {
+function login(KIV: Kiv, link: PendingLink, familyMember: Partial<UserFields> | null = null): Promise<boolean> {
   const { ots_token, sessionid, automatic_login, hidden_login } = link;
   const data = empty(ots_token) ? { sessionid } : { ots_token };
-  return KIV.LM.doLogin(data, null, relative, automatic_login, hidden_login);
+  return KIV.LM.doLogin(data, null, familyMember, automatic_login, hidden_login);
 }
 
-/** For a link that reaches the phone app while it runs. */
-export function loginByAppLink(KIV: Kiv, link: PendingLink): Promise<boolean> {
-  tellWhoComes(KIV);
+/** Signs in with a link that opens the phone app while it is running. */
+export function loginByLinkWhileRunning(KIV: Kiv, link: PendingLink): Promise<boolean> {
+  notifyAfterAccountChange(KIV);
   return login(KIV, link);
 }
 
-/** From the summary one way back leads to the free times, and not to the provider's page. */
-function putListBehind(): void {
+/**
+ * Inserts the list of slots before the summary in the history, so that going back does not lead to the sign-in
+ * provider's page.
+ */
+function insertSlotListInHistory(): void {
   const { state } = window.history;
-  const [list = "", ...summary] = window.location.href.split("/summary/");
-  if (summary.length === 0) return;
+  const [listUrl = "", ...summaryParts] = window.location.href.split("/summary/");
+  if (summaryParts.length === 0) return;
   const { href } = window.location;
-  window.history.replaceState(state, "", list);
+  window.history.replaceState(state, "", listUrl);
   window.history.pushState(state, "", href);
 }
 
 /**
- * Signs in whoever has signed on at an identity provider, or for whom a link into the phone app was made, in the place
- * of anybody who still is signed in here.
+ * Signs in the user who returns from an external sign-in or has opened a link into the phone app. Replaces any other
+ * user.
  */
-export async function loginByLink(KIV: Kiv, link: PendingLink): Promise<boolean> {
-  // Back from a sign-on that began in this window, which knows what its person was about to do.
-  const isBack = isSameVisitor(KIV.localStorage.take("signsOnSince"));
-  if (!isBack) tellWhoComes(KIV);
+export async function loginByLinkAtStart(KIV: Kiv, link: PendingLink): Promise<boolean> {
+  // True if the external sign-in began in this window, which still has the user's return route.
+  const isReturning = isSameVisitor(KIV.localStorage.take("externalSignInStartedAt"));
+  if (!isReturning) notifyAfterAccountChange(KIV);
   if (!link.hidden_login) {
-    if (!isBack) rememberLinkedPage(KIV);
-    // What somebody else was about to do here goes with them, and would take the page of this link along.
-    onceSignedIn(KIV, () => {
-      if (!isBack || !(wayBack(KIV).page || KIV.getLastPage())) rememberLinkedPage(KIV);
+    if (!isReturning) saveLinkedPage(KIV);
+    // Saves the page again, because the values of a previous user are deleted at the sign-in.
+    runAfterSignIn(KIV, () => {
+      if (!isReturning || !(getReturnRoute(KIV).page || KIV.getLastPage())) saveLinkedPage(KIV);
     });
   }
-  const isSignedIn = await login(KIV, link, isBack ? waitingRelative(KIV) : null);
-  if (isBack) void KIV.pageOpening?.then(putListBehind, KIV.log);
+  const isSignedIn = await login(KIV, link, isReturning ? loadPendingFamilyMember(KIV) : null);
+  if (isReturning) void KIV.pageOpening?.then(insertSlotListInHistory, KIV.log);
   return isSignedIn;
 }

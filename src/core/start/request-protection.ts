@@ -1,6 +1,6 @@
 import { UrlHelpers } from "../../utilities/index.ts";
-import { isOn } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
+import { isFlagOn } from "../platform-data.ts";
 
 /** The clinic's setting `requestProtection`. */
 interface RequestProtection {
@@ -11,13 +11,13 @@ interface RequestProtection {
 }
 
 /**
- * Has the generator of one-time codes ready where the clinic protects its requests; a secret that it cannot use shows at
- * the start. The app's own requests carry no such code. Answers false for an automated browser on the maker's own web
- * app, which must not start.
+ * Creates a generator for one-time codes if the clinic protects its requests. This shows an invalid secret at the
+ * start; the app's own requests contain no code. Returns false for an automated browser on our own web app, where the
+ * app must not start.
  */
-export async function startRequestProtection(KIV: Kiv): Promise<boolean> {
+export async function checkRequestProtection(KIV: Kiv): Promise<boolean> {
   const setting = KIV.config.getInstanceConfig("requestProtection") as RequestProtection | undefined;
-  if (!isOn(setting?.enabled)) return true;
+  if (!isFlagOn(setting?.enabled)) return true;
   if (UrlHelpers.isMakerWebAppHost() && navigator.webdriver) return false;
   const { Secret, TOTP } = await KIV.retryLoad(() => import("otpauth"));
   new TOTP({

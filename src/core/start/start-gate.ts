@@ -1,23 +1,23 @@
 import Cookies from "js-cookie";
 
-const GATE = "disableMainBuildStart";
+const GATE_COOKIE_NAME = "disableMainBuildStart";
 
 export interface GateDecision {
-  starts: boolean;
-  /** The hosting shell should keep a copy of the main build. */
-  asksForDownload: boolean;
+  shouldStart: boolean;
+  /** The phone app should store a copy of the main build. */
+  shouldDownload: boolean;
 }
 
 /**
- * A hosting page that runs another build keeps this one from starting by a cookie: the first load starts and arms the
- * gate, the next one does not start and clears it.
+ * Reads the cookie by which a page with another build prevents the start of this one. The first load starts the app and
+ * changes the cookie. The next load does not start, and deletes the cookie.
  */
 export function passStartGate(): GateDecision {
-  const gate = Cookies.get(GATE);
-  if (gate === undefined) return { starts: true, asksForDownload: false };
-  Cookies.remove(GATE, { path: "" });
-  if (Number(gate) === 2) return { starts: false, asksForDownload: false };
-  if (Number(gate) !== 1) return { starts: true, asksForDownload: false };
-  Cookies.set(GATE, "2", { path: "" });
-  return { starts: true, asksForDownload: Cookies.get("mainLoaded") === undefined };
+  const cookieValue = Cookies.get(GATE_COOKIE_NAME);
+  if (cookieValue === undefined) return { shouldStart: true, shouldDownload: false };
+  Cookies.remove(GATE_COOKIE_NAME, { path: "" });
+  if (Number(cookieValue) === 2) return { shouldStart: false, shouldDownload: false };
+  if (Number(cookieValue) !== 1) return { shouldStart: true, shouldDownload: false };
+  Cookies.set(GATE_COOKIE_NAME, "2", { path: "" });
+  return { shouldStart: true, shouldDownload: Cookies.get("mainLoaded") === undefined };
 }

@@ -1,21 +1,21 @@
-import { t } from "../../phrases/translator.ts";
-import { empty, isMobileApp, pathSegment } from "../../utilities/index.ts";
-import { usesNewerPage } from "../config/front-ends.ts";
-import { isOn } from "../envelope.ts";
+import { t } from "../../translations/translator.ts";
+import { empty, encodePathSegment, isMobileApp } from "../../utilities/index.ts";
+import { usesNewerPage } from "../config/newer-pages.ts";
 import type { Kiv } from "../kiv.ts";
-import type { StartResult } from "../navigation/page-loader.ts";
+import type { FirstPageOptions } from "../navigation/page-loader.ts";
 import type { AlertOptions } from "../page/commands.ts";
+import { isFlagOn } from "../platform-data.ts";
 import { pageGlobals } from "./globals.ts";
 
-type FirstPage = Pick<StartResult, "page" | "route">;
+type FirstPageRoute = Pick<FirstPageOptions, "page" | "route">;
 
-/** Names that older links use for the search, by what it begins with. */
-export const olderSearchPages = ["search_activity", "search_area", "search_resource"];
+/** Names of the search page in older links, by the search's first criterion. */
+export const OLD_SEARCH_PAGES = ["search_activity", "search_area", "search_resource"];
 
 const tabs: Record<string, string> = { "2": "reservations", "4": "downloads", "5": "cancel" };
 
-/** A frame on a phone is too small to book in, so the app takes the place of the page around it. */
-function takesOverParent(KIV: Kiv): boolean {
+/** Whether the app replaces the page around it, because a frame on a phone is too small for a booking. */
+function shouldReplaceParentPage(KIV: Kiv): boolean {
   const { config, querystring } = KIV;
   return (
     !isMobileApp() &&
@@ -29,79 +29,83 @@ function takesOverParent(KIV: Kiv): boolean {
   );
 }
 
-function forcedRoute(KIV: Kiv, route: string | undefined): string | undefined {
-  const older = olderSearchPages.find((name) => route?.includes(name));
-  if (!route || !older) return route;
-  return route.replace(older, usesNewerPage(KIV, "search") ? "search" : older.replace("_", "/"));
+function getForcedRoute(KIV: Kiv, route: string | undefined): string | undefined {
+  const oldPage = OLD_SEARCH_PAGES.find((name) => route?.includes(name));
+  if (!route || !oldPage) return route;
+  return route.replace(oldPage, usesNewerPage(KIV, "search") ? "search" : oldPage.replace("_", "/"));
 }
 
-function firstPage(KIV: Kiv): FirstPage {
+function getFirstPage(KIV: Kiv): FirstPageRoute {
   const { tab, print, forcePage, forceRoute } = KIV.querystring;
-  const usual: FirstPage = KIV.getFirstActivePage();
+  const defaultPage: FirstPageRoute = KIV.getFirstActivePage();
   if (!empty(tab)) {
     if (tab === "3") return { page: "profile", route: "profile" };
     const page = Object.hasOwn(tabs, tab) ? tabs[tab] : undefined;
-    return page ? { page, route: tab === "2" && print ? `print/${pathSegment(print)}` : undefined } : usual;
+    return page ? { page, route: tab === "2" && print ? `print/${encodePathSegment(print)}` : undefined } : defaultPage;
   }
-  if (empty(forcePage)) return usual;
-  return { page: olderSearchPages.includes(forcePage) ? "search" : forcePage, route: forcedRoute(KIV, forceRoute) };
+  if (empty(forcePage)) return defaultPage;
+  return { page: OLD_SEARCH_PAGES.includes(forcePage) ? "search" : forcePage, route: getForcedRoute(KIV, forceRoute) };
 }
 
-/** To be asked once the first page's own texts are there: the message may be one of them. */
-export function messageOfLink(KIV: Kiv): AlertOptions | null {
+/**
+ * Returns the message that the URL names by its translation key. Call this after the first page's translations are
+ * loaded.
+ */
+export function getLinkMessage(KIV: Kiv): AlertOptions | null {
   const key = KIV.querystring.forceMsg;
-  // Only our own texts are shown: the address could say anything.
+  // Accepts only the app's own texts, because a forged URL could contain any message.
   return key && t(key) !== key ? { type: "warning", msg: t(key) } : null;
 }
 
-const signInBefore = ({ page, route }: FirstPage): StartResult => ({
+const createSignInPageOptions = ({ page, route }: FirstPageRoute): FirstPageOptions => ({
   page: "login",
   route: undefined,
   alert: null,
   ...(page !== "login" && { anchorPage: page, anchorRoute: route }),
 });
 
-function withSignIn(KIV: Kiv, first: FirstPage): StartResult {
+function addRequiredSignIn(KIV: Kiv, first: FirstPageRoute): FirstPageOptions {
   const { page, route } = first;
   if (!KIV.isLoggedIn()) {
     if (page === "downloads") {
-      return !isOn(KIV.config.getInstanceConfig("viewOptions")?.isLoginRequired)
+      return !isFlagOn(KIV.config.getInstanceConfig("viewOptions")?.isLoginRequired)
         ? { ...first, alert: null }
-        : signInBefore(first);
+        : createSignInPageOptions(first);
     }
     if (page === "delay") return { ...first, alert: null };
-    if (!["search", "dossier"].includes(page) && route?.includes("sharedDocuments")) return signInBefore(first);
+    if (!["search", "dossier"].includes(page) && route?.includes("sharedDocuments"))
+      return createSignInPageOptions(first);
   }
-  return { ...first, alert: null, hasMessage: true };
+  return { ...first, alert: null, hasLinkMessage: true };
 }
 
-/** Works out where this run of the app begins. */
-export function startIndex(KIV: Kiv): StartResult {
+/** Returns the first page of this run of the app. */
+export function startIndex(KIV: Kiv): FirstPageOptions {
   KIV.getMessageFromParentFrame();
   const globals = pageGlobals();
   const route = KIV.getCurrentRoute();
-  const paymentLeft = KIV.localStorage.take("paymentLeft");
-  // The browser's way back from a provider's page builds the frame anew, at the address where the booking began. Another
-  // address of the clinic's page asks for something else.
-  const isAtBeginning = !route || /^(search|availabilities\/query)/.test(route);
-  const isBack = paymentLeft?.route && paymentLeft.around === KIV.getParentLocation();
-  if (isBack && isAtBeginning && window.parent !== window) {
-    // The page around it shows each step of whoever is in the frame from its beginning.
+  const providerPayment = KIV.localStorage.take("providerPayment");
+  // Returns to the payment after going back from its provider. The browser then loads the frame again with the route on
+  // which the booking began. If the clinic's page has another URL, the user wants something else.
+  const isSearchRoute = !route || /^(search|availabilities\/query)/.test(route);
+  const hasReturnedFromProvider = providerPayment?.route && providerPayment.parentPageUrl === KIV.getParentLocation();
+  if (hasReturnedFromProvider && isSearchRoute && window.parent !== window) {
+    // Focuses the frame, because the page around it scrolls to a focused frame.
     window.focus();
-    return { page: "payment", route: paymentLeft.route, alert: null };
+    return { page: "payment", route: providerPayment.route, alert: null };
   }
   if (!globals.page && route) globals.page = KIV.getPageFromRoute();
-  // Such an address may name who wants to sign in; the sign-in page fills the name in.
-  const asksForSignIn = KIV.querystring.doLogin === "true" && !KIV.isLoggedIn();
+  // Opens the sign-in if the URL asks for it. The URL may also contain a user name, which the sign-in page fills in.
+  const requestsSignIn = KIV.querystring.doLogin === "true" && !KIV.isLoggedIn();
   if (globals.page) {
     const first = { page: globals.page, route };
-    return asksForSignIn && first.page !== "login" ? signInBefore(first) : { ...first, alert: null };
+    return requestsSignIn && first.page !== "login" ? createSignInPageOptions(first) : { ...first, alert: null };
   }
 
-  if (takesOverParent(KIV)) {
-    KIV.retryLoad(() => import("./in-place-of-parent.ts")).then((code) => code.takeOverParent(KIV), KIV.log);
+  if (shouldReplaceParentPage(KIV)) {
+    KIV.retryLoad(() => import("./replace-parent-page.ts")).then((code) => code.replaceParentPage(KIV), KIV.log);
     return { page: "", route: undefined, alert: null };
   }
   if (!empty(KIV.querystring.forceMsg)) KIV.permanentLocalStorage.set("forceMsg", KIV.querystring.forceMsg);
-  return asksForSignIn ? signInBefore(firstPage(KIV)) : withSignIn(KIV, firstPage(KIV));
+  return requestsSignIn ? createSignInPageOptions(getFirstPage(KIV)) : addRequiredSignIn(KIV, getFirstPage(KIV));
 }

@@ -2,40 +2,40 @@ import Backbone from "backbone";
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import type { UserFields } from "../../records/user.ts";
 import { isMobileApp } from "../../utilities/index.ts";
-import type { ResponseEnvelope } from "../envelope.ts";
 import type { PendingLink } from "../kiv.ts";
-import type { SharedValues } from "../memory/remembered.ts";
+import type { SharedValues } from "../memory/stored-values.ts";
 import type { Sections } from "../memory/window-store.ts";
-import { answerCheckMembers } from "../requests/answer-check.ts";
+import type { ResponseEnvelope } from "../platform-data.ts";
+import { createResponseCheckMembers } from "../requests/response-check.ts";
 import { createTransport } from "../requests/transport.ts";
-import { browserStore } from "../session/browser-session.ts";
-import { sessionKiv } from "../session/session-testing.ts";
-import { startMembers } from "./start.ts";
-// They come late in the app; on a busy machine a test would wait too long for them.
+import { getBrowserStore } from "../session/browser-session.ts";
+import { createSessionKiv } from "../session/session-testing.ts";
+import { createStartMembers } from "./start.ts";
+// Imported in advance, because the app loads this code on demand, and on a busy machine a test would time out.
 import "./chosen-centre.ts";
 import "./link-login.ts";
 
-type Answer = ResponseEnvelope & { [field: string]: unknown };
+type TestResponse = ResponseEnvelope & { [field: string]: unknown };
 
-interface Situation {
+interface StartOptions {
   query?: Record<string, string>;
-  /** What the start request gives; an error status sends it as the body of a failed exchange. */
-  start?: Answer;
+  /** The response to the start request. With an error status it is the body of a failed request. */
+  start?: TestResponse;
   status?: number;
-  token?: Answer;
-  /** What becomes of a sign-in. */
-  login?: Answer;
+  token?: TestResponse;
+  /** The response to a login. */
+  login?: TestResponse;
   permanent?: Record<string, unknown>;
-  /** What this window has stored before, and for whom. */
+  /** The values and the owner that this window has stored. */
   here?: Sections["here"];
-  /** What it has kept of a link's session. */
+  /** The stored session of a link. */
   link?: Partial<SharedValues>;
   /** The centre chosen on an earlier visit. */
   chosen?: string;
   members?: Record<string, unknown>;
 }
 
-const ok = (value: Record<string, unknown> = {}): ResponseEnvelope<Record<string, unknown>> & Answer => ({
+const ok = (value: Record<string, unknown> = {}): ResponseEnvelope<Record<string, unknown>> & TestResponse => ({
   result: "OK",
   return: value,
 });
@@ -46,25 +46,25 @@ beforeEach(() => {
   window.history.replaceState(null, "", window.location.pathname);
 });
 
-/** Starts the app and waits until the start has gone on, or can get no further. */
-async function start({ query = {}, start = ok(), status = 200, ...situation }: Situation = {}) {
-  const { token, login, permanent, here, link, chosen, members } = situation;
-  const { KIV, sent, changePage } = sessionKiv({
+/** Starts the app and waits until the start has finished or cannot continue. */
+async function start({ query = {}, start = ok(), status = 200, ...otherOptions }: StartOptions = {}) {
+  const { token, login, permanent, here, link, chosen, members } = otherOptions;
+  const { KIV, sent, changePage } = createSessionKiv({
     querystring: query,
     isPhoneApp: isMobileApp(),
-    answers: { logout: ok(), ...(login && { login }) },
+    responses: { logout: ok(), ...(login && { login }) },
   });
   const alert = vi.fn();
   changePage.mockImplementation(() => KIV.trigger("page:opening"));
   const addresses: string[] = [];
-  vi.stubGlobal("fetch", async (address: string) => {
-    addresses.push(address);
-    return address.includes("token.php")
+  vi.stubGlobal("fetch", async (url: string) => {
+    addresses.push(url);
+    return url.includes("token.php")
       ? new Response(JSON.stringify(token))
       : new Response(JSON.stringify(start), { status });
   });
   KIV.commands.setHandlers({ "KIV:alert": alert, "KIV:alert:danger": alert });
-  Object.assign(KIV, answerCheckMembers(KIV), startMembers(KIV), {
+  Object.assign(KIV, createResponseCheckMembers(KIV), createStartMembers(KIV), {
     mainRegion: { reset: vi.fn() },
     portalInstances: [{ instance: "north" }],
     goToSelectedInstance: vi.fn(),
@@ -87,18 +87,18 @@ async function start({ query = {}, start = ok(), status = 200, ...situation }: S
 
 describe("the session after a reload", () => {
   const stored = { sessionid: "s1" };
-  const ofLink = ok({ sessionid: "s1", logged_user: person({ auth_mode: "from_kez111" }) });
+  const linkSessionResponse = ok({ sessionid: "s1", logged_user: person({ auth_mode: "from_kez111" }) });
 
-  test.each<[string, Situation, string | undefined, string | undefined]>([
+  test.each<[string, StartOptions, string | undefined, string | undefined]>([
     ["ends when the platform does not know it", { permanent: stored }, undefined, undefined],
-    ["goes on", { permanent: stored, start: ok({ sessionid: "s1", logged_user: person() }) }, "s1", "Ana"],
+    ["continues", { permanent: stored, start: ok({ sessionid: "s1", logged_user: person() }) }, "s1", "Ana"],
     [
-      "gives way to the platform's",
+      "is replaced by the platform's session",
       { permanent: stored, start: ok({ sessionid: "s2", logged_user: person() }) },
       "s2",
       "Ana",
     ],
-    ["cannot be made up by the address", { query: { sessionid: "x", logged_user: "x" } }, undefined, undefined],
+    ["cannot be set by the URL", { query: { sessionid: "x", logged_user: "x" } }, undefined, undefined],
   ])("%s", async (_, situation, sessionid, fname) => {
     const { KIV, hasStarted } = await start(situation);
     expect([hasStarted, KIV.getSessionid(), KIV.getLoggedUserData()?.fname]).toEqual([true, sessionid, fname]);
@@ -106,51 +106,71 @@ describe("the session after a reload", () => {
     expect([KIV.config.has("sessionid"), KIV.config.has("logged_user")]).toEqual([false, false]);
   });
 
-  const atLink = { auth_mode: "from_kez111" };
+  const linkQuery = { auth_mode: "from_kez111" };
   const link = { linkToken: "t", userid: 7, sessionid: "of the link" };
-  const known = { ...ok(person(atLink)), sessionid: "of the link" };
-  const refused: Answer = { result: "ERROR" };
-  const petra = ok({ sessionid: "s1", logged_user: person({ userid: "17", fname: "Petra" }) });
-  test.each<[string, Situation, string | undefined]>([
-    ["goes on there", { link, query: atLink, login: known }, "of the link"],
-    ["goes on there beside another person", { link, query: atLink, login: known, start: petra }, "of the link"],
+  const acceptedLogin = { ...ok(person(linkQuery)), sessionid: "of the link" };
+  const refused: TestResponse = { result: "ERROR" };
+  const petrasSession = ok({ sessionid: "s1", logged_user: person({ userid: "17", fname: "Petra" }) });
+  test.each<[string, StartOptions, string | undefined]>([
+    ["continues in its window", { link, query: linkQuery, login: acceptedLogin }, "of the link"],
     [
-      "goes on where its address is handed over again",
-      { link, query: { ...atLink, token: "t" }, login: known },
+      "continues in its window while another user is signed in in the browser",
+      { link, query: linkQuery, login: acceptedLogin, start: petrasSession },
       "of the link",
     ],
-    ["gives way to another link", { link, query: { ...atLink, token: "u" }, login: known, token: refused }, undefined],
-    ["goes on out of a frame", { query: { ...atLink, linkSession: "of the link" }, login: known }, "of the link"],
-    ["is over, and its person awaited", { link, query: atLink, login: refused }, undefined],
-    ["is over, and another person goes on", { link, query: atLink, login: refused, start: petra }, "s1"],
-    ["ends where the app itself is opened", { link, login: known, start: petra }, "s1"],
-    ["is in no other one that opens its address", { query: atLink, login: known, start: petra }, "s1"],
-    ["is nobody's where a cookie names it", { query: atLink, start: ofLink }, undefined],
-    ["is nobody's where a cookie names it at a kiosk", { query: { kiosk: "7" }, start: ofLink }, undefined],
-  ])("of a link's window %s", async (_, situation, sessionid) => {
-    const isBrowsers = Boolean(situation.start);
-    const permanent = isBrowsers ? { ...stored, userid: 17 } : {};
+    [
+      "continues if the page passes the same link again",
+      { link, query: { ...linkQuery, token: "t" }, login: acceptedLogin },
+      "of the link",
+    ],
+    [
+      "is replaced by another link",
+      { link, query: { ...linkQuery, token: "u" }, login: acceptedLogin, token: refused },
+      undefined,
+    ],
+    [
+      "continues after the app has left its frame",
+      { query: { ...linkQuery, linkSession: "of the link" }, login: acceptedLogin },
+      "of the link",
+    ],
+    ["has expired, and the window waits for its user", { link, query: linkQuery, login: refused }, undefined],
+    [
+      "has expired, and the browser's user is shown",
+      { link, query: linkQuery, login: refused, start: petrasSession },
+      "s1",
+    ],
+    ["ends if the app is opened without the link", { link, login: acceptedLogin, start: petrasSession }, "s1"],
+    [
+      "is not continued in another window with the same URL",
+      { query: linkQuery, login: acceptedLogin, start: petrasSession },
+      "s1",
+    ],
+    ["is not taken from a cookie", { query: linkQuery, start: linkSessionResponse }, undefined],
+    ["is not taken from a cookie at a kiosk", { query: { kiosk: "7" }, start: linkSessionResponse }, undefined],
+  ])("in a link's window %s", async (_, situation, sessionid) => {
+    const hasBrowserSession = Boolean(situation.start);
+    const permanent = hasBrowserSession ? { ...stored, userid: 17 } : {};
     const here = { owner: situation.link ? "7" : "", values: {} };
     const { KIV } = await start({ ...situation, permanent, here });
     expect(KIV.getSessionid()).toBe(sessionid);
-    expect(browserStore(KIV).get("sessionid")).toBe(situation.start === petra ? "s1" : undefined);
-    expect(KIV.localStorage.awaits).toBe(situation.login === refused && !isBrowsers ? "7" : "");
-    const isOthers = situation.link !== undefined && sessionid === "s1";
-    expect(KIV.localStorage.get("alert")?.phrase === "Kiv Account Of Link").toBe(isOthers);
+    expect(getBrowserStore(KIV).get("sessionid")).toBe(situation.start === petrasSession ? "s1" : undefined);
+    expect(KIV.localStorage.expiredOwner).toBe(situation.login === refused && !hasBrowserSession ? "7" : "");
+    const isOtherAccount = situation.link !== undefined && sessionid === "s1";
+    expect(KIV.localStorage.get("alert")?.translationKey === "Kiv Account Of Link").toBe(isOtherAccount);
   });
 
-  test("of a link goes on when a frame without stores is turned", async () => {
+  test("of a link continues after the reload of a frame without storage", async () => {
     vi.spyOn(document, "cookie", "get").mockReturnValue("");
     const entries = vi.spyOn(performance, "getEntriesByType").mockReturnValue([{ type: "reload" } as never]);
-    const { KIV } = await start({ query: { auth_mode: "from_kez111" }, start: ofLink });
+    const { KIV } = await start({ query: { auth_mode: "from_kez111" }, start: linkSessionResponse });
     entries.mockRestore();
     expect(KIV.getSessionid()).toBe("s1");
   });
 
-  test.each<[string, Situation]>([
-    ["leaves the address", { start: ok({ sessionid: "s9", logged_user: person() }) }],
-    ["goes on without a cookie, too", { login: { ...ok(person()), sessionid: "s9" } }],
-  ])("named by the address %s, and is found again without it", async (_, situation) => {
+  test.each<[string, StartOptions]>([
+    ["is removed from the URL", { start: ok({ sessionid: "s9", logged_user: person() }) }],
+    ["continues without a cookie, too", { login: { ...ok(person()), sessionid: "s9" } }],
+  ])("in the URL %s", async (_, situation) => {
     window.history.replaceState(null, "", "?sessionid=s9&lang=it#reservations");
     const { KIV } = await start({ permanent: stored, query: { sessionid: "s9", lang: "it" }, ...situation });
     expect([location.search, location.hash, KIV.getSessionid()]).toEqual(["?lang=it", "#reservations", "s9"]);
@@ -159,7 +179,7 @@ describe("the session after a reload", () => {
 
   test.each([
     ["this window had it before", "7", "s1"],
-    ["another one had it, perhaps somebody else's", "", undefined],
+    ["another window had it, perhaps another user's", "", undefined],
   ])("without any cookies: %s", async (_, owner, sessionid) => {
     vi.spyOn(document, "cookie", "get").mockReturnValue("");
     const login = { ...ok(person()), sessionid: "s1" };
@@ -168,26 +188,26 @@ describe("the session after a reload", () => {
   });
 });
 
-describe("what was typed and chosen before a link", () => {
+describe("values from before a link", () => {
   const token = { ...ok(person()), sessionid: "s3" };
   const query = { token: "t", auth_mode: "from_kez111" };
 
-  test.each<[string, Situation, string, boolean]>([
-    ["a token, for somebody else", { query, token }, "99", false],
-    ["a token, for the same person", { query, token }, "7", true],
-    ["a token, for who was a visitor", { query, token }, "", true],
-    ["another session, for somebody else", { start: ok({ sessionid: "s2", logged_user: person() }) }, "99", false],
+  test.each<[string, StartOptions, string, boolean]>([
+    ["a token for another user", { query, token }, "99", false],
+    ["a token for the same user", { query, token }, "7", true],
+    ["a token after a visitor", { query, token }, "", true],
+    ["another user's session", { start: ok({ sessionid: "s2", logged_user: person() }) }, "99", false],
   ])("with %s", async (_, situation, owner, isKept) => {
     const here = { owner, values: { searchObjects: [{ activityTitle: "Fertility advice" }] } };
     const permanent = owner ? { sessionid: "s1", userid: owner } : {};
     const { KIV } = await start({ ...situation, permanent, here });
     expect([KIV.getLoggedUserId(), KIV.localStorage.has("searchObjects")]).toEqual(["7", isKept]);
-    const isToldWhose = Boolean(situation.token) && !isKept;
-    expect(KIV.localStorage.get("alert")?.phrase).toBe(isToldWhose ? "Kiv Link Made For" : undefined);
+    const hasAccountAlert = Boolean(situation.token) && !isKept;
+    expect(KIV.localStorage.get("alert")?.translationKey).toBe(hasAccountAlert ? "Kiv Link Made For" : undefined);
   });
 });
 
-describe("a token in the address", () => {
+describe("a token in the URL", () => {
   const login = (auth_mode: string, more = {}) => ({ token: "a&b", auth_mode, token_dbName: "other", ...more });
   const base = "http://clinic.example/token.php?service=user&fn=loginUserWithAuthMode&token=a%26b&dbName=demo";
 
@@ -198,79 +218,79 @@ describe("a token in the address", () => {
       `${base}&token_dbName=other&auth_mode=from_payment&pay_document=1`,
     ],
     [login("elsewhere"), undefined],
-  ])("%o is exchanged at %s", async (query, address) => {
+  ])("%o is exchanged at %s", async (query, url) => {
     const token = { ...ok(person()), sessionid: "s3", auth_mode: "from_payment" };
     history.replaceState(null, "", "?token=a%26b&lang=it");
     const { KIV, addresses, hasStarted } = await start({ query, token });
-    expect([addresses[1], hasStarted]).toEqual([address, true]);
-    // A token that is spent must not meet the next reload.
-    expect(location.search).toBe(address ? "?lang=it" : "?token=a%26b&lang=it");
-    expect(KIV.getSessionid()).toBe(address && "s3");
-    if (address) expect(KIV.getLoggedUserData()?.validated).toBeCloseTo(Date.now() / 1000, -1);
+    expect([addresses[1], hasStarted]).toEqual([url, true]);
+    // A used token must not be sent again after a reload.
+    expect(location.search).toBe(url ? "?lang=it" : "?token=a%26b&lang=it");
+    expect(KIV.getSessionid()).toBe(url && "s3");
+    if (url) expect(KIV.getLoggedUserData()?.validated).toBeCloseTo(Date.now() / 1000, -1);
   });
 
-  test("whose answer is lost stops the start and says so", async () => {
+  test("without a response stops the start and shows an alert", async () => {
     const { alert, hasStarted, KIV } = await start({ query: login("from_payment") });
     expect([hasStarted, alert.mock.calls.length, KIV.isLoggedIn()]).toEqual([false, 1, false]);
   });
 
   test.each<[string, Partial<UserFields>, string | undefined]>([
-    ["an ordinary session goes on", {}, "s1"],
-    ["a link's that a cookie names does not", { auth_mode: "from_kez111" }, undefined],
-  ])("that is used up says so: %s", async (_, fields, sessionid) => {
+    ["a normal session continues", {}, "s1"],
+    ["a link's session from a cookie does not continue", { auth_mode: "from_kez111" }, undefined],
+  ])("that was already used shows an alert: %s", async (_, fields, sessionid) => {
     const { hasStarted, KIV } = await start({
       query: login("from_payment"),
       token: { result: "ERROR" },
       start: ok({ sessionid: "s1", logged_user: person(fields) }),
     });
     expect([hasStarted, KIV.getSessionid()]).toEqual([true, sessionid]);
-    expect(KIV.localStorage.get("alert")?.phrase).toBe("Kiv Link Used Up");
+    expect(KIV.localStorage.get("alert")?.translationKey).toBe("Kiv Link Used Up");
   });
 
-  test("gives way to a sign-on session", async () => {
+  test("is ignored if there is an external sign-in", async () => {
     const query = login("from_payment", { oauthSession: "o1" });
     history.replaceState(null, "", "?oauthSession=o1&lang=it#reservations");
     const { addresses, sent, hasStarted, KIV } = await start({ query });
     expect([addresses.length, sent, hasStarted]).toEqual([1, [{ sessionid: "o1" }], true]);
     expect(KIV.queryStringSchemaUrl.doLoginForSchemaUrl).toBe(false);
-    // Whoever copies the address must not hand over the session with it.
+    // A copied URL must not contain the session.
     expect(location.search + location.hash).toBe("?lang=it#reservations");
   });
 });
 
-test.each<[string, Situation, string | undefined]>([
-  ["on another one's device", { permanent: { userid: "5" } }, "Kiv Account Of Link"],
+test.each<[string, StartOptions, string | undefined]>([
+  ["on another user's device", { permanent: { userid: "5" } }, "Kiv Account Of Link"],
   ["on a new device", {}, "Kiv Account Of Link"],
   ["on their own device", { permanent: { userid: "7" } }, undefined],
   [
-    "who has just left this window to sign on",
-    { here: { owner: "", values: { signsOnSince: Date.now() / 1000 } } },
+    "who has just left this window for an external sign-in",
+    { here: { owner: "", values: { externalSignInStartedAt: Date.now() / 1000 } } },
     undefined,
   ],
-])("a link that signs in somebody %s says whose account it is: %s", async (_, situation, phrase) => {
+])("a link that signs in a user %s shows whose account it is: %s", async (_, situation, phrase) => {
   const { KIV } = await start({
     ...situation,
     query: { oauthSession: "o1" },
     login: { ...ok(person()), sessionid: "o1" },
   });
   const alert = KIV.localStorage.get("alert");
-  expect([KIV.getLoggedUserId(), alert?.phrase, alert?.values]).toEqual(["7", phrase, phrase && ["Ana"]]);
+  expect([KIV.getLoggedUserId(), alert?.translationKey, alert?.values]).toEqual(["7", phrase, phrase && ["Ana"]]);
 });
 
 test.each([
-  ["the session has ended", { sessionid: "s1", userid: "7" }, "7"],
-  ["somebody else has been here since", { sessionid: "s1", userid: "8" }, ""],
-])("whoever comes back after %s", async (_, permanent, awaited) => {
+  ["an expired session", { sessionid: "s1", userid: "7" }, "7"],
+  ["another user's session", { sessionid: "s1", userid: "8" }, ""],
+])("a user who returns after %s", async (_, permanent, expiredOwner) => {
   const { KIV } = await start({
     permanent,
     here: { owner: "7", values: { searchObjects: [{ activityTitle: "Fertility advice" }] } },
   });
-  expect([KIV.localStorage.awaits, KIV.localStorage.has("searchObjects")]).toEqual([awaited, false]);
+  expect([KIV.localStorage.expiredOwner, KIV.localStorage.has("searchObjects")]).toEqual([expiredOwner, false]);
   KIV.setSession("s2", { userid: 7 });
-  expect(KIV.localStorage.has("searchObjects")).toBe(awaited === "7");
+  expect(KIV.localStorage.has("searchObjects")).toBe(expiredOwner === "7");
 });
 
-test("a password in the address signs nobody in", async () => {
+test("a password in the URL does not sign in", async () => {
   const query = { doLogin: "true", username: "ana", password: "secret" };
   const { sent, KIV } = await start({ query });
   expect(sent).toEqual([]);
@@ -279,7 +299,7 @@ test("a password in the address signs nobody in", async () => {
 });
 
 describe("the phone app", () => {
-  test("signs in again with what it has kept, in the device's language", async () => {
+  test("signs in with the stored login data, in the device's language", async () => {
     window.KIV_globals = { ...window.KIV_globals, fromMobileApp: true, isFakeMobileApp: true };
     vi.spyOn(navigator, "language", "get").mockReturnValue("pt-BR");
     const { sent, addresses, KIV } = await start({ permanent: { login_data: { user: "ana" } } });
@@ -289,19 +309,19 @@ describe("the phone app", () => {
   });
 
   test.each([
-    ["without an answer, and tries again next time", { result: "ERROR", exception: "NO_ANSWER" } as const, true],
-    ["that refuses", { result: "ERROR", exception: "LOGIN_ERROR" } as const, false],
-  ])("keeps what it signs in with after a platform %s", async (_, login, isKept) => {
+    ["without a response, and tries again next time", { result: "ERROR", exception: "NO_ANSWER" } as const, true],
+    ["that refuses them", { result: "ERROR", exception: "LOGIN_ERROR" } as const, false],
+  ])("keeps the login data after a platform %s", async (_, login, isKept) => {
     window.KIV_globals = { ...window.KIV_globals, fromMobileApp: true, isFakeMobileApp: true };
-    const kept = { user: "ana", sessionid: "s1" };
-    const { KIV, hasStarted } = await start({ permanent: { sessionid: "s1", login_data: kept }, login });
-    expect([hasStarted, KIV.isLoggedIn(), KIV.getLoginData()]).toEqual([true, false, isKept ? kept : undefined]);
+    const loginData = { user: "ana", sessionid: "s1" };
+    const { KIV, hasStarted } = await start({ permanent: { sessionid: "s1", login_data: loginData }, login });
+    expect([hasStarted, KIV.isLoggedIn(), KIV.getLoginData()]).toEqual([true, false, isKept ? loginData : undefined]);
   });
 
   test.each<[string, PendingLink, boolean]>([
-    ["starts anew in its person's language", {}, false],
-    ["first does what the link asks for that has started it", { forcePage: "reservations" }, true],
-  ])("%s", async (_, queryStringSchemaUrl, goesOn) => {
+    ["restarts in the user's language", {}, false],
+    ["first opens the link that has started it", { forcePage: "reservations" }, true],
+  ])("%s", async (_, queryStringSchemaUrl, shouldContinue) => {
     const { hasStarted } = await start({
       start: ok({
         lang: "en",
@@ -311,10 +331,10 @@ describe("the phone app", () => {
       }),
       members: { queryStringSchemaUrl },
     });
-    expect(hasStarted).toBe(goesOn);
+    expect(hasStarted).toBe(shouldContinue);
   });
 
-  test("refuses a device without protection before it asks for anything", async () => {
+  test("refuses a rooted device before it sends a request", async () => {
     window.KIV_globals = { ...window.KIV_globals, fromMobileApp: true };
     const bridge = { security: { isRooted: async () => true } };
     const { addresses, alert, hasStarted } = await start({ members: { bridge } });
@@ -326,7 +346,7 @@ test.each([
   ["north", "", 0, true],
   ["north", "#search", 0, true],
   ["gone", "", 1, false],
-])("the chosen centre %s%s is opened again only while it is listed", async (instance, route, requests, isListed) => {
+])("the chosen centre %s%s is only opened again if it is in the list", async (instance, route, requests, isListed) => {
   window.location.hash = route;
   const { addresses, hasStarted, KIV } = await start({ chosen: JSON.stringify({ instance }) });
   expect([addresses.length, hasStarted]).toEqual([requests, !isListed]);
@@ -335,10 +355,10 @@ test.each([
 });
 
 test.each<[string, Record<string, string>, string]>([
-  ["leads to a page", {}, "#find_doctor/resource/302"],
+  ["opens a page", {}, "#find_doctor/resource/302"],
   ["names a service", { activityid: "102" }, ""],
   ["names a centre", { dbName: "north" }, ""],
-])("a link that %s is not taken to the centre chosen before", async (_, query, route) => {
+])("a link that %s does not open the centre chosen earlier", async (_, query, route) => {
   window.location.hash = route;
   const members = { portalInstances: [{ instance: "north" }, { instance: "south" }] };
   const { KIV, hasStarted } = await start({ query, members, chosen: JSON.stringify({ instance: "south" }) });
@@ -346,22 +366,22 @@ test.each<[string, Record<string, string>, string]>([
 });
 
 describe("a start that the platform refuses", () => {
-  const closed: Answer = { result: "EXCEPTION", exception: "VELQUIN_SERVICE_UNAVAILABLE", msg: "Closed" };
+  const closed: TestResponse = { result: "EXCEPTION", exception: "VELQUIN_SERVICE_UNAVAILABLE", msg: "Closed" };
 
-  test.each([200, 500])("with status %i stops, says why and offers another try", async (status) => {
+  test.each([200, 500])("with status %i stops, shows the reason and offers to try again", async (status) => {
     const { alert, hasStarted, KIV } = await start({ start: closed, status, permanent: { sessionid: "s1" } });
     expect(hasStarted).toBe(false);
     expect(alert.mock.lastCall).toEqual([{ msg: "Closed", showReloadPage: true, hideCloseAlertButton: true }]);
     expect(KIV.permanentLocalStorage.get("sessionid")).toBe("s1");
   });
 
-  test.each([200, 503])("with status %i for maintenance goes on to say so", async (status) => {
+  test.each([200, 503])("with status %i for maintenance opens the maintenance page", async (status) => {
     const { hasStarted, KIV } = await start({ start: { ...closed, exception: "VELQUIN_SERVICE_NOT_ALLOWED" }, status });
     expect([hasStarted, KIV.isMaintenanceMode, window.location.hash]).toEqual([true, true, "#maintenance"]);
   });
 });
 
-test("a page that carries the start answer makes no request", async () => {
+test("a page that contains the start response sends no request", async () => {
   window.KIV_globals = {
     ...window.KIV_globals,
     bootstrapData: ok({ lang: "it", sessionid: "s1", logged_user: person() }),
@@ -370,11 +390,14 @@ test("a page that carries the start answer makes no request", async () => {
   expect([addresses, hasStarted, KIV.config.get("lang"), KIV.getSessionid()]).toEqual([[], true, "it", "s1"]);
 });
 
-test("reads the clinic's lists before any page asks for them, also those of the phone build", async () => {
+test("converts the clinic's lists at the start, also those of the phone build", async () => {
   Object.assign(window.KIV_globals ?? {}, { customerConfig: { instanceConfig: { firstTimeUserCarouselImages: "" } } });
   const { KIV } = await start({
     start: ok({ instance: { configs: { kivPatientBottomBar: { 1: { icon: "dots" } } } } }),
   });
-  const read = (name: string) => KIV.config.getInstanceConfig(name);
-  expect([read("kivPatientBottomBar"), read("firstTimeUserCarouselImages")]).toEqual([[{ icon: "dots" }], []]);
+  const getSetting = (name: string) => KIV.config.getInstanceConfig(name);
+  expect([getSetting("kivPatientBottomBar"), getSetting("firstTimeUserCarouselImages")]).toEqual([
+    [{ icon: "dots" }],
+    [],
+  ]);
 });

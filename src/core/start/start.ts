@@ -1,33 +1,33 @@
-import { t } from "../../phrases/translator.ts";
-import { injectHtml, isReadInPlace } from "../../screen/inject-html.ts";
+import { injectHtml, isInPageFlow } from "../../screen/inject-html.ts";
+import { t } from "../../translations/translator.ts";
 import { empty, isMobileApp } from "../../utilities/index.ts";
-import { neverSettles } from "../../utilities/pending.ts";
+import { neverSettles } from "../../utilities/promises.ts";
 import { ConfigModel } from "../config/config.ts";
 import { constants } from "../constants.ts";
-import { AnalyticsSender, analyticsEvents } from "../device/analytics.ts";
+import { ANALYTICS_EVENTS, AnalyticsSender } from "../device/analytics.ts";
 import { deviceProperties } from "../device/device.ts";
-import { type ResponseEnvelope, readFields, readSettings } from "../envelope.ts";
 import type { Kiv, UserFields } from "../kiv.ts";
-import { takeDraftsBack } from "../memory/drafts.ts";
+import { restoreMemoryDrafts } from "../memory/drafts.ts";
 import { StorageModel } from "../memory/storage.ts";
 import { StorageAdaptor } from "../memory/storage-adaptor.ts";
 import { readItem, readRecord } from "../memory/web-storage.ts";
 import { type Sections, WindowStore } from "../memory/window-store.ts";
-import { watchFrameHeight } from "../navigation/frame-height.ts";
-import { dropFromAddress } from "../navigation/page-address.ts";
-import { explainException, HandledException } from "../requests/answer-check.ts";
+import { reportFrameHeight } from "../navigation/frame-height.ts";
+import { removeSecretFromUrl } from "../navigation/page-url.ts";
+import { normalizeResponse, normalizeSettings, type ResponseEnvelope } from "../platform-data.ts";
 import type { RequestOptions } from "../requests/requests.ts";
 import { responseCache } from "../requests/response-cache.ts";
-import { isWithoutCookies, keptFrameSession } from "../session/frame-session.ts";
-import { personOfDevice } from "../session/hand-over.ts";
-import { isOfLink, storeOfLink } from "../session/link-session.ts";
+import { getExceptionMessage, HandledException } from "../requests/response-check.ts";
+import { areCookiesBlocked, loadFrameSession } from "../session/frame-session.ts";
+import { createLinkStore, isSignedInByLink } from "../session/link-session.ts";
 import type { LoginData } from "../session/login.ts";
-import { isSessionUnproven } from "../session/owed-proof.ts";
+import { isSessionUnverified } from "../session/pending-verification.ts";
+import { getDeviceUserid } from "../session/switch-user.ts";
 import { sentrySetUser } from "./crash-reporter.ts";
 import { getDeviceLanguage } from "./device-language.ts";
-import { showFailedStart, untilHeard } from "./failed-start.ts";
 import { pageGlobals } from "./globals.ts";
-import { startRequestProtection } from "./request-protection.ts";
+import { checkRequestProtection } from "./request-protection.ts";
+import { retryUntilResponse, showStartError } from "./start-error.ts";
 
 export interface BootOptions {
   querystring: Record<string, string>;
@@ -35,38 +35,38 @@ export interface BootOptions {
 }
 
 export interface StartMembers {
-  /** Settles when the clinic's settings and texts are there; nothing afterwards. */
+  /** Resolves when the clinic's settings and translations are loaded. Undefined after the start. */
   starting?: Promise<void>;
-  /** While true, the start itself still does what links ask for. */
-  takesLinks?: boolean;
-  /** Builds configuration and stores, restores the session and starts the instance. */
+  /** True while the start itself handles links into the app. */
+  isStartHandlingLinks?: boolean;
+  /** Creates the configuration and the stores, restores the session and starts the app. */
   init(options: BootOptions): Promise<void>;
-  /** Obtains the clinic's settings and settles the session. Stays pending when the app must not start. */
+  /** Loads the clinic's settings and restores the session. Stays pending if the app must not start. */
   startNewKiv(data?: Record<string, unknown>, options?: RequestOptions, loginData?: LoginData): Promise<ConfigModel>;
-  /** Tells the clinic's analytics on which site the app is shown. */
+  /** Reports the site on which the app is shown to the clinic's analytics. */
   sendKIVLocation(): void;
 }
 
-interface StartAnswer {
+interface StartResponse {
   sessionid?: string;
   logged_user?: Partial<UserFields> | null;
   css?: Record<string, { href: string; media?: string }>;
 }
 
-const PARENT_ANSWER_TIME = 500;
+const PARENT_RESPONSE_TIMEOUT_MS = 500;
 
-const loadLinkLogin = () => import("./link-login.ts");
+const importLinkLogin = () => import("./link-login.ts");
 
-export function startMembers(KIV: Kiv): StartMembers {
-  /** Whether this window has been used before, with the session that it begins with. */
-  let goesOn = false;
+export function createStartMembers(KIV: Kiv): StartMembers {
+  /** Whether this window already belonged to the user of the stored session. */
+  let continuesSession = false;
 
   async function init(options: BootOptions): Promise<void> {
     const { querystring } = options;
     KIV.querystring = querystring;
     KIV.environment = options.environment;
     KIV.config = new ConfigModel(KIV, querystring);
-    KIV.takesLinks = true;
+    KIV.isStartHandlingLinks = true;
     KIV.starting ??= new Promise((resolve) => {
       KIV.once("start", () => {
         KIV.starting = undefined;
@@ -89,7 +89,7 @@ export function startMembers(KIV: Kiv): StartMembers {
       type: constants.LOCAL_STORAGE,
       responseCacheKey,
     });
-    const [, selectedInstance] = await Promise.all([KIV.permanentLocalStorage.fetch(), storedInstance()]);
+    const [, selectedInstance] = await Promise.all([KIV.permanentLocalStorage.fetch(), loadSelectedInstance()]);
 
     KIV.state.loggedUser = KIV.request("user:entity:new");
     KIV.state.loggedUser.on("change", sentrySetUser);
@@ -102,26 +102,25 @@ export function startMembers(KIV: Kiv): StartMembers {
       responseCacheKey,
     });
     KIV.localStorage = new WindowStore(await windowRecord.fetch());
-    takeDraftsBack(KIV);
-    goesOn = KIV.localStorage.owner !== "" && KIV.localStorage.owner === personOfDevice(KIV);
+    restoreMemoryDrafts(KIV);
+    continuesSession = KIV.localStorage.owner !== "" && KIV.localStorage.owner === getDeviceUserid(KIV);
     if (selectedInstance && readRecord(selectedInstance)?.instance !== KIV.getDbName()) {
-      const { movesToCentre } = await KIV.retryLoad(() => import("./chosen-centre.ts"));
-      if (movesToCentre(KIV, selectedInstance)) return neverSettles();
+      const { redirectToChosenCentre } = await KIV.retryLoad(() => import("./chosen-centre.ts"));
+      if (redirectToChosenCentre(KIV, selectedInstance)) return neverSettles();
     }
     const loginData = await KIV.getLoginDataWithPassword();
-    // Measuring makes the browser lay the page out anew, so it is left out where no page around the app listens. A phone
-    // app may come here again.
-    if (window.parent !== window && !isMobileApp()) watchFrameHeight(KIV);
+    // Measuring the height costs time, so it is only done in a frame. The phone app may run `init` several times.
+    if (window.parent !== window && !isMobileApp()) reportFrameHeight(KIV);
     await startNewKiv(undefined, undefined, loginData);
   }
 
-  /** A centre chosen on an earlier visit. It is written to the app's own storage, which a frame may not be given. */
-  async function storedInstance(): Promise<string | null | undefined> {
-    const own = readItem("localStorage", "selectedInstance");
-    if (own || !KIV.config.isInIFrame() || KIV.portalInstances.length === 0) return own;
-    // An embedding page that keeps no storage for the app never answers.
-    const noAnswer = new Promise<null>((resolve) => setTimeout(resolve, PARENT_ANSWER_TIME, null));
-    return Promise.race([StorageAdaptor.getItem("selectedInstance"), noAnswer]);
+  /** Loads the centre that was chosen on an earlier visit. In a frame the parent page may have stored it. */
+  async function loadSelectedInstance(): Promise<string | null | undefined> {
+    const ownValue = readItem("localStorage", "selectedInstance");
+    if (ownValue || !KIV.config.isInIFrame() || KIV.portalInstances.length === 0) return ownValue;
+    // Limits the wait, because a parent page that stores no values for the app never responds.
+    const noResponse = new Promise<null>((resolve) => setTimeout(resolve, PARENT_RESPONSE_TIMEOUT_MS, null));
+    return Promise.race([StorageAdaptor.getItem("selectedInstance"), noResponse]);
   }
 
   async function startNewKiv(
@@ -130,58 +129,59 @@ export function startMembers(KIV: Kiv): StartMembers {
     loginData?: LoginData,
   ): Promise<ConfigModel> {
     KIV.isMaintenanceMode = false;
-    await obtainConfiguration(data, options);
-    readSettings(KIV.config.get("instance"));
-    readSettings(pageGlobals().customerConfig?.instanceConfig);
-    if (!(await startRequestProtection(KIV))) return neverSettles();
+    await loadConfiguration(data, options);
+    normalizeSettings(KIV.config.get("instance"));
+    normalizeSettings(pageGlobals().customerConfig?.instanceConfig);
+    if (!(await checkRequestProtection(KIV))) return neverSettles();
     AnalyticsSender.start(KIV);
-    // Nothing is known of any session then: it goes on afterwards.
+    // Keeps the session during maintenance, because the platform does not say whether it is still valid.
     if (KIV.isMaintenanceMode) return KIV.config;
-    await resumeSession();
+    await resumeSessionWithoutCookie();
     const isVisitor = !KIV.isLoggedIn();
-    const mayBeOther = KIV.querystring.sessionid && KIV.permanentLocalStorage.has("userid");
-    if (mayBeOther) (await KIV.retryLoad(loadLinkLogin)).tellWhoComes(KIV);
-    settleSession(loginData);
+    const mayChangeAccount = KIV.querystring.sessionid && KIV.permanentLocalStorage.has("userid");
+    if (mayChangeAccount) (await KIV.retryLoad(importLinkLogin)).notifyAfterAccountChange(KIV);
+    applySessionResponse(loginData);
     if (!(await runPendingLogin(loginData))) return neverSettles();
     if (isVisitor && KIV.isLoggedIn()) KIV.request("prescription:settle");
     return KIV.config;
   }
 
-  async function obtainConfiguration(data: Record<string, unknown>, options: RequestOptions): Promise<void> {
-    // These two say who is signed in: only the platform may, never the page's address.
+  async function loadConfiguration(data: Record<string, unknown>, options: RequestOptions): Promise<void> {
+    // Removes the session of the URL from the configuration, because only the platform's response may say who is signed
+    // in.
     KIV.config.unset("sessionid").unset("logged_user");
     const globals = pageGlobals();
-    const fromPage = isMobileApp() ? undefined : globals.bootstrapData;
-    if (fromPage) readFields(fromPage);
+    const embeddedResponse = isMobileApp() ? undefined : globals.bootstrapData;
+    if (embeddedResponse) normalizeResponse(embeddedResponse);
     if (globals.e2e === true) {
       KIV.config.set({ dbName: globals.dbNameTestE2E, hostname: globals.hostnameTestE2E });
       await requestConfiguration(data, options);
-    } else if (fromPage?.result === "OK") {
-      KIV.config.set(fromPage.return ?? {});
-    } else if (fromPage?.exception === "VELQUIN_SERVICE_NOT_ALLOWED") {
-      KIV.config.set(fromPage.return ?? {});
+    } else if (embeddedResponse?.result === "OK") {
+      KIV.config.set(embeddedResponse.return ?? {});
+    } else if (embeddedResponse?.exception === "VELQUIN_SERVICE_NOT_ALLOWED") {
+      KIV.config.set(embeddedResponse.return ?? {});
       window.location.hash = "maintenance";
       KIV.isMaintenanceMode = true;
     } else {
-      await requestFromDevice(data, options);
+      await requestWithDeviceData(data, options);
     }
   }
 
-  async function requestFromDevice(data: Record<string, unknown>, options: RequestOptions): Promise<void> {
+  async function requestWithDeviceData(data: Record<string, unknown>, options: RequestOptions): Promise<void> {
     const { config, querystring } = KIV;
     if (isMobileApp() && !KIV.isLoggedIn() && empty(querystring.lang)) {
       const { deviceLang } = getDeviceLanguage(KIV);
       if (deviceLang) config.set({ lang: deviceLang });
     }
     if (isMobileApp(true) && (await KIV.bridge.security.isRooted())) {
-      showFailedStart(KIV, t("Device Not Secure"), {});
+      showStartError(KIV, t("Device Not Secure"), {});
       return neverSettles();
     }
-    await requestConfiguration({ ...startData(), ...data }, options);
-    if (!isMobileApp()) addOwnMarkup();
+    await requestConfiguration({ ...getStartData(), ...data }, options);
+    if (!isMobileApp()) addClinicMarkup();
   }
 
-  function startData(): Record<string, unknown> {
+  function getStartData(): Record<string, unknown> {
     const data: Record<string, unknown> = { isMobile: KIV.config.isMobile() ? 1 : 0 };
     for (const name of ["member_name", "member_code", "css", "areaid"]) {
       if (KIV.config.has(name)) data[name] = KIV.config.get(name);
@@ -199,39 +199,42 @@ export function startMembers(KIV: Kiv): StartMembers {
       ajax,
       preventThrowException: true,
       bypassCheckResponse: true,
-      handlesNoAnswer: true,
+      handlesNoResponse: true,
     };
-    const answer = await untilHeard(KIV, () => {
+    const response = await retryUntilResponse(KIV, () => {
       KIV.state.networkReachability = navigator.onLine;
-      return KIV.config.fetch(KIV, request).then(checkFailureBody, handledAnswer);
+      return KIV.config.fetch(KIV, request).then(checkFailureBody, getHandledResponse);
     });
-    if (answer.result === "OK") return;
+    if (response.result === "OK") return;
     if (KIV.isMaintenanceMode) {
-      KIV.config.set((answer.return as Record<string, unknown> | undefined) ?? {});
+      KIV.config.set((response.return as Record<string, unknown> | undefined) ?? {});
       return;
     }
-    // Without the clinic's settings nothing can be shown. Whoever comes back from the store without a newer app, whose
-    // dialog has gone by then, can still try again.
-    if (answer.exception === "VELQUIN_MOBILE_APP_NOT_UPDATED") showFailedStart(KIV, answer.msg);
-    else showFailedStart(KIV, explainException(KIV, answer) || undefined);
+    // Shows an error, because the app needs the clinic's settings. For an outdated phone app the error also offers a
+    // retry, because the dialog about the update is gone when the user returns from the store.
+    if (response.exception === "VELQUIN_MOBILE_APP_NOT_UPDATED") showStartError(KIV, response.msg);
+    else showStartError(KIV, getExceptionMessage(KIV, response) || undefined);
     return neverSettles();
   }
 
-  /** The request layer leaves the body of a failed exchange to the caller, who would not learn its message otherwise. */
-  function checkFailureBody(answer: ResponseEnvelope): ResponseEnvelope {
+  /**
+   * Checks a response that was not checked yet. The request layer skips the body of a failed request, so its message
+   * would be lost.
+   */
+  function checkFailureBody(response: ResponseEnvelope): ResponseEnvelope {
     try {
-      KIV.checkAjaxResponse(answer);
-      return answer;
+      KIV.checkAjaxResponse(response);
+      return response;
     } catch (error) {
-      return handledAnswer(error);
+      return getHandledResponse(error);
     }
   }
 
-  /** What the clinic adds to its web page; it comes from the clinic's settings only. */
-  function addOwnMarkup(): void {
-    const added = injectHtml(String(KIV.config.getInstanceConfig("kivCustomBody") ?? ""), "body");
+  /** Adds the markup and styles that the clinic has configured for its web page. */
+  function addClinicMarkup(): void {
+    const addedElements = injectHtml(String(KIV.config.getInstanceConfig("kivCustomBody") ?? ""), "body");
     injectHtml(String(KIV.config.getInstanceConfig("kivCustomHeader") ?? ""), "head", true);
-    const sheets = Object.values((KIV.config.get("css") as StartAnswer["css"]) ?? {}).map(({ href, media }) => {
+    const sheets = Object.values((KIV.config.get("css") as StartResponse["css"]) ?? {}).map(({ href, media }) => {
       const link = document.createElement("link");
       link.rel = "stylesheet";
       link.href = href;
@@ -240,67 +243,71 @@ export function startMembers(KIV: Kiv): StartMembers {
       return new Promise((settle) => Object.assign(link, { onload: settle, onerror: settle }));
     });
     if (!KIV.config.isMobile()) return;
-    // There the app lies over the page and scrolls by itself. The clinic's styles say what stands in the window.
-    const place = document.getElementById("main-wrapper-content-region");
-    void Promise.all(sheets).then(() => place?.append(...added.filter(isReadInPlace)));
+    // Moves the clinic's elements into the app on a phone, where the app covers the page and scrolls itself. Waits for
+    // the styles, which decide which elements stay fixed in the window.
+    const contentElement = document.getElementById("main-wrapper-content-region");
+    void Promise.all(sheets).then(() => contentElement?.append(...addedElements.filter(isInPageFlow)));
   }
 
-  /** Without its cookie the platform may know the session all the same. */
-  async function resumeSession(): Promise<void> {
+  /** Continues a session that the platform has not recognised because its cookie is missing. */
+  async function resumeSessionWithoutCookie(): Promise<void> {
     const { config, querystring } = KIV;
-    const isLinks = querystring.auth_mode || readItem("sessionStorage", storeOfLink(KIV).id);
-    if (isLinks) await (await KIV.retryLoad(loadLinkLogin)).resumeLinkSession(KIV);
+    const mayHaveLinkSession = querystring.auth_mode || readItem("sessionStorage", createLinkStore(KIV).id);
+    if (mayHaveLinkSession) await (await KIV.retryLoad(importLinkLogin)).resumeLinkSession(KIV);
     if (!empty(config.get("sessionid"))) return;
-    const own = goesOn && isWithoutCookies(KIV) ? KIV.getSessionid() : undefined;
-    const sessionid = querystring.sessionid || keptFrameSession(KIV) || own;
+    const storedSessionid = continuesSession && areCookiesBlocked(KIV) ? KIV.getSessionid() : undefined;
+    const sessionid = querystring.sessionid || loadFrameSession(KIV) || storedSessionid;
     if (sessionid) await KIV.LM.resumeSession(sessionid);
   }
 
-  /** The platform's answer decides whether a restored session goes on, ends or is replaced. */
-  function settleSession(loginData: LoginData | undefined): void {
+  /** Continues, replaces or ends the stored session, according to the platform's response. */
+  function applySessionResponse(loginData: LoginData | undefined): void {
     const sessionid = KIV.config.get("sessionid") as string | undefined;
-    const user = KIV.config.get("logged_user") as StartAnswer["logged_user"];
+    const user = KIV.config.get("logged_user") as StartResponse["logged_user"];
     const { owner } = KIV.localStorage;
-    // A link's session says nothing of the browser's user, who may still go back in this window.
-    const isKnown = !KIV.linkSession && !isSessionUnproven(KIV.permanentLocalStorage.attributes);
-    if (isKnown) KIV.localStorage.forgetOthers(personOfDevice(KIV));
-    // That of a link is good for its own window, whatever names it here.
-    if (empty(sessionid) || empty(user) || (isOfLink(user) && !KIV.linkSession)) {
-      // The phone app signs in again with what it has kept; only a refusal takes that away.
+    // False in a session from a link, because it does not tell who uses the browser. The browser's user may still go
+    // back in this window.
+    const isKnown = !KIV.linkSession && !isSessionUnverified(KIV.permanentLocalStorage.attributes);
+    if (isKnown) KIV.localStorage.deleteExpiredSectionOfOthers(getDeviceUserid(KIV));
+    // Ignores a link's session outside its own window, even if a cookie contains it.
+    if (empty(sessionid) || empty(user) || (isSignedInByLink(user) && !KIV.linkSession)) {
+      // Keeps the login data, because the phone app can sign in again with them. They are only deleted if the platform
+      // refuses them.
       const keepsLoginData = Boolean(loginData);
-      // In a window that has just been opened, too: the others keep what their person was doing.
-      const isAwaited = [personOfDevice(KIV), ""].includes(owner);
-      if (KIV.isLoggedIn() || owner) KIV.resetSession({ isAwaited, keepsLoginData, keepsWords: true });
+      // Whether the user may return to this window. Also true in a new window, because other windows still have the
+      // user's values.
+      const isExpired = [getDeviceUserid(KIV), ""].includes(owner);
+      if (KIV.isLoggedIn() || owner) KIV.resetSession({ isExpired, keepsLoginData, keepsFreeTexts: true });
     } else {
       KIV.setSession(sessionid, user);
       KIV.startCountdownKillSession();
     }
-    KIV.followSessionLimits(KIV.isLoggedIn() ? user?.session : null);
+    KIV.updateSessionLimits(KIV.isLoggedIn() ? user?.session : null);
     KIV.config.unset("logged_user");
     KIV.config.unset("sessionid");
-    hideSession();
+    removeSessionFromUrl();
   }
 
-  /** From here on a cookie tells the platform whose session it is, and the permanent store tells the app. */
-  function hideSession(): void {
+  /** Removes the session from the URL. From now on the cookie and the permanent store contain it. */
+  function removeSessionFromUrl(): void {
     if (empty(KIV.querystring.sessionid)) return;
-    dropFromAddress("sessionid");
+    removeSecretFromUrl("sessionid");
   }
 
-  /** False when the start must not go on. */
+  /** Returns false if the start must stop. */
   async function runPendingLogin(loginData: LoginData | undefined): Promise<boolean> {
     const link = KIV.queryStringSchemaUrl;
-    KIV.takesLinks = false;
-    // From here on a cookie keeps the session; the address would sign in whoever it is sent to.
-    dropFromAddress("oauthSession");
+    KIV.isStartHandlingLinks = false;
+    // Removes the session from the URL, because a copied URL would sign in anybody.
+    removeSecretFromUrl("oauthSession");
     if (link.doLoginForSchemaUrl) {
       link.doLoginForSchemaUrl = false;
-      const { loginByLink } = await KIV.retryLoad(loadLinkLogin);
-      await untilLedOn(loginByLink(KIV, link));
+      const { loginByLinkAtStart } = await KIV.retryLoad(importLinkLogin);
+      await waitForLoginOrPage(loginByLinkAtStart(KIV, link));
     } else if (loginData && !KIV.isLoggedIn()) {
-      await untilLedOn(KIV.LM.doLogin(loginData, undefined, undefined, true, true));
+      await waitForLoginOrPage(KIV.LM.doLogin(loginData, undefined, undefined, true, true));
     } else if (!empty(KIV.querystring.token) && !empty(KIV.querystring.auth_mode)) {
-      const { loginByToken } = await KIV.retryLoad(loadLinkLogin);
+      const { loginByToken } = await KIV.retryLoad(importLinkLogin);
       return loginByToken(KIV);
     } else if (empty(KIV.querystring.lang) && !KIV.isAdminLoggedIn()) {
       return !KIV.LM.switchLanguage();
@@ -308,18 +315,21 @@ export function startMembers(KIV: Kiv): StartMembers {
     return true;
   }
 
-  /** Until then nobody knows who will see the first page. A visible refusal may never settle, but leads to the sign-in. */
-  const untilLedOn = (login: Promise<boolean>) =>
+  /**
+   * Waits until the login is complete or has opened a page. After a visible error the login never settles, but opens
+   * the sign-in page.
+   */
+  const waitForLoginOrPage = (login: Promise<boolean>) =>
     Promise.race([login, new Promise<void>((resolve) => void KIV.once("page:opening", resolve))]);
 
   function sendKIVLocation(): void {
-    AnalyticsSender.send(analyticsEvents.SHOWN_ON_SITE, { site: KIV.getParentOrigin() });
+    AnalyticsSender.send(ANALYTICS_EVENTS.SHOWN_ON_SITE, { site: KIV.getParentOrigin() });
   }
 
   return { init, startNewKiv, sendKIVLocation };
 }
 
-function handledAnswer(error: unknown): ResponseEnvelope {
-  if (error instanceof HandledException) return error.answer;
+function getHandledResponse(error: unknown): ResponseEnvelope {
+  if (error instanceof HandledException) return error.handledResponse;
   throw error;
 }

@@ -1,14 +1,17 @@
-/** Settings and wire values come as numbers or as texts of digits, and templates must find 1 and "1" equal. */
-export function looselyEqual(a: unknown, b: unknown): boolean {
+/**
+ * Compares with `==`, because settings and responses contain numbers or texts of digits, and templates must treat 1 and
+ * "1" as equal.
+ */
+export function isLooselyEqual(a: unknown, b: unknown): boolean {
   // biome-ignore lint/suspicious/noDoubleEquals: see above
   return a == b;
 }
 
 type Comparison = (a: unknown, b: unknown) => boolean;
 
-const comparisons: Record<string, Comparison | undefined> = {
-  "==": looselyEqual,
-  "!=": (a, b) => !looselyEqual(a, b),
+const COMPARISONS: Record<string, Comparison | undefined> = {
+  "==": isLooselyEqual,
+  "!=": (a, b) => !isLooselyEqual(a, b),
   "===": (a, b) => a === b,
   "<": (a, b) => (a as number) < (b as number),
   "<=": (a, b) => (a as number) <= (b as number),
@@ -18,10 +21,11 @@ const comparisons: Record<string, Comparison | undefined> = {
   "||": (a, b) => Boolean(a || b),
 };
 
-/** False for an operator that does not exist. */
-export const compares = (a: unknown, operator: string, b: unknown): boolean => comparisons[operator]?.(a, b) ?? false;
+/** Returns false for an unknown operator. */
+export const evaluateComparison = (a: unknown, operator: string, b: unknown): boolean =>
+  COMPARISONS[operator]?.(a, b) ?? false;
 
-const calculations: Record<string, ((a: number, b: number) => number) | undefined> = {
+const CALCULATIONS: Record<string, ((a: number, b: number) => number) | undefined> = {
   "+": (a, b) => a + b,
   "-": (a, b) => a - b,
   "*": (a, b) => a * b,
@@ -29,5 +33,5 @@ const calculations: Record<string, ((a: number, b: number) => number) | undefine
   "%": (a, b) => a % b,
 };
 
-export const calculates = (a: unknown, operator: string, b: unknown): number | undefined =>
-  calculations[operator]?.(Number.parseFloat(String(a)), Number.parseFloat(String(b)));
+export const evaluateCalculation = (a: unknown, operator: string, b: unknown): number | undefined =>
+  CALCULATIONS[operator]?.(Number.parseFloat(String(a)), Number.parseFloat(String(b)));

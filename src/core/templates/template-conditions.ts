@@ -1,14 +1,14 @@
 import { isAppleDevice, isMobileApp } from "../../utilities/browser.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { wholeNumber } from "../../utilities/numbers.ts";
-import { isOn } from "../envelope.ts";
+import { toWholeNumber } from "../../utilities/numbers.ts";
 import type { Kiv } from "../kiv.ts";
-import type { WindowValues } from "../memory/remembered.ts";
+import type { WindowValues } from "../memory/stored-values.ts";
+import { isFlagOn } from "../platform-data.ts";
 import { pageGlobals } from "../start/globals.ts";
-import { calculates, compares, looselyEqual } from "./template-comparison.ts";
+import { evaluateCalculation, evaluateComparison, isLooselyEqual } from "./template-comparison.ts";
 
-/** Who is signed in. */
-const userConditions = (KIV: Kiv) => ({
+/** Conditions about the user who is signed in. */
+const createUserConditions = (KIV: Kiv) => ({
   isLoggedIn: () => KIV.isLoggedIn(),
   isNotLoggedIn: () => !KIV.isLoggedIn(),
   isAdminLoggedIn: () => KIV.isAdminLoggedIn(),
@@ -23,28 +23,28 @@ const userConditions = (KIV: Kiv) => ({
   hasParents: () => KIV.isLoggedIn() && Object.keys(KIV.getLoggedUserDataField("parents") ?? {}).length > 0,
 });
 
-/** The device and the layout. */
-const layoutConditions = (KIV: Kiv) => ({
+/** Conditions about the device and the layout. */
+const createLayoutConditions = (KIV: Kiv) => ({
   isAppleDevice: () => isAppleDevice(),
   isMobileApp: () => isMobileApp(),
   isNotMobileApp: () => !isMobileApp(),
   isMobile: () => KIV.config.isMobile(),
   isNotMobile: () => !KIV.config.isMobile(),
   isDesktop: (kind?: string) => (kind === "web" ? !KIV.config.isMobile() && !isMobileApp() : KIV.config.isDesktop()),
-  /** A kiosk is known by its id, so "yes" is any id. */
+  /** True at a kiosk. With an id, only true at the kiosk with that id. */
   isKioskKiv: (expected: unknown = true) =>
-    looselyEqual(typeof expected === "boolean" ? Boolean(KIV.isKioskKiv()) : KIV.isKioskKiv(), expected),
+    isLooselyEqual(typeof expected === "boolean" ? Boolean(KIV.isKioskKiv()) : KIV.isKioskKiv(), expected),
 });
 
-/** What the clinic has set, and what a page has left in the session store. */
-const settingConditions = (KIV: Kiv) => ({
+/** Conditions about the clinic's settings and the window's stored values. */
+const createSettingConditions = (KIV: Kiv) => ({
   checkConfig: (name: string, operator: string, value: unknown) =>
-    compares(KIV.config.getInstanceConfig(name), operator, value),
+    evaluateComparison(KIV.config.getInstanceConfig(name), operator, value),
   isConfigTrue: (member: string) => (Reflect.get(KIV.config, member) as () => unknown).call(KIV.config),
   showSelectInstance: () => !empty(pageGlobals().customerConfig?.showSelectInstance),
   showResources: () => KIV.isSearchEntitiesVisible("resources"),
   isMenuVisible: () =>
-    isOn(KIV.config.getInstanceConfig("menuVisibility")?.[KIV.config.isMobile() ? "mobile" : "desktop"]),
+    isFlagOn(KIV.config.getInstanceConfig("menuVisibility")?.[KIV.config.isMobile() ? "mobile" : "desktop"]),
   isMenuPageVisibile: (page: string) => KIV.TM.isMenuPageVisibileForUserRole(page),
   isMenuPageKeySet: (page: string, name: string) => KIV.TM.isMenuPageKeySet(page, name),
   kivLocalStorageKeyIsTrue: (name: keyof WindowValues & string) =>
@@ -53,13 +53,13 @@ const settingConditions = (KIV: Kiv) => ({
     !KIV.localStorage.has(name) || !empty(KIV.localStorage.get(name)),
 });
 
-const valueConditions = {
+const VALUE_CONDITIONS = {
   greater: (a: number, b: number, orEqual?: string) => (orEqual === "equal" ? a >= b : a > b),
   ifFalse: (value: unknown) => !value,
-  ifCond: compares,
+  ifCond: evaluateComparison,
   mathCondition: (a: unknown, op1: string, b: unknown, op2: string, c: unknown, comparison: string, d: unknown) => {
-    const first = wholeNumber(calculates(a, op1, b));
-    return compares(wholeNumber(calculates(first, op2, c)), comparison, d);
+    const first = toWholeNumber(evaluateCalculation(a, op1, b));
+    return evaluateComparison(toWholeNumber(evaluateCalculation(first, op2, c)), comparison, d);
   },
   indexOf: (whole: string | readonly unknown[] | undefined, item: never) => whole?.includes(item),
   isEmpty: (value: unknown) => empty(value),
@@ -70,10 +70,10 @@ const valueConditions = {
   existTagWithImg: (tag?: string) => tag?.includes("__"),
 };
 
-/** Each draws a block's main part when it holds, else the block's `{{else}}`. */
-export const templateConditions = (KIV: Kiv) => ({
-  ...userConditions(KIV),
-  ...layoutConditions(KIV),
-  ...settingConditions(KIV),
-  ...valueConditions,
+/** Block helpers. Each shows the block's main part if the condition is true, otherwise its `{{else}}` part. */
+export const createTemplateConditions = (KIV: Kiv) => ({
+  ...createUserConditions(KIV),
+  ...createLayoutConditions(KIV),
+  ...createSettingConditions(KIV),
+  ...VALUE_CONDITIONS,
 });

@@ -1,7 +1,7 @@
 import Handlebars from "handlebars";
 import { beforeAll, expect, it } from "vitest";
-import { extendPhrases } from "../../phrases/translator.ts";
 import { loadRightTemplate, registerTemplate, templateEngine } from "../../screen/templates.ts";
+import { extendPhrases } from "../../translations/translator.ts";
 import { constants } from "../constants.ts";
 import { fakeKiv } from "../testing.ts";
 import { registerTemplateHelpers } from "./template-helpers.ts";
@@ -23,8 +23,8 @@ beforeAll(() => {
   extendPhrases({ Call: "Call %{0} & ask for %{1}" });
 });
 
-/** Compiles here what the build compiles for the browser. */
-const draw = (template: string, data: object = {}) =>
+/** Compiles a template here, because the build compiles them for the browser. */
+const renderTemplate = (template: string, data: object = {}) =>
   Handlebars.compile(template)(data, { helpers: templateEngine.helpers as never });
 
 it.each([
@@ -42,7 +42,7 @@ it.each([
   ['{{arrayToStringWithJoiner list}} {{arrayToStringWithJoiner list "-"}}', "a,b a-b"],
   ['{{configValue "off" "none"}}{{getConfigConstant "OPERATOR"}}{{KIVFunction "getDbName"}}', "none4demo"],
   ['{{math "7.5" "-" 2}}', "5.5"],
-])("draws %s", (template, expected) => {
+])("renders %s", (template, expected) => {
   const data = {
     name: "<b>Ana",
     notes: "<img>\r\nsecond\nthird",
@@ -53,7 +53,7 @@ it.each([
     tag: "Parking__icon.png",
     list: ["a", "b"],
   };
-  expect(draw(template, data)).toBe(expected);
+  expect(renderTemplate(template, data)).toBe(expected);
 });
 
 it.each([
@@ -71,30 +71,32 @@ it.each([
   ["isKioskKiv false", false],
   ['isStringNotEmpty "   "', false],
   ['indexOf "abc" "b"', true],
-])("decides {{#%s}}: %s", (condition, expected) => {
+])("evaluates {{#%s}} as %s", (condition, expected) => {
   const name = condition.split(" ")[0];
-  expect(draw(`{{#${condition}}}{{word}}{{else}}else{{/${name}}}`, { word: "main" })).toBe(expected ? "main" : "else");
+  expect(renderTemplate(`{{#${condition}}}{{word}}{{else}}else{{/${name}}}`, { word: "main" })).toBe(
+    expected ? "main" : "else",
+  );
 });
 
-it("lets only digits and editing keys through", () => {
-  const allows = new Function("event", draw("{{{onlyNumberInput}}}"));
-  const press = (keyCode: number, more = {}) => Boolean(allows({ keyCode, ...more }));
+it("allows only digits and editing keys", () => {
+  const isKeyAllowed = new Function("event", renderTemplate("{{{onlyNumberInput}}}"));
+  const press = (keyCode: number, more = {}) => Boolean(isKeyAllowed({ keyCode, ...more }));
   expect([48, 57, 96, 105, 8, 9, 13, 35, 39, 46].map((code) => press(code))).not.toContain(false);
   expect([press(40), press(65), press(48, { shiftKey: true })]).toEqual([false, false, false]);
   expect([press(65, { ctrlKey: true }), press(86, { metaKey: true })]).toEqual([true, true]);
 });
 
-it("draws the phone layout's variant where there is one", () => {
-  const [wide, narrow] = [() => "wide", () => "narrow"];
-  registerTemplate("both", wide);
-  registerTemplate("both-mobile", narrow);
-  registerTemplate("one", wide);
+it("uses the phone layout's template if there is one", () => {
+  const [desktopTemplate, mobileTemplate] = [() => "wide", () => "narrow"];
+  registerTemplate("both", desktopTemplate);
+  registerTemplate("both-mobile", mobileTemplate);
+  registerTemplate("one", desktopTemplate);
   isMobile = true;
   expect([loadRightTemplate("both"), loadRightTemplate("one"), loadRightTemplate("none")]).toEqual([
-    narrow,
-    wide,
+    mobileTemplate,
+    desktopTemplate,
     undefined,
   ]);
   isMobile = false;
-  expect(loadRightTemplate("both")).toBe(wide);
+  expect(loadRightTemplate("both")).toBe(desktopTemplate);
 });

@@ -1,5 +1,5 @@
-import { t } from "../../phrases/translator.ts";
 import { templateEngine } from "../../screen/templates.ts";
+import { t } from "../../translations/translator.ts";
 import { getCreditCardIconClass } from "../../utilities/credit-cards.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { upperCaseFirstLetterEveryWord } from "../../utilities/text.ts";
@@ -13,9 +13,9 @@ import {
 } from "../formats/human-dates.ts";
 import { translateIDType } from "../formats/identity-documents.ts";
 import type { Kiv } from "../kiv.ts";
-import { calculates } from "./template-comparison.ts";
+import { evaluateCalculation } from "./template-comparison.ts";
 
-/** What the helpers without arguments read from the template's data. */
+/** The fields of the template's data that helpers without arguments read. */
 export interface TemplateData {
   start_date_timestamp?: number | string;
   webTitle?: string;
@@ -28,7 +28,7 @@ export interface TemplateData {
 const startDate = ({ start_date_timestamp }: TemplateData) => new Date(Number(start_date_timestamp) * 1000);
 const areaTitle = ({ webTitle, areaTitle }: TemplateData) => webTitle || areaTitle || "";
 
-export const dataValues = {
+export const DATA_HELPERS = {
   start_date_year: (data: TemplateData) => startDate(data).getUTCFullYear(),
   start_date_year_abbr: (data: TemplateData) => String(startDate(data).getUTCFullYear()).slice(-2),
   start_date_day: (data: TemplateData) => startDate(data).getUTCDate(),
@@ -38,9 +38,9 @@ export const dataValues = {
   getActivityTitle: (data: TemplateData) => data.activity_web_title || data.activityTitle || "",
 };
 
-const CONFIGURED = "conf:";
+const SETTING_PREFIX = "conf:";
 
-const settingValues = (KIV: Kiv) => ({
+const createSettingHelpers = (KIV: Kiv) => ({
   currencySymbol: () => KIV.config.getCurrencySymbol(),
   hostname: () => KIV.config.get("hostname"),
   dbName: () => KIV.getDbName(),
@@ -62,14 +62,14 @@ const settingValues = (KIV: Kiv) => ({
   getMenuPageUrl: (page: string) => KIV.TM.getMenuPageUrl(page),
 });
 
-const textValues = (KIV: Kiv) => ({
-  /** A parameter such as "conf:adminPhone" stands for that setting. */
+const createTextHelpers = (KIV: Kiv) => ({
+  /** A parameter such as "conf:adminPhone" is replaced by that setting. */
   translate: (key: string, ...parameters: unknown[]) =>
     t(
       key,
       parameters.map((parameter) =>
-        String(parameter).startsWith(CONFIGURED)
-          ? KIV.config.getInstanceConfig(String(parameter).slice(CONFIGURED.length))
+        String(parameter).startsWith(SETTING_PREFIX)
+          ? KIV.config.getInstanceConfig(String(parameter).slice(SETTING_PREFIX.length))
           : parameter,
       ),
       true,
@@ -77,7 +77,7 @@ const textValues = (KIV: Kiv) => ({
   translateIDType: (code?: string | number) => translateIDType(KIV, code),
   ucFirst: (text?: string) => KIV.TM.ucFirstAll(text),
   arrayToStringWithJoiner: (list?: readonly unknown[], separator = ",") => list?.join(separator),
-  math: calculates,
+  math: evaluateCalculation,
   getTagFromTagImg: (tag = "") => tag.split("__")[0],
   getImgFromTagImg: (tag = "") => tag.split("__")[1] ?? tag,
   splitTagFromImgToHTML: (tag = "") => tag.split("##")[0],
@@ -87,11 +87,13 @@ const textValues = (KIV: Kiv) => ({
   },
   getCreditCardIcon: getCreditCardIconClass,
   creditCardStars: () => "**** **** **** ",
-  onlyNumberInput: () => ONLY_NUMBERS,
+  onlyNumberInput: () => NUMBER_KEYS_SCRIPT,
 });
 
-/** For an input's `onkeydown`: digits of both keyboards, moving, deleting, Enter, and anything with Ctrl, Alt or ⌘. */
-const ONLY_NUMBERS =
+/**
+ * A script for an input's `onkeydown`. Allows digits, arrow keys, deleting, Enter, and all keys with Ctrl, Alt or ⌘.
+ */
+const NUMBER_KEYS_SCRIPT =
   "return event.ctrlKey || event.altKey || event.metaKey || event.keyCode == 13 || (event.keyCode > 47 && event.keyCode < 58 && !event.shiftKey)" +
   " || (event.keyCode > 95 && event.keyCode < 106) || event.keyCode == 8 || event.keyCode == 9" +
   " || (event.keyCode > 34 && event.keyCode < 40) || event.keyCode == 46";
@@ -111,7 +113,7 @@ const ITALIAN_MONTHS = [
   "Dicembre",
 ];
 
-const dateValues = (KIV: Kiv) => ({
+const createDateHelpers = (KIV: Kiv) => ({
   formatDate(text?: string, kind?: number) {
     const [day, month, year] = (text || "").split("/");
     const name = ITALIAN_MONTHS[Number(month) - 1];
@@ -128,5 +130,9 @@ const dateValues = (KIV: Kiv) => ({
   unixToHumanDateTime: (seconds: number) => dateObjToHumanDateTime(KIV, new Date(Number(seconds) * 1000)),
 });
 
-/** Each gives a text or value, which the template escapes. */
-export const templateValues = (KIV: Kiv) => ({ ...settingValues(KIV), ...textValues(KIV), ...dateValues(KIV) });
+/** Helpers that return a text or value, which the template escapes. */
+export const createValueHelpers = (KIV: Kiv) => ({
+  ...createSettingHelpers(KIV),
+  ...createTextHelpers(KIV),
+  ...createDateHelpers(KIV),
+});

@@ -1,62 +1,65 @@
 import { faMagnifyingGlassMinus, faMagnifyingGlassPlus } from "@fortawesome/free-solid-svg-icons";
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { UiSpinner, useKiv, useMobileLayout } from "../../kit/index.ts";
-import { t } from "../../phrases/translator.ts";
-import { pageInView } from "./paging.ts";
+import { t } from "../../translations/translator.ts";
+import { DocumentImage, isImageType } from "./document-image.tsx";
 import { PdfPages } from "./pdf-pages.tsx";
-import { isPicture, Picture } from "./picture.tsx";
 import { ToolButton } from "./tool-button.tsx";
-import { LEAST_ZOOM, useZoom } from "./use-zoom.ts";
+import { MIN_ZOOM, useZoom } from "./use-zoom.ts";
+import { getVisiblePage } from "./visible-page.ts";
 import "./viewer.css";
 
 interface DocumentFrameProps {
-  /** Where the content is; the frame waits while there is none. */
+  /** URL of the document's file. Undefined while it is loading. */
   address: string | undefined;
-  /** There will be no address. */
+  /** The document cannot be loaded, so there will be no URL. */
   isRefused: boolean;
   type?: string;
   title: string;
   hasZoomButtons: boolean;
-  /** Before and after the zoom buttons. */
+  /** Content before and after the zoom buttons. */
   start?: ReactNode;
   end?: ReactNode;
-  /** Stands in place of a content that could not be shown. */
+  /** Shown if the document could not be loaded. */
   failure: ReactNode;
 }
 
-/** CSS pixels a point: as large as on paper. */
-const PAPER = 96 / 72;
-const REST = 300;
-const LEAST_HEIGHT = 320;
+/** CSS pixels per point at the size of printed paper. */
+const PAPER_SCALE = 96 / 72;
+const SCROLL_END_DELAY_MS = 300;
+const MIN_HEIGHT_PX = 320;
 
-/** The frame fills the window below it; inside a clinic's page the window has no height of its own. */
-function useHeight() {
+/**
+ * Makes the frame fill the rest of the window. Does nothing if the app is embedded, because the window then has no
+ * fixed height.
+ */
+function useFrameHeight() {
   const KIV = useKiv();
   const frame = useRef<HTMLElement>(null);
   useLayoutEffect(() => {
-    const fill = () => {
+    const updateHeight = () => {
       const element = frame.current;
       if (!element || KIV.config.isInIFrame()) return;
       const top = element.getBoundingClientRect().top + window.scrollY;
-      const room = window.innerHeight - top;
-      element.style.setProperty("--viewer-height", `${Math.max(LEAST_HEIGHT, room)}px`);
-      // On a phone held sideways the header alone may fill the window.
-      if (room < LEAST_HEIGHT) element.scrollIntoView?.();
+      const availableHeight = window.innerHeight - top;
+      element.style.setProperty("--viewer-height", `${Math.max(MIN_HEIGHT_PX, availableHeight)}px`);
+      // Scrolls to the document if the header leaves too little space, for example on a phone in landscape format.
+      if (availableHeight < MIN_HEIGHT_PX) element.scrollIntoView?.();
     };
-    fill();
-    window.addEventListener("resize", fill);
-    return () => window.removeEventListener("resize", fill);
+    updateHeight();
+    window.addEventListener("resize", updateHeight);
+    return () => window.removeEventListener("resize", updateHeight);
   }, [KIV]);
   return frame;
 }
 
-const LONG = 3000;
+const LONG_WAIT_MS = 3000;
 
-/** A document may have to come from the clinic's own system first. */
-function Waiting() {
+/** Shows a message after a while, because the document may have to be loaded from the clinic's own system. */
+function LoadingIndicator() {
   const [isLong, setIsLong] = useState(false);
   useEffect(() => {
-    const timer = setTimeout(() => setIsLong(true), LONG);
+    const timer = setTimeout(() => setIsLong(true), LONG_WAIT_MS);
     return () => clearTimeout(timer);
   }, []);
   return (
@@ -71,79 +74,79 @@ function Waiting() {
   );
 }
 
-/** A document's pages, one under the other, with zoom and page number. */
+/** Shows the pages of a document below each other, with zoom buttons and the page number. */
 export function DocumentFrame(props: DocumentFrameProps) {
-  const { address, isRefused, type, title, hasZoomButtons, start, end, failure } = props;
+  const { address: url, isRefused, type, title, hasZoomButtons, start, end, failure } = props;
   const isMobile = useMobileLayout();
-  const frame = useHeight();
+  const frame = useFrameHeight();
   const scroller = useRef<HTMLDivElement>(null);
   const { zoom, zoomIn, zoomOut } = useZoom(scroller);
-  const [room, setRoom] = useState(0);
-  /** Where the person reads when the frame gets another width, as a share of the whole. */
-  const place = useRef(0);
-  const [pages, setPages] = useState(0);
-  const [current, setCurrent] = useState(0);
-  const [rest, setRest] = useState(0);
+  const [availableWidth, setAvailableWidth] = useState(0);
+  /** The scroll position as a fraction of the whole height. Restores the position when the width changes. */
+  const scrollRatio = useRef(0);
+  const [pageCount, setPageCount] = useState(0);
+  const [currentPageIndex, setCurrentPageIndex] = useState(0);
+  const [viewChangeCount, setViewChangeCount] = useState(0);
   const [state, setState] = useState<"loading" | "open" | "failed">("loading");
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another address is another content
-  useEffect(() => setState("loading"), [address]);
+  useEffect(() => setState("loading"), [url]);
 
   useLayoutEffect(() => {
     const element = scroller.current;
     if (!element) return;
-    const measure = () => {
+    const updateWidth = () => {
       // While a mask covers the page, the frame has no width. Without pages, it would begin at the first one again.
       if (element.clientWidth === 0) return;
-      place.current = element.scrollTop / element.scrollHeight;
-      setRoom(element.clientWidth);
+      scrollRatio.current = element.scrollTop / element.scrollHeight;
+      setAvailableWidth(element.clientWidth);
     };
-    measure();
-    const observer = new ResizeObserver(measure);
+    updateWidth();
+    const observer = new ResizeObserver(updateWidth);
     observer.observe(element);
     return () => observer.disconnect();
   }, []);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another width makes all pages higher or lower
   useLayoutEffect(() => {
     const element = scroller.current;
-    if (element) element.scrollTop = place.current * element.scrollHeight;
-  }, [room]);
+    if (element) element.scrollTop = scrollRatio.current * element.scrollHeight;
+  }, [availableWidth]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: all of these move the pages
   useEffect(() => {
     const element = scroller.current;
     if (!element) return;
     let timer: ReturnType<typeof setTimeout>;
-    const settle = () => {
-      const tops = [...element.querySelectorAll<HTMLElement>("[data-page]")].map(({ offsetTop }) => offsetTop);
+    const updateCurrentPage = () => {
+      const pageTops = [...element.querySelectorAll<HTMLElement>("[data-page]")].map(({ offsetTop }) => offsetTop);
       const isAtEnd = element.scrollTop > 0 && element.scrollTop + element.clientHeight >= element.scrollHeight - 1;
-      setCurrent(pageInView(tops, element.scrollTop, isAtEnd));
-      setRest((times) => times + 1);
+      setCurrentPageIndex(getVisiblePage(pageTops, element.scrollTop, isAtEnd));
+      setViewChangeCount((times) => times + 1);
     };
-    const wait = () => {
+    const scheduleUpdate = () => {
       clearTimeout(timer);
-      timer = setTimeout(settle, REST);
+      timer = setTimeout(updateCurrentPage, SCROLL_END_DELAY_MS);
     };
-    wait();
-    element.addEventListener("scroll", wait, { passive: true });
+    scheduleUpdate();
+    element.addEventListener("scroll", scheduleUpdate, { passive: true });
     return () => {
       clearTimeout(timer);
-      element.removeEventListener("scroll", wait);
+      element.removeEventListener("scroll", scheduleUpdate);
     };
-  }, [zoom, room, pages]);
+  }, [zoom, availableWidth, pageCount]);
 
   const hasFailed = isRefused || state === "failed";
   const content = {
-    room,
+    availableWidth,
     onFailure: () => setState("failed"),
     onOpen: (count = 0) => {
-      setPages(count);
+      setPageCount(count);
       setState("open");
     },
   };
   return (
     <section
-      className={`document-viewer ${pages > 1 ? "document-viewer--long" : ""}`}
+      className={`document-viewer ${pageCount > 1 ? "document-viewer--long" : ""}`}
       ref={frame}
       aria-label={title}
       data-e2eid="document-viewer"
@@ -155,7 +158,7 @@ export function DocumentFrame(props: DocumentFrameProps) {
             <ToolButton
               label={t("Document Zoom Out")}
               icon={faMagnifyingGlassMinus}
-              disabled={zoom === LEAST_ZOOM}
+              disabled={zoom === MIN_ZOOM}
               onClick={zoomOut}
             />
             <ToolButton label={t("Document Zoom In")} icon={faMagnifyingGlassPlus} onClick={zoomIn} />
@@ -170,29 +173,29 @@ export function DocumentFrame(props: DocumentFrameProps) {
         tabIndex={0}
       >
         {hasFailed && failure}
-        {!hasFailed && (state === "loading" || !address) && <Waiting />}
-        {address &&
-          room > 0 &&
+        {!hasFailed && (state === "loading" || !url) && <LoadingIndicator />}
+        {url &&
+          availableWidth > 0 &&
           !hasFailed &&
-          (isPicture(type) ? (
-            <Picture key={address} address={address} title={title} {...content} />
+          (isImageType(type) ? (
+            <DocumentImage key={url} address={url} title={title} {...content} />
           ) : (
             <PdfPages
-              address={address}
+              address={url}
               scroller={scroller}
-              mostScale={isMobile ? Number.POSITIVE_INFINITY : PAPER}
-              rest={rest}
+              maxScale={isMobile ? Number.POSITIVE_INFINITY : PAPER_SCALE}
+              viewChangeCount={viewChangeCount}
               {...content}
             />
           ))}
       </div>
-      {pages > 0 && state === "open" && (
+      {pageCount > 0 && state === "open" && (
         <p className="document-viewer__paging" aria-live="polite">
-          {t("KIV PDF Paging", [current + 1, pages])}
+          {t("KIV PDF Paging", [currentPageIndex + 1, pageCount])}
         </p>
       )}
-      {pages > 1 && end && (
-        <p className="document-viewer__on-paper">{t("Document Print File", [pages, t("Results Keep Save")])}</p>
+      {pageCount > 1 && end && (
+        <p className="document-viewer__on-paper">{t("Document Print File", [pageCount, t("Results Keep Save")])}</p>
       )}
     </section>
   );

@@ -1,30 +1,30 @@
 import { faDownload, faFileCircleExclamation } from "@fortawesome/free-solid-svg-icons";
 import { useEffect, useState } from "react";
-import type { Id } from "../../core/envelope.ts";
+import type { Id } from "../../core/platform-data.ts";
 import { UiBackButton, UiButton, UiIcon, useKiv } from "../../kit/index.ts";
-import { t } from "../../phrases/translator.ts";
-import { useHeaderBack } from "../../shell/components/index.ts";
+import { useHeaderBackButton } from "../../shell/components/index.ts";
+import { t } from "../../translations/translator.ts";
 import { DocumentLinks, type DocumentToken } from "../document-links.ts";
 import { useDocumentToken } from "../use-document-token.tsx";
 import { DocumentFrame } from "./document-frame.tsx";
 
 interface DocumentViewerProps {
   downloadid: Id;
-  /** Decides between picture and PDF. */
+  /** Determines whether an image or a PDF is shown. */
   type?: string;
   title: string;
-  /** One that the page before has fetched. */
+  /** A token that the previous page has already fetched. */
   token?: DocumentToken | null;
   onToken?(token: DocumentToken): void;
   onBack(): void;
   hasZoomButtons?: boolean;
 }
 
-/** On a phone the document has the screen for itself, and the header's arrow leads back. */
-function usePhoneScreen(onBack: () => void): boolean {
+/** On phones, hides the footer and the banner, and uses the back button of the header. */
+function useFullPhoneScreen(onBack: () => void): boolean {
   const KIV = useKiv();
   const isMobile = KIV.config.isMobile();
-  useHeaderBack(isMobile ? onBack : undefined);
+  useHeaderBackButton(isMobile ? onBack : undefined);
   useEffect(() => {
     if (!isMobile) return;
     const regions = ["#footer-region", "#banner-region"];
@@ -34,47 +34,50 @@ function usePhoneScreen(onBack: () => void): boolean {
   return isMobile;
 }
 
-/** A patient's own document inside the app. */
+/** Shows one of the patient's own documents inside the app. */
 export function DocumentViewer({
   downloadid,
   type,
   title,
-  token: given,
+  token: initialToken,
   onToken,
   onBack,
   ...props
 }: DocumentViewerProps) {
   const KIV = useKiv();
-  const isPhoneScreen = usePhoneScreen(onBack);
+  const isPhoneScreen = useFullPhoneScreen(onBack);
   const { token, isLoading, isRefused, withToken, renew, dialog } = useDocumentToken(downloadid, {
-    given,
+    initialToken,
     onToken,
   });
-  /** The token that the content was opened with: what stands on the page stays when it is renewed for a download. */
-  const [opened, setOpened] = useState<string>();
+  /**
+   * The token with which the file was opened. It stays the same when the token is renewed for a download, so that the
+   * file is not loaded again.
+   */
+  const [openedToken, setOpenedToken] = useState<string>();
   useEffect(() => {
-    if (token) setOpened((before) => before ?? token);
+    if (token) setOpenedToken((previousToken) => previousToken ?? token);
   }, [token]);
   const reload = () => {
-    setOpened(undefined);
+    setOpenedToken(undefined);
     void renew();
   };
-  const save = (valid: string) =>
-    DocumentLinks.openDownloadUrl(KIV, DocumentLinks.getDocumentDownloadUrl(KIV, { token: valid }));
+  const save = (validToken: string) =>
+    DocumentLinks.openDownloadUrl(KIV, DocumentLinks.getDocumentDownloadUrl(KIV, { token: validToken }));
 
-  const isMissing = isRefused && !opened;
+  const isMissing = isRefused && !openedToken;
   return (
     <>
       {!isMissing && dialog}
       <DocumentFrame
-        address={opened && DocumentLinks.getDocumentDownloadUrl(KIV, { readonly: 1, token: opened })}
+        address={openedToken && DocumentLinks.getDocumentDownloadUrl(KIV, { readonly: 1, token: openedToken })}
         isRefused={isMissing}
         type={type}
         title={title}
         hasZoomButtons={props.hasZoomButtons ?? true}
         start={!isPhoneScreen && <UiBackButton onClick={onBack}>{t("Kiv Dossier Back To Document")}</UiBackButton>}
         end={
-          // What is saved on a kiosk stays there for the next person.
+          // On a kiosk nothing is downloaded, because the next person could open it.
           !KIV.isKioskKiv() && (
             <span>
               <UiButton icon={faDownload} loading={isLoading} onClick={() => (isMissing ? reload() : withToken(save))}>

@@ -6,10 +6,10 @@ import {
   TextLayer,
 } from "pdfjs-dist/legacy/build/pdf.mjs";
 import PdfWorker from "pdfjs-dist/legacy/build/pdf.worker.mjs?worker";
-import { type FileInParts, openFile } from "./file-bytes.ts";
+import { openFile, type PartialFile } from "./partial-download.ts";
 
-/** What some files leave out: common fonts, tables of Asian letters, readers for rare kinds of pictures. */
-const supplies = import.meta.glob<string>(
+/** Files that some PDFs need: common fonts, character maps for Asian languages, and decoders for rare image formats. */
+const pdfAssetFiles = import.meta.glob<string>(
   [
     "/node_modules/pdfjs-dist/cmaps/*.bcmap",
     "/node_modules/pdfjs-dist/standard_fonts/*.{pfb,ttf}",
@@ -17,20 +17,20 @@ const supplies = import.meta.glob<string>(
   ],
   { query: "?url&no-inline", import: "default", eager: true },
 );
-const addresses = new Map(Object.entries(supplies).map(([file, address]) => [file.split("/").pop(), address]));
+const pdfAssetUrls = new Map(Object.entries(pdfAssetFiles).map(([file, url]) => [file.split("/").pop(), url]));
 
-class Supplies {
+class PdfAssetLoader {
   async fetch({ filename }: { filename: string }): Promise<Uint8Array> {
-    const answer = await fetch(addresses.get(filename) ?? filename);
-    if (!answer.ok) throw new Error(`${filename} could not be loaded`);
-    return new Uint8Array(await answer.arrayBuffer());
+    const response = await fetch(pdfAssetUrls.get(filename) ?? filename);
+    if (!response.ok) throw new Error(`${filename} could not be loaded`);
+    return new Uint8Array(await response.arrayBuffer());
   }
 }
 
-/** Gives the library the parts that it asks for, and meanwhile all others in their order. */
-class Parts extends PDFDataRangeTransport {
+/** Gives the PDF library the parts that it requests. Also loads all other parts in their order. */
+class PartialFileTransport extends PDFDataRangeTransport {
   constructor(
-    private readonly file: FileInParts,
+    private readonly file: PartialFile,
     private readonly onRefusal: () => void,
   ) {
     super(file.length, null);
@@ -42,37 +42,38 @@ class Parts extends PDFDataRangeTransport {
   }
 }
 
-let prepared: Worker | undefined;
+let preparedWorker: Worker | undefined;
 
-/** Gets the part ready that reads the file: it is larger than all the rest. */
-export function prepare(): void {
-  prepared ??= new PdfWorker();
+/** Starts the worker that reads PDF files in advance, because its code is large. */
+export function prepareWorker(): void {
+  preparedWorker ??= new PdfWorker();
 }
 
 /**
- * Resolves when the first page can be drawn; the rest of the file comes as it is reached. `onRefusal` hears when the
- * platform gives no more of it.
+ * Resolves when the first page can be drawn. The rest of the file is loaded later. `onRefusal` is called if the
+ * platform refuses to send more of it.
  */
 export function openPdf(url: string, onRefusal: () => void) {
-  const port = prepared ?? new PdfWorker();
-  prepared = undefined;
+  const port = preparedWorker ?? new PdfWorker();
+  preparedWorker = undefined;
   const worker = PDFWorker.create({ port });
-  const left = new AbortController();
-  const refused = () => !left.signal.aborted && onRefusal();
+  const abortController = new AbortController();
+  const handleRefusal = () => !abortController.signal.aborted && onRefusal();
   let task: PDFDocumentLoadingTask | undefined;
   const open = async () => {
-    const file = await openFile(url, left.signal);
-    left.signal.throwIfAborted();
-    const source = file instanceof Uint8Array ? { data: file } : { range: new Parts(file, refused) };
-    task = getDocument({ ...source, worker, BinaryDataFactory: Supplies });
+    const file = await openFile(url, abortController.signal);
+    abortController.signal.throwIfAborted();
+    const source =
+      file instanceof Uint8Array ? { data: file } : { range: new PartialFileTransport(file, handleRefusal) };
+    task = getDocument({ ...source, worker, BinaryDataFactory: PdfAssetLoader });
     return task.promise;
   };
   return {
     pdf: open(),
     close() {
-      left.abort();
+      abortController.abort();
       TextLayer.cleanup();
-      // All that the file took goes with its worker.
+      // Ends the worker, which releases the file's memory.
       Promise.resolve(task?.destroy()).finally(() => port.terminate());
     },
   };

@@ -9,9 +9,9 @@ import {
   useRef,
   useState,
 } from "react";
-import { t } from "../../phrases/translator.ts";
+import { t } from "../../translations/translator.ts";
 import type { TextLayer } from "./open-pdf.ts";
-import { type Area, PagePicture } from "./page-picture.ts";
+import { type Area, PageCanvas } from "./page-canvas.ts";
 
 /** In points. */
 export interface PageSize {
@@ -19,15 +19,15 @@ export interface PageSize {
   height: number;
 }
 
-/** A page that somebody only scrolls past is not worth the work. */
-const PASSING = 60;
+/** Draws a page only after this delay, so that pages are skipped while the user scrolls quickly. */
+const DRAW_DELAY_MS = 60;
 
-export const sizeOf = (page: PDFPageProxy): PageSize => {
+export const getPageSize = (page: PDFPageProxy): PageSize => {
   const { width, height } = page.getViewport({ scale: 1 });
   return { width, height };
 };
 
-function areaInView(element: HTMLElement, scroller: HTMLElement): Area | undefined {
+function getVisibleArea(element: HTMLElement, scroller: HTMLElement): Area | undefined {
   const [page, view] = [element.getBoundingClientRect(), scroller.getBoundingClientRect()];
   const [left, top] = [Math.max(page.left, view.left), Math.max(page.top, view.top)];
   const width = Math.min(page.right, view.right) - left;
@@ -35,35 +35,37 @@ function areaInView(element: HTMLElement, scroller: HTMLElement): Area | undefin
   return width > 0 && height > 0 ? { left: left - page.left, top: top - page.top, width, height } : undefined;
 }
 
-interface ContentProps {
+interface PageContentProps {
   page: PDFPageProxy;
   Text: typeof TextLayer;
   scroller: RefObject<HTMLElement | null>;
-  /** Changes when scrolling and zooming have come to rest. */
-  rest: number;
+  /** Increases whenever scrolling or zooming has ended. */
+  viewChangeCount: number;
   onDrawn(): void;
 }
 
-/** What a page holds while it is near: its picture, and over it the same text for screen readers and for copying. */
-function PageContent({ page, Text, scroller, rest, onDrawn }: ContentProps) {
+/**
+ * The content of a page near the visible area: its image, and the same text above it for screen readers and copying.
+ */
+function PageContent({ page, Text, scroller, viewChangeCount, onDrawn }: PageContentProps) {
   const pictures = useRef<HTMLDivElement>(null);
   const text = useRef<HTMLDivElement>(null);
-  const picture = useRef<PagePicture>(null);
+  const picture = useRef<PageCanvas>(null);
 
   useLayoutEffect(() => {
     if (!pictures.current) return;
-    const drawn = new PagePicture(page, pictures.current);
-    picture.current = drawn;
-    return () => drawn.clear();
+    const canvas = new PageCanvas(page, pictures.current);
+    picture.current = canvas;
+    return () => canvas.clear();
   }, [page]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: drawn again whenever the person has come to rest
   useEffect(() => {
     const holder = pictures.current;
     if (holder && scroller.current) {
-      picture.current?.draw(holder.clientWidth, areaInView(holder, scroller.current)).then(onDrawn);
+      picture.current?.draw(holder.clientWidth, getVisibleArea(holder, scroller.current)).then(onDrawn);
     }
-  }, [page, rest]);
+  }, [page, viewChangeCount]);
 
   useEffect(() => {
     const container = text.current;
@@ -85,56 +87,56 @@ function PageContent({ page, Text, scroller, rest, onDrawn }: ContentProps) {
   );
 }
 
-interface PdfPageProps extends Omit<ContentProps, "page" | "onDrawn"> {
+interface PdfPageProps extends Omit<PageContentProps, "page" | "onDrawn"> {
   pdf: PDFDocumentProxy;
   number: number;
-  /** Of the first page, which most others share. */
-  usualSize: PageSize;
-  /** CSS pixels that a page may take at a zoom of 1, and at most for each point. */
-  room: number;
-  mostScale: number;
+  /** Size of the first page, because most documents have pages of the same size. */
+  firstPageSize: PageSize;
+  /** `availableWidth`: in CSS pixels at a zoom of 1. `maxScale`: maximum number of CSS pixels per point. */
+  availableWidth: number;
+  maxScale: number;
   isNear: boolean;
 }
 
 export const PdfPage = memo(function PdfPage({
   pdf,
   number,
-  usualSize,
-  room,
-  mostScale,
+  firstPageSize,
+  availableWidth,
+  maxScale,
   isNear,
   ...rest
 }: PdfPageProps) {
-  const [size, setSize] = useState(usualSize);
+  const [size, setSize] = useState(firstPageSize);
   const [page, setPage] = useState<PDFPageProxy>();
-  /** Its part of the file is still on the way. */
-  const [isAwaited, setIsAwaited] = useState(false);
-  const onDrawn = useCallback(() => setIsAwaited(false), []);
+  /** Whether this page's part of the file is still loading. */
+  const [isLoading, setIsLoading] = useState(false);
+  const onDrawn = useCallback(() => setIsLoading(false), []);
 
   useEffect(() => {
     if (!isNear) return;
-    let isGone = false;
-    setIsAwaited(true);
+    let isCancelled = false;
+    setIsLoading(true);
     const timer = setTimeout(async () => {
-      const found = await pdf.getPage(number).catch(() => undefined);
-      if (isGone) return;
-      if (!found) return onDrawn();
-      setSize(sizeOf(found));
-      setPage(found);
-    }, PASSING);
+      const loadedPage = await pdf.getPage(number).catch(() => undefined);
+      if (isCancelled) return;
+      if (!loadedPage) return onDrawn();
+      setSize(getPageSize(loadedPage));
+      setPage(loadedPage);
+    }, DRAW_DELAY_MS);
     return () => {
-      isGone = true;
+      isCancelled = true;
       clearTimeout(timer);
       onDrawn();
-      setPage((found) => {
-        // After the drawing has been given up
-        if (found) setTimeout(() => found.cleanup());
+      setPage((loadedPage) => {
+        // Releases the page after its drawing was cancelled.
+        if (loadedPage) setTimeout(() => loadedPage.cleanup());
         return undefined;
       });
     };
   }, [pdf, number, isNear, onDrawn]);
 
-  const scale = Math.min(room / size.width, mostScale);
+  const scale = Math.min(availableWidth / size.width, maxScale);
   const style = {
     "--total-scale-factor": `calc(var(--zoom) * ${scale})`,
     "--page-width": `${size.width * scale}px`,
@@ -146,7 +148,7 @@ export const PdfPage = memo(function PdfPage({
       className="document-viewer__page"
       role="group"
       aria-label={t("Document Page", [number])}
-      aria-busy={isAwaited}
+      aria-busy={isLoading}
       data-page={number}
       style={style}
     >

@@ -1,79 +1,79 @@
 import type { PDFDocumentProxy } from "pdfjs-dist";
 import { type RefObject, useEffect, useRef, useState } from "react";
 import type { TextLayer } from "./open-pdf.ts";
-import { type PageSize, PdfPage, sizeOf } from "./pdf-page.tsx";
+import { getPageSize, type PageSize, PdfPage } from "./pdf-page.tsx";
 
 interface OpenPdf {
   pdf: PDFDocumentProxy;
   Text: typeof TextLayer;
-  usualSize: PageSize;
+  firstPageSize: PageSize;
 }
 
 interface PdfPagesProps {
   address: string;
   scroller: RefObject<HTMLElement | null>;
-  room: number;
-  mostScale: number;
-  rest: number;
+  availableWidth: number;
+  maxScale: number;
+  viewChangeCount: number;
   onOpen(pages: number): void;
   onFailure(): void;
 }
 
-/** The numbers of the pages on the screen and half a screen around it. */
-function useNearPages(scroller: RefObject<HTMLElement | null>, open: OpenPdf | undefined): ReadonlySet<number> {
-  const [near, setNear] = useState<ReadonlySet<number>>(new Set());
+/** Returns the numbers of the visible pages, and of those up to half a screen away. */
+function useNearPages(scroller: RefObject<HTMLElement | null>, openedPdf: OpenPdf | undefined): ReadonlySet<number> {
+  const [nearPages, setNearPages] = useState<ReadonlySet<number>>(new Set());
   useEffect(() => {
-    if (!open || !scroller.current) return;
+    if (!openedPdf || !scroller.current) return;
     const observer = new IntersectionObserver(
       (changes) =>
-        setNear((before) => {
-          const after = new Set(before);
+        setNearPages((previousPages) => {
+          const newPages = new Set(previousPages);
           for (const { target, isIntersecting } of changes) {
             const number = Number((target as HTMLElement).dataset.page);
-            if (isIntersecting) after.add(number);
-            else after.delete(number);
+            if (isIntersecting) newPages.add(number);
+            else newPages.delete(number);
           }
-          return after;
+          return newPages;
         }),
       { root: scroller.current, rootMargin: "50% 0px" },
     );
     for (const page of scroller.current.querySelectorAll("[data-page]")) observer.observe(page);
     return () => observer.disconnect();
-  }, [scroller, open]);
-  return near;
+  }, [scroller, openedPdf]);
+  return nearPages;
 }
 
-/** Every page has its place from the start; only those near the person are drawn. */
-export function PdfPages({ address, onOpen, onFailure, ...rest }: PdfPagesProps) {
-  const [open, setOpen] = useState<OpenPdf>();
-  const near = useNearPages(rest.scroller, open);
-  const told = useRef({ onOpen, onFailure });
-  told.current = { onOpen, onFailure };
+/** Reserves the space of all pages at once, but only draws those near the visible area. */
+export function PdfPages({ address: url, onOpen, onFailure, ...rest }: PdfPagesProps) {
+  const [openedPdf, setOpenedPdf] = useState<OpenPdf>();
+  const nearPages = useNearPages(rest.scroller, openedPdf);
+  const callbacks = useRef({ onOpen, onFailure });
+  callbacks.current = { onOpen, onFailure };
 
   useEffect(() => {
-    let isGone = false;
+    let isUnmounted = false;
     let close: (() => void) | undefined;
     const load = async () => {
       const { openPdf, TextLayer } = await import("./open-pdf.ts");
-      if (isGone) return;
-      const opening = openPdf(address, () => told.current.onFailure());
+      if (isUnmounted) return;
+      const opening = openPdf(url, () => callbacks.current.onFailure());
       close = opening.close;
       const pdf = await opening.pdf;
-      const usualSize = sizeOf(await pdf.getPage(1));
-      if (isGone) return;
-      setOpen({ pdf, Text: TextLayer, usualSize });
-      told.current.onOpen(pdf.numPages);
+      const firstPageSize = getPageSize(await pdf.getPage(1));
+      if (isUnmounted) return;
+      setOpenedPdf({ pdf, Text: TextLayer, firstPageSize });
+      callbacks.current.onOpen(pdf.numPages);
     };
-    load().catch(() => !isGone && told.current.onFailure());
+    load().catch(() => !isUnmounted && callbacks.current.onFailure());
     return () => {
-      isGone = true;
-      setOpen(undefined);
+      isUnmounted = true;
+      setOpenedPdf(undefined);
       close?.();
     };
-  }, [address]);
+  }, [url]);
 
-  if (!open) return null;
-  return Array.from({ length: open.pdf.numPages }, (_, index) => index + 1).map((number) => (
-    <PdfPage key={number} number={number} isNear={near.has(number)} {...open} {...rest} />
+  if (!openedPdf) return null;
+  return Array.from({ length: openedPdf.pdf.numPages }, (_, index) => index + 1).map((number) => (
+    <PdfPage key={number} number={number} isNear={nearPages.has(number)} {...openedPdf} {...rest} />
   ));
 }

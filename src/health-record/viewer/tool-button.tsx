@@ -1,7 +1,7 @@
 import { UiIcon, type UiIconSource } from "../../kit/index.ts";
 
 interface ToolButtonProps {
-  /** It shows no text, and a screen reader needs one. */
+  /** For screen readers, because the button shows only an icon. */
   label: string;
   icon: UiIconSource;
   disabled?: boolean;
@@ -14,7 +14,7 @@ export const ToolButton = ({ label, icon, disabled, onClick }: ToolButtonProps) 
     className="document-viewer__tool"
     aria-label={label}
     title={label}
-    // Not `disabled`, which would drop the keyboard's focus with the last step.
+    // Uses `aria-disabled`, because `disabled` would remove the keyboard focus when the last zoom step is reached.
     aria-disabled={disabled || undefined}
     onClick={() => !disabled && onClick()}
   >

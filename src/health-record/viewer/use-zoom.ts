@@ -1,45 +1,49 @@
 import { type RefObject, useCallback, useEffect, useRef, useState } from "react";
 
-export const LEAST_ZOOM = 0.9;
-const MOST_ZOOM = 10;
-const STEP = 0.1;
+export const MIN_ZOOM = 0.9;
+const MAX_ZOOM = 10;
+const ZOOM_STEP = 0.1;
 
 interface Point {
   x: number;
   y: number;
 }
 
-const between = ([one, other]: TouchList): { distance: number; middle: Point } | undefined =>
-  one && other
+const measureTouches = ([firstTouch, secondTouch]: TouchList): { distance: number; middle: Point } | undefined =>
+  firstTouch && secondTouch
     ? {
-        distance: Math.hypot(one.clientX - other.clientX, one.clientY - other.clientY),
-        middle: { x: (one.clientX + other.clientX) / 2, y: (one.clientY + other.clientY) / 2 },
+        distance: Math.hypot(firstTouch.clientX - secondTouch.clientX, firstTouch.clientY - secondTouch.clientY),
+        middle: {
+          x: (firstTouch.clientX + secondTouch.clientX) / 2,
+          y: (firstTouch.clientY + secondTouch.clientY) / 2,
+        },
       }
     : undefined;
 
 /**
- * Zoom by buttons, by two fingers, and by the wheel with Ctrl, which is also how a touch pad tells of two fingers. What
- * lies under the fingers stays there. The pages read the zoom from the style sheet, so they grow without being drawn.
+ * Handles zooming with buttons, with two fingers, and with Ctrl and the mouse wheel, which is also what touchpads send.
+ * The point under the fingers or the pointer keeps its position. Sets a CSS variable, so that the pages grow without
+ * being drawn again.
  */
 export function useZoom(scroller: RefObject<HTMLElement | null>) {
-  const [zoom, setZoom] = useState(LEAST_ZOOM);
-  const inForce = useRef(LEAST_ZOOM);
+  const [zoom, setZoom] = useState(MIN_ZOOM);
+  const currentZoom = useRef(MIN_ZOOM);
 
   const zoomTo = useCallback(
-    (wanted: number, at?: Point) => {
+    (requestedZoom: number, center?: Point) => {
       const element = scroller.current;
       if (!element) return;
-      const next = Math.min(MOST_ZOOM, Math.max(LEAST_ZOOM, Math.round(wanted * 100) / 100));
-      const growth = next / inForce.current;
+      const next = Math.min(MAX_ZOOM, Math.max(MIN_ZOOM, Math.round(requestedZoom * 100) / 100));
+      const growth = next / currentZoom.current;
       const box = element.getBoundingClientRect();
-      // A button keeps the beginning of the lines.
-      const x = at ? at.x - box.left : 0;
-      const y = at ? at.y - box.top : 0;
+      // For buttons, the left edge keeps its position, so that the beginning of the lines stays visible.
+      const x = center ? center.x - box.left : 0;
+      const y = center ? center.y - box.top : 0;
       const left = (element.scrollLeft + x) * growth - x;
       const top = (element.scrollTop + y) * growth - y;
       element.style.setProperty("--zoom", String(next));
       element.scrollTo({ left, top });
-      inForce.current = next;
+      currentZoom.current = next;
       setZoom(next);
     },
     [scroller],
@@ -50,11 +54,11 @@ export function useZoom(scroller: RefObject<HTMLElement | null>) {
     if (!element) return;
     let start: { distance: number; zoom: number } | undefined;
     const onStart = ({ touches }: TouchEvent) => {
-      const fingers = touches.length === 2 ? between(touches) : undefined;
-      start = fingers && { distance: fingers.distance, zoom: inForce.current };
+      const fingers = touches.length === 2 ? measureTouches(touches) : undefined;
+      start = fingers && { distance: fingers.distance, zoom: currentZoom.current };
     };
     const onMove = (event: TouchEvent) => {
-      const fingers = start && between(event.touches);
+      const fingers = start && measureTouches(event.touches);
       if (!start || !fingers) return;
       event.preventDefault();
       zoomTo((start.zoom * fingers.distance) / start.distance, fingers.middle);
@@ -62,7 +66,7 @@ export function useZoom(scroller: RefObject<HTMLElement | null>) {
     const onWheel = (event: WheelEvent) => {
       if (!event.ctrlKey) return;
       event.preventDefault();
-      zoomTo(inForce.current * Math.exp(-event.deltaY / 200), { x: event.clientX, y: event.clientY });
+      zoomTo(currentZoom.current * Math.exp(-event.deltaY / 200), { x: event.clientX, y: event.clientY });
     };
     element.addEventListener("touchstart", onStart, { passive: true });
     element.addEventListener("touchend", onStart, { passive: true });
@@ -78,7 +82,7 @@ export function useZoom(scroller: RefObject<HTMLElement | null>) {
 
   return {
     zoom,
-    zoomIn: () => zoomTo(zoom + STEP),
-    zoomOut: () => zoomTo(zoom - STEP),
+    zoomIn: () => zoomTo(zoom + ZOOM_STEP),
+    zoomOut: () => zoomTo(zoom - ZOOM_STEP),
   };
 }

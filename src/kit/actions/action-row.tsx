@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import { UiIcon } from "../display/icon.tsx";
 import type { UiIconName } from "../display/icons.ts";
-import { classes } from "../elements.ts";
+import { joinClasses } from "../element-props.ts";
 import "./button.css";
 
 interface UiActionRowProps {
@@ -12,15 +12,15 @@ interface UiActionRowProps {
 }
 
 export function UiActionRow({ children, icon, onClick, e2eid }: UiActionRowProps) {
-  const Row = onClick ? "button" : "div";
+  const RowTag = onClick ? "button" : "div";
   return (
-    <Row
+    <RowTag
       {...(onClick && { type: "button", onClick: () => onClick() })}
-      className={classes("ui-action-row", !onClick && "complete")}
+      className={joinClasses("ui-action-row", !onClick && "complete")}
       data-e2eid={e2eid}
     >
       {icon && <UiIcon name={icon} size="large" />}
       <span className="ui-action-row__text">{children}</span>
-    </Row>
+    </RowTag>
   );
 }

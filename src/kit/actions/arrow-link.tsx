@@ -1,6 +1,6 @@
 import type { ReactNode, Ref } from "react";
 import { UiIcon } from "../display/icon.tsx";
-import { clickable } from "../elements.ts";
+import { getClickableProps } from "../element-props.ts";
 import "../display/display.css";
 
 interface UiArrowLinkProps {
@@ -11,7 +11,7 @@ interface UiArrowLinkProps {
 }
 
 export const UiArrowLink = ({ ref, children, onClick, arrow }: UiArrowLinkProps) => (
-  <a ref={ref} className="ui-arrow-link" {...clickable(onClick, "link")}>
+  <a ref={ref} className="ui-arrow-link" {...getClickableProps(onClick, "link")}>
     <span className="ui-arrow-link__content">{children}</span>
     {arrow && <UiIcon name="ChevronRightSolid" color="primary" size="medium" />}
   </a>

@@ -1,16 +1,16 @@
 import type { ReactNode } from "react";
 import { UiIcon } from "../display/icon.tsx";
-import { classes } from "../elements.ts";
+import { joinClasses } from "../element-props.ts";
 
 interface UiBackButtonProps {
   children?: ReactNode;
   onClick?: () => void;
-  /** For a clinic's own styles. */
+  /** Lets a clinic style the button. */
   className?: string;
 }
 
 export const UiBackButton = ({ children, onClick, className }: UiBackButtonProps) => (
-  <button type="button" className={classes("ui-back-button", className)} onClick={() => onClick?.()}>
+  <button type="button" className={joinClasses("ui-back-button", className)} onClick={() => onClick?.()}>
     <UiIcon name="ArrowLeftLight" size="medium" color="primary" />
     {children}
   </button>

@@ -1,6 +1,6 @@
 import type { CSSProperties, ReactNode, Ref } from "react";
 import { UiIcon, type UiIconSource } from "../display/icon.tsx";
-import { classes } from "../elements.ts";
+import { joinClasses } from "../element-props.ts";
 import type { UiHeight } from "../theme/theme.ts";
 import { useUiTheme } from "../theme/theme-context.tsx";
 import "./button.css";
@@ -16,9 +16,8 @@ interface UiButtonProps {
   onClick?: () => void;
   disabled?: boolean;
   width?: string;
-  /** Shows a spinner and takes no clicks. */
+  /** Shows a spinner and ignores clicks. */
   loading?: boolean;
-  /** Ids of what the button is about. */
   describedBy?: string;
   e2eid?: string;
 }
@@ -26,31 +25,31 @@ interface UiButtonProps {
 export function UiButton(props: UiButtonProps) {
   const { type = "solid", link, danger, size = "normal", icon, children, onClick, width, loading } = props;
   const { button, layout } = useUiTheme();
-  const off = props.disabled || loading;
+  const isInactive = props.disabled || loading;
   const color = link ? "link" : danger ? "danger" : "primary";
   const style: CSSProperties = {
     ...button.base,
     ...(size === "small" && button.small),
-    ...(off && button.disabled),
-    // The height is a least height, so that a long translation may take a second line.
+    ...(isInactive && button.disabled),
+    // Sets only a minimum height, because a long translation may need a second line.
     paddingBlock: layout.padding.micro,
     minHeight: layout.baseHeights[size],
     width,
   };
   return (
-    // Not `disabled`, which would drop the keyboard's focus while the button works.
+    // Uses `aria-disabled`, because `disabled` would remove the focus from a loading button.
     <button
       ref={props.ref}
       type="button"
-      className={classes("ui-button", `ui-button--${type}`, `ui-button--${color}`, `ui-button--${size}`)}
+      className={joinClasses("ui-button", `ui-button--${type}`, `ui-button--${color}`, `ui-button--${size}`)}
       style={style}
-      aria-disabled={off || undefined}
+      aria-disabled={isInactive || undefined}
       aria-busy={loading || undefined}
       aria-describedby={props.describedBy}
-      onClick={() => !off && onClick?.()}
+      onClick={() => !isInactive && onClick?.()}
       data-e2eid={props.e2eid}
     >
-      <span className={classes("ui-button__content", size === "small" && "ui-button__content--small")}>
+      <span className={joinClasses("ui-button__content", size === "small" && "ui-button__content--small")}>
         {icon && <UiIcon name={icon} size="medium" />}
         {children}
         {loading && <UiIcon name="SpinnerThirdSolid" size="medium" rotate />}

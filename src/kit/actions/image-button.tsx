@@ -3,7 +3,7 @@ import "../display/banner.css";
 interface UiImageButtonProps {
   imgSrc: string;
   onClick: () => void;
-  /** What the image says. */
+  /** The text in the image. */
   label: string;
 }
 

@@ -4,7 +4,7 @@ import type { UiColor, UiIconSize } from "../theme/theme.ts";
 import "./button.css";
 
 interface UiRoundIconButtonProps {
-  /** What the button does: it shows no text, and a screen reader needs one. */
+  /** Accessible name for screen readers, because the button shows only an icon. */
   label: string;
   color?: UiColor;
   icon: UiIconName;

@@ -6,17 +6,16 @@ interface UiStickyButtonProps {
   children?: ReactNode;
   onClick?: () => void;
   disabled?: boolean;
-  /** Ids of what the button is about. */
   describedBy?: string;
   e2eid?: string;
 }
 
 interface UiStickyBarProps extends UiStickyButtonProps {
-  /** Shown above the button, because the bar may cover it on the page. */
+  /** Content above the button. On the page itself, the button's bar could cover it. */
   about?: ReactNode;
 }
 
-/** The page's main action on a phone, always within reach of the thumb. */
+/** Shows the page's main action in a bar that stays at the bottom of a phone's screen. */
 export const UiStickyButton = memo(({ about, ...props }: UiStickyBarProps) => (
   <div className="ui-bottom-bar">
     {about}
@@ -24,7 +23,7 @@ export const UiStickyButton = memo(({ about, ...props }: UiStickyBarProps) => (
   </div>
 ));
 
-/** The full-width button of a bottom bar. */
+/** A full-width button for a bar at the bottom of the screen. */
 export function UiBarButton({ children, onClick, disabled, describedBy, e2eid }: UiStickyButtonProps) {
   const { button, layout } = useUiTheme();
   const style: CSSProperties = {

@@ -12,10 +12,10 @@ afterEach(() => {
 
 const find = (selector: string) => document.querySelector<HTMLElement>(selector);
 const day = (key: string) => find(`[data-formatted-date="${key}"]`) as HTMLButtonElement;
-const previous = () => find(".qv-datepicker-calendar__button--prev") as HTMLElement;
+const getPreviousButton = () => find(".qv-datepicker-calendar__button--prev") as HTMLElement;
 const next = () => find(".qv-datepicker-calendar__button--next") as HTMLElement;
 const title = () => find(".qv-datepicker-calendar__month")?.textContent;
-const draw = (options: Partial<DatepickerOptions> = {}) => {
+const createDatepicker = (options: Partial<DatepickerOptions> = {}) => {
   const calendar = Datepicker({ dateToShow: new Date(), ...options });
   if (!calendar) throw new Error("no calendar");
   return calendar;
@@ -25,20 +25,20 @@ test.each([
   ["31 days from Saturday on", 2031, 2, true],
   ["30 days from Sunday on", 2031, 5, true],
   ["28 days from Monday on", 2027, 1, false],
-])("a month of %s", (_, year, month, six) => {
-  expect(needsSixWeeks(new Date(year, month, 9))).toBe(six);
+])("a month of %s", (_, year, month, expected) => {
+  expect(needsSixWeeks(new Date(year, month, 9))).toBe(expected);
 });
 
-test("days that begin before the earliest moment cannot be chosen", () => {
-  draw({ minDate: new Date() });
+test("days that begin before minDate are disabled", () => {
+  createDatepicker({ minDate: new Date() });
   expect([day("20310312").disabled, day("20310313").disabled]).toEqual([true, false]);
-  draw({ minDate: new Date(2031, 2, 12) });
+  createDatepicker({ minDate: new Date(2031, 2, 12) });
   expect([day("20310311").disabled, day("20310312").disabled]).toEqual([true, false]);
 });
 
-test("a chosen day is marked and told, and the calendar stays open", () => {
+test("a click on a day selects it and calls onDaySelect, and the calendar stays open", () => {
   const onDaySelect = vi.fn();
-  const calendar = draw({ active: true, onDaySelect });
+  const calendar = createDatepicker({ active: true, onDaySelect });
   day("20310330").click();
   expect(onDaySelect).toHaveBeenCalledWith(new Date(2031, 2, 30));
   day("20310331").click();
@@ -47,37 +47,37 @@ test("a chosen day is marked and told, and the calendar stays open", () => {
   expect(find(".qv-datepicker--active")).not.toBeNull();
 });
 
-test.each([true, false])("a calendar that opens brings its chosen day into view (at once: %s)", (active) => {
-  const seen: Element[] = [];
+test.each([true, false])("an opened calendar scrolls to the selected day (open from the start: %s)", (active) => {
+  const scrolledElements: Element[] = [];
   Element.prototype.scrollIntoView = function () {
-    seen.push(this);
+    scrolledElements.push(this);
   };
-  const calendar = draw({ active, selectedDate: new Date(2031, 2, 30) });
+  const calendar = createDatepicker({ active, selectedDate: new Date(2031, 2, 30) });
   if (!active) {
-    expect(seen).toEqual([]);
+    expect(scrolledElements).toEqual([]);
     calendar.toggle();
     vi.runAllTimers();
   }
-  expect(seen.at(-1)).toBe(day("20310330"));
+  expect(scrolledElements.at(-1)).toBe(day("20310330"));
 });
 
-test("the way back is missing in the current month only", () => {
+test("the button for the previous month is hidden only in the current month", () => {
   const onMonthNav = vi.fn();
-  const calendar = draw({ avoidBackOverMinDate: true, onMonthNav });
-  const isHidden = () => previous().classList.contains("qv-hidden");
+  const calendar = createDatepicker({ avoidBackOverMinDate: true, onMonthNav });
+  const isHidden = () => getPreviousButton().classList.contains("qv-hidden");
   expect(isHidden()).toBe(true);
   next().click();
   expect([title(), isHidden()]).toEqual(["April 2031", false]);
   expect(onMonthNav).toHaveBeenCalledWith(new Date(2031, 3, 1));
-  previous().click();
+  getPreviousButton().click();
   expect(isHidden()).toBe(true);
   calendar.setSelectedDate(new Date(2032, 2, 5));
   expect([title(), isHidden(), day("20320305").ariaPressed]).toEqual(["March 2032", false, "true"]);
 });
 
-test("it opens and closes with its animation; a click beside it closes at once", () => {
+test("onOpen and onClose are called after the animation, and a click outside closes at once", () => {
   const [onOpen, onClose] = [vi.fn(), vi.fn()];
-  const calendar = draw({ onOpen, onClose });
+  const calendar = createDatepicker({ onOpen, onClose });
   const isOpen = () => !!find(".qv-datepicker--active .qv-datepicker-calendar--active");
   calendar.toggle();
   expect([isOpen(), onOpen.mock.calls.length]).toEqual([true, 0]);
@@ -95,8 +95,8 @@ test("it opens and closes with its animation; a click beside it closes at once",
   expect(isOpen()).toBe(false);
 });
 
-test("arrow keys lead over the end of the month, and the focus survives the new drawing", () => {
-  draw({ active: true });
+test("arrow keys move into the next month, and the focus stays after the calendar is rendered again", () => {
+  createDatepicker({ active: true });
   day("20310330").focus();
   for (const key of ["ArrowDown", "ArrowLeft"]) {
     document.activeElement?.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true }));
@@ -107,9 +107,9 @@ test("arrow keys lead over the end of the month, and the focus survives the new 
   expect(document.activeElement).toBe(next());
 });
 
-test("a calendar that closes gives the focus back to what opened it", () => {
+test("closing the calendar returns the focus to the button that opened it", () => {
   const opener = document.body.appendChild(document.createElement("button"));
-  const calendar = draw({ onDaySelect: () => calendar.close() });
+  const calendar = createDatepicker({ onDaySelect: () => calendar.close() });
   opener.focus();
   calendar.toggle();
   vi.advanceTimersByTime(375);
@@ -118,7 +118,7 @@ test("a calendar that closes gives the focus back to what opened it", () => {
   expect(document.activeElement).toBe(opener);
 });
 
-test("without a place to draw there is no calendar", () => {
+test("returns undefined and logs an error if the selector matches no element", () => {
   const log = vi.spyOn(console, "error").mockImplementation(() => {});
   expect(Datepicker({ selector: "#nowhere" })).toBeUndefined();
   expect(log).toHaveBeenCalledWith("Selector invalid for calendar");

@@ -1,34 +1,34 @@
-import { t } from "../../phrases/translator.ts";
+import { t } from "../../translations/translator.ts";
 import { MONTHS, WEEK_DAYS } from "../../utilities/date-names.ts";
 import calendar from "./calendar.hbs";
-import { dayKey, dayOfKey, daysOfMonth, monthStart, needsSixWeeks, weekDayName } from "./month-days.ts";
+import { formatDayKey, getMonthDays, getMonthStart, getWeekDayName, needsSixWeeks, parseDayKey } from "./month-days.ts";
 import "./datepicker.css";
 
 export interface DatepickerOptions {
-  /** The first element that matches is drawn into. */
+  /** The calendar is rendered into the first element that matches. */
   selector: string;
-  /** Twelve names, from January on. */
+  /** Twelve names, starting with January. */
   months: readonly string[];
-  /** Seven short names, from Monday on. */
+  /** Seven short names, starting with Monday. */
   weekDays: readonly string[];
   onDaySelect: (day: Date) => void;
   onOpen: () => void;
   onClose: () => void;
   onMonthNav?: (firstDay: Date) => void;
   selectedDate?: Date;
-  /** A day of the month shown. */
+  /** Any day of the month that the calendar shows. */
   dateToShow: Date;
   active: boolean;
-  /** A floating sheet in place of a calendar in the page's flow. */
+  /** Shows the calendar as a floating sheet instead of in the page's flow. */
   fixed: boolean;
   direction: "top" | "bottom";
-  /** Lets a click anywhere else close the calendar. */
+  /** Closes the calendar when the user clicks outside of it. */
   outerBackground: boolean;
   showShadow: boolean;
   fixBottom: boolean;
-  /** Days that begin before this moment cannot be chosen. */
+  /** Days that begin before this moment are disabled. */
   minDate?: Date;
-  /** Takes the way back to earlier months away while the current one is shown. */
+  /** Hides the button for the previous month while the current month is shown. */
   avoidBackOverMinDate?: boolean;
 }
 
@@ -39,18 +39,18 @@ export interface DatepickerHandle {
   close(): void;
 }
 
-const ANIMATION = 375;
-const DAY = "qv-datepicker-calendar__day";
-const ACTIVE_DAY = `${DAY}--active`;
+const ANIMATION_MS = 375;
+const DAY_CLASS = "qv-datepicker-calendar__day";
+const ACTIVE_DAY_CLASS = `${DAY_CLASS}--active`;
 
-const nothing = () => {};
-const defaults: DatepickerOptions = {
+const doNothing = () => {};
+const defaultOptions: DatepickerOptions = {
   selector: "[data-qv-calendar]",
   months: MONTHS,
   weekDays: ["Monday", "Tuesday", "Wednesday", "Thursday", "Friday", "Saturday", "Sunday"],
-  onDaySelect: nothing,
-  onOpen: nothing,
-  onClose: nothing,
+  onDaySelect: doNothing,
+  onOpen: doNothing,
+  onClose: doNothing,
   dateToShow: new Date(),
   active: false,
   fixed: false,
@@ -62,84 +62,84 @@ const defaults: DatepickerOptions = {
 
 const domHelpers = {
   createVirtualNode(markup: string): HTMLElement {
-    const holder = document.createElement("div");
-    holder.innerHTML = markup;
-    return holder.firstElementChild?.cloneNode(true) as HTMLElement;
+    const wrapper = document.createElement("div");
+    wrapper.innerHTML = markup;
+    return wrapper.firstElementChild?.cloneNode(true) as HTMLElement;
   },
 };
 
-/** Days that an arrow key moves by. */
-const STEPS: Record<string, number> = { ArrowLeft: -1, ArrowRight: 1, ArrowUp: -7, ArrowDown: 7 };
+/** Days by which each arrow key moves the focus. */
+const ARROW_KEY_DAYS: Record<string, number> = { ArrowLeft: -1, ArrowRight: 1, ArrowUp: -7, ArrowDown: 7 };
 
-let drawnCalendars = 0;
+let calendarCount = 0;
 
-/** A month calendar for classic and newer pages alike, which is why it draws itself without a component framework. */
+/** Creates a month calendar. Uses no component framework, because template pages and React pages share it. */
 export function Datepicker(options: Partial<DatepickerOptions> = {}): DatepickerHandle | undefined {
-  const state: DatepickerOptions = { ...defaults, ...options };
-  const found = document.querySelector<HTMLElement>(state.selector);
-  if (!found) {
+  const state: DatepickerOptions = { ...defaultOptions, ...options };
+  const matchingElement = document.querySelector<HTMLElement>(state.selector);
+  if (!matchingElement) {
     console.error("Selector invalid for calendar");
     return undefined;
   }
-  const container = found;
-  const titleId = `qv-calendar-title-${++drawnCalendars}`;
+  const container = matchingElement;
+  const titleId = `qv-calendar-title-${++calendarCount}`;
   let root: HTMLElement;
-  let animation: ReturnType<typeof setTimeout> | undefined;
-  /** Had the focus before the calendar took it. */
-  let opener: Element | null = null;
+  let animationTimer: ReturnType<typeof setTimeout> | undefined;
+  /** The element that had the focus before the calendar opened. */
+  let previousFocus: Element | null = null;
 
-  const part = (name: string) => root.querySelector<HTMLElement>(`.${name}`) ?? root;
-  const dayButtons = () => [...root.querySelectorAll<HTMLButtonElement>(`.${DAY}`)];
-  const chosenDay = () => dayButtons().find(({ tabIndex }) => tabIndex === 0);
+  const findPart = (name: string) => root.querySelector<HTMLElement>(`.${name}`) ?? root;
+  const getDayButtons = () => [...root.querySelectorAll<HTMLButtonElement>(`.${DAY_CLASS}`)];
+  const findTabbableDay = () => getDayButtons().find(({ tabIndex }) => tabIndex === 0);
 
-  function draw() {
-    const focused = container.contains(document.activeElement) ? document.activeElement : null;
+  function render() {
+    const focusedElement = container.contains(document.activeElement) ? document.activeElement : null;
     root = domHelpers.createVirtualNode(calendar());
-    drawHeader();
-    part("qv-datepicker-calendar__schedule").append(...daysOfMonth(state.dateToShow).map(dayButton));
+    renderHeader();
+    findPart("qv-datepicker-calendar__schedule").append(...getMonthDays(state.dateToShow).map(createDayButton));
     markSelected();
     setClasses();
     container.replaceChildren(root);
-    if (focused) focusLike(focused);
+    if (focusedElement) restoreFocus(focusedElement);
   }
 
-  function drawHeader() {
+  function renderHeader() {
     const { months, weekDays, dateToShow } = state;
-    const title = part("qv-datepicker-calendar__month");
+    const title = findPart("qv-datepicker-calendar__month");
     title.id = titleId;
     title.textContent = `${months[dateToShow.getMonth()]} ${dateToShow.getFullYear()}`;
-    part("qv-datepicker-calendar").setAttribute("aria-labelledby", titleId);
-    for (const [at, cell] of [...part("qv-datepicker-calendar__week").children].entries()) {
-      cell.textContent = weekDays[at] ?? "";
+    findPart("qv-datepicker-calendar").setAttribute("aria-labelledby", titleId);
+    for (const [index, cell] of [...findPart("qv-datepicker-calendar__week").children].entries()) {
+      cell.textContent = weekDays[index] ?? "";
     }
-    const previous = part("qv-datepicker-calendar__button--prev");
+    const previous = findPart("qv-datepicker-calendar__button--prev");
     const today = new Date();
     previous.classList.toggle(
       "qv-hidden",
-      !!state.avoidBackOverMinDate && monthStart(dateToShow).getTime() === monthStart(today).getTime(),
+      !!state.avoidBackOverMinDate && getMonthStart(dateToShow).getTime() === getMonthStart(today).getTime(),
     );
-    for (const [button, label, step] of [
+    for (const [button, label, monthStep] of [
       [previous, t("KIV Calendar Previous Month"), -1],
-      [part("qv-datepicker-calendar__button--next"), t("KIV Calendar Next Month"), 1],
+      [findPart("qv-datepicker-calendar__button--next"), t("KIV Calendar Next Month"), 1],
     ] as const) {
       button.setAttribute("aria-label", label);
-      // Read out again after the click, as the button keeps the focus.
+      // Lets screen readers read the new month after a click, because the button keeps the focus.
       button.setAttribute("aria-describedby", titleId);
       button.addEventListener("click", (event) => {
         event.preventDefault();
-        showMonth(step);
+        showMonth(monthStep);
       });
     }
   }
 
-  function dayButton(day: Date, at: number): HTMLElement {
+  function createDayButton(day: Date, index: number): HTMLElement {
     const button = document.createElement("button");
-    const key = dayKey(day);
+    const key = formatDayKey(day);
     button.type = "button";
-    button.className = DAY;
-    if (at === 0) button.classList.add(`${DAY}--from-${weekDayName(day)}`);
+    button.className = DAY_CLASS;
+    if (index === 0) button.classList.add(`${DAY_CLASS}--from-${getWeekDayName(day)}`);
     button.disabled = !!state.minDate && day < state.minDate;
-    button.classList.toggle(`${DAY}--disabled`, button.disabled);
+    button.classList.toggle(`${DAY_CLASS}--disabled`, button.disabled);
     button.dataset.formattedDate = key;
     button.dataset.e2eid = `dates-${key}`;
     button.textContent = String(day.getDate());
@@ -147,131 +147,131 @@ export function Datepicker(options: Partial<DatepickerOptions> = {}): Datepicker
     button.setAttribute("aria-label", `${date}, ${t(WEEK_DAYS[day.getDay()] ?? "")}`);
     button.addEventListener("click", (event) => {
       event.preventDefault();
-      choose(key);
+      selectDay(key);
     });
     return button;
   }
 
-  /** Of the days, Tab reaches one; the arrow keys lead to the others. */
+  /** Marks the selected day. Tab reaches only one day, and the arrow keys move to the others. */
   function markSelected() {
-    const chosen = state.selectedDate && dayKey(state.selectedDate);
-    const days = dayButtons();
+    const selectedKey = state.selectedDate && formatDayKey(state.selectedDate);
+    const days = getDayButtons();
     for (const day of days) {
-      const isChosen = day.dataset.formattedDate === chosen;
-      day.classList.toggle(ACTIVE_DAY, isChosen);
-      day.setAttribute("aria-pressed", String(isChosen));
+      const isSelected = day.dataset.formattedDate === selectedKey;
+      day.classList.toggle(ACTIVE_DAY_CLASS, isSelected);
+      day.setAttribute("aria-pressed", String(isSelected));
       day.tabIndex = -1;
     }
-    const first = days.find((day) => day.dataset.formattedDate === chosen && !day.disabled);
-    const stop = first ?? days.find((day) => !day.disabled);
-    if (stop) stop.tabIndex = 0;
+    const selectedDay = days.find((day) => day.dataset.formattedDate === selectedKey && !day.disabled);
+    const tabbableDay = selectedDay ?? days.find((day) => !day.disabled);
+    if (tabbableDay) tabbableDay.tabIndex = 0;
   }
 
   function setClasses() {
     root.classList.toggle("qv-datepicker--fixed", state.fixed);
     root.classList.toggle("qv-datepicker--top", state.direction === "top");
-    part("qv-datepicker__calendar").classList.toggle(
+    findPart("qv-datepicker__calendar").classList.toggle(
       "qv-datepicker__calendar--has-5-weeks",
       needsSixWeeks(state.dateToShow),
     );
-    const card = part("qv-datepicker-calendar");
+    const card = findPart("qv-datepicker-calendar");
     card.classList.toggle("qv-datepicker-calendar--no-shadow", !state.showShadow);
     card.classList.toggle("qv-datepicker-calendar--fix-bottom", state.fixBottom);
-    card.addEventListener("keydown", press);
-    const outer = part("qv-datepicker__outer-area");
-    if (state.outerBackground) outer.addEventListener("click", dismiss);
-    else outer.remove();
-    showActive();
+    card.addEventListener("keydown", handleKeyDown);
+    const outerArea = findPart("qv-datepicker__outer-area");
+    if (state.outerBackground) outerArea.addEventListener("click", dismiss);
+    else outerArea.remove();
+    updateActiveState();
   }
 
-  function showActive() {
-    // A closed calendar cannot hold the focus: without this, the keyboard would start again at the top of the page.
-    if (!state.active && root.contains(document.activeElement)) (opener as HTMLElement | null)?.focus();
+  function updateActiveState() {
+    // Returns the focus when the calendar closes. Otherwise the keyboard would start again at the top of the page.
+    if (!state.active && root.contains(document.activeElement)) (previousFocus as HTMLElement | null)?.focus();
     root.classList.toggle("qv-datepicker--active", state.active);
-    part("qv-datepicker__sheet").classList.toggle("qv-datepicker-calendar--active", state.active);
+    findPart("qv-datepicker__sheet").classList.toggle("qv-datepicker-calendar--active", state.active);
   }
 
-  function focusLike(element: Element) {
-    const { formattedDate } = (element as HTMLElement).dataset;
-    const names = ["prev", "next"].map((name) => `qv-datepicker-calendar__button--${name}`);
-    const name = names.find((button) => element.classList.contains(button));
-    const same = formattedDate
+  function restoreFocus(previousElement: Element) {
+    const { formattedDate } = (previousElement as HTMLElement).dataset;
+    const buttonClasses = ["prev", "next"].map((name) => `qv-datepicker-calendar__button--${name}`);
+    const name = buttonClasses.find((button) => previousElement.classList.contains(button));
+    const sameElement = formattedDate
       ? root.querySelector<HTMLElement>(`[data-formatted-date="${formattedDate}"]`)
-      : name && part(name);
-    const isGone = !same || same.classList.contains("qv-hidden");
-    (isGone ? part("qv-datepicker-calendar__button--next") : same).focus({ preventScroll: true });
+      : name && findPart(name);
+    const isGone = !sameElement || sameElement.classList.contains("qv-hidden");
+    (isGone ? findPart("qv-datepicker-calendar__button--next") : sameElement).focus({ preventScroll: true });
   }
 
-  function choose(key: string) {
-    const day = dayOfKey(key);
+  function selectDay(key: string) {
+    const day = parseDayKey(key);
     state.selectedDate = day;
     markSelected();
     state.onDaySelect(day);
   }
 
-  function showMonth(step: number) {
-    state.dateToShow = monthStart(state.dateToShow, step);
+  function showMonth(monthStep: number) {
+    state.dateToShow = getMonthStart(state.dateToShow, monthStep);
     state.onMonthNav?.(state.dateToShow);
-    draw();
+    render();
   }
 
-  function press(event: KeyboardEvent) {
+  function handleKeyDown(event: KeyboardEvent) {
     if (event.key === "Escape" && state.outerBackground && state.active) {
       event.stopPropagation();
       dismiss();
     }
-    const step = STEPS[event.key];
+    const dayStep = ARROW_KEY_DAYS[event.key];
     const key = (event.target as HTMLElement).dataset.formattedDate;
-    if (!step || !key) return;
+    if (!dayStep || !key) return;
     event.preventDefault();
-    const from = dayOfKey(key);
-    const to = new Date(from.getFullYear(), from.getMonth(), from.getDate() + step);
-    if (state.minDate && to < state.minDate) return;
-    if (to.getMonth() !== from.getMonth()) showMonth(step > 0 ? 1 : -1);
-    root.querySelector<HTMLElement>(`[data-formatted-date="${dayKey(to)}"]`)?.focus();
+    const currentDay = parseDayKey(key);
+    const nextDay = new Date(currentDay.getFullYear(), currentDay.getMonth(), currentDay.getDate() + dayStep);
+    if (state.minDate && nextDay < state.minDate) return;
+    if (nextDay.getMonth() !== currentDay.getMonth()) showMonth(dayStep > 0 ? 1 : -1);
+    root.querySelector<HTMLElement>(`[data-formatted-date="${formatDayKey(nextDay)}"]`)?.focus();
   }
 
   function dismiss() {
-    clearTimeout(animation);
+    clearTimeout(animationTimer);
     state.active = false;
-    showActive();
+    updateActiveState();
   }
 
-  /** A low or enlarged window has no room for the whole month: then the chosen day counts. */
-  function bringIntoView() {
-    const parts = [container, part("qv-datepicker-calendar"), chosenDay()];
-    for (const each of parts) each?.scrollIntoView?.({ block: "nearest" });
+  /** Scrolls to the selected day, because a low or zoomed window cannot show the whole month. */
+  function scrollIntoView() {
+    const parts = [container, findPart("qv-datepicker-calendar"), findTabbableDay()];
+    for (const element of parts) element?.scrollIntoView?.({ block: "nearest" });
   }
 
   function toggle() {
-    clearTimeout(animation);
+    clearTimeout(animationTimer);
     state.active = !state.active;
-    if (state.active) opener = document.activeElement;
-    showActive();
-    animation = setTimeout(() => {
+    if (state.active) previousFocus = document.activeElement;
+    updateActiveState();
+    animationTimer = setTimeout(() => {
       if (!state.active) return state.onClose();
-      draw();
-      chosenDay()?.focus({ preventScroll: true });
-      bringIntoView();
+      render();
+      findTabbableDay()?.focus({ preventScroll: true });
+      scrollIntoView();
       state.onOpen();
-    }, ANIMATION);
+    }, ANIMATION_MS);
   }
 
-  draw();
-  if (state.active) bringIntoView();
+  render();
+  if (state.active) scrollIntoView();
   return {
     setSelectedDate(day) {
       state.selectedDate = day;
       state.dateToShow = day;
-      draw();
+      render();
     },
     getSelectedDate: () => state.selectedDate,
     toggle,
     close() {
-      clearTimeout(animation);
+      clearTimeout(animationTimer);
       state.active = false;
       state.onClose();
-      showActive();
+      updateActiveState();
     },
   };
 }

@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef, useState } from "react";
-import { staticMapAddress } from "../../core/config/maps-script.ts";
-import { t } from "../../phrases/translator.ts";
+import { getStaticMapUrl } from "../../core/config/maps-script.ts";
+import { t } from "../../translations/translator.ts";
 import { UiArrowLink } from "../actions/arrow-link.tsx";
 import { UiRoundIconButton } from "../actions/round-icon-button.tsx";
 import { UiText } from "../display/text.tsx";
@@ -12,7 +12,7 @@ interface UiAreaMapCardProps {
   address?: string | null;
   phone?: string | null;
   addressOnClick?: (() => void) | null;
-  /** Key of the map service. */
+  /** API key of the map service. */
   apiKey: string;
   lat?: number | string | null;
   lng?: number | string | null;
@@ -21,20 +21,21 @@ interface UiAreaMapCardProps {
   disablePointerEvents?: boolean;
 }
 
-const HEIGHT = 250;
+const MAP_HEIGHT_PX = 250;
 
 export function UiAreaMapCard(props: UiAreaMapCardProps) {
   const { areaName, address, phone, addressOnClick, apiKey, lat, lng, mapOnClick, showMap } = props;
   const mobile = useMobileLayout();
-  const link = useRef<HTMLAnchorElement>(null);
+  const linkRef = useRef<HTMLAnchorElement>(null);
   const [width, setWidth] = useState(0);
-  const [failed, setFailed] = useState<string>();
-  useLayoutEffect(() => setWidth(link.current?.offsetWidth ?? 0), []);
-  const map = showMap && staticMapAddress({ key: apiKey, latitude: lat, longitude: lng, width, height: HEIGHT });
+  const [failedUrl, setFailedUrl] = useState<string>();
+  useLayoutEffect(() => setWidth(linkRef.current?.offsetWidth ?? 0), []);
+  const mapUrl =
+    showMap && getStaticMapUrl({ key: apiKey, latitude: lat, longitude: lng, width, height: MAP_HEIGHT_PX });
 
   return (
     <div className="ui-area-map" style={{ pointerEvents: props.disablePointerEvents ? "none" : undefined }}>
-      <UiArrowLink ref={link} onClick={addressOnClick ?? undefined} arrow={mobile && !!addressOnClick}>
+      <UiArrowLink ref={linkRef} onClick={addressOnClick ?? undefined} arrow={mobile && !!addressOnClick}>
         <UiText size="medium" weight="semiBold" color="text">
           {areaName}
         </UiText>
@@ -45,11 +46,11 @@ export function UiAreaMapCard(props: UiAreaMapCardProps) {
           {phone}
         </a>
       )}
-      {map && map === failed && <UiText color="text_light">{t("Maps Not Available")}</UiText>}
-      {map && map !== failed && (
-        <div className="ui-area-map__map" style={{ width, height: HEIGHT, backgroundImage: `url("${map}")` }}>
-          {/* A background does not tell when it cannot be fetched. */}
-          <img src={map} alt="" hidden onError={() => setFailed(map)} />
+      {mapUrl && mapUrl === failedUrl && <UiText color="text_light">{t("Maps Not Available")}</UiText>}
+      {mapUrl && mapUrl !== failedUrl && (
+        <div className="ui-area-map__map" style={{ width, height: MAP_HEIGHT_PX, backgroundImage: `url("${mapUrl}")` }}>
+          {/* A CSS background has no error event, so this hidden image detects a failed map. */}
+          <img src={mapUrl} alt="" hidden onError={() => setFailedUrl(mapUrl)} />
           {mapOnClick && (
             <div className="ui-area-map__button">
               <UiRoundIconButton

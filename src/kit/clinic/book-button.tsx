@@ -1,13 +1,13 @@
 import { memo, type ReactNode, useId, useRef, useState } from "react";
 import { createPortal } from "react-dom";
-import { afterSecondTap } from "../../core/page/second-tap.ts";
-import { t } from "../../phrases/translator.ts";
+import { runAfterDoubleTap } from "../../core/page/double-tap-blocker.ts";
+import { t } from "../../translations/translator.ts";
 import { UiButton } from "../actions/button.tsx";
 import { UiBarButton } from "../actions/sticky-button.tsx";
 import { UiText } from "../display/text.tsx";
-import { classes } from "../elements.ts";
+import { joinClasses } from "../element-props.ts";
 import { UiDialog } from "../overlays/dialog.tsx";
-import { useMobileLayout, useWindowQuery } from "../theme/theme-context.tsx";
+import { useMediaQuery, useMobileLayout } from "../theme/theme-context.tsx";
 import "./book-button.css";
 
 interface BookButtonTexts {
@@ -19,56 +19,54 @@ interface BookButtonTexts {
 
 interface UiBookButtonProps {
   data: BookButtonTexts;
-  /** Asked before the confirmation opens; `false` keeps it closed. */
+  /** Called before the confirmation opens. `false` keeps it closed. */
   validate?: () => boolean;
   onClick?: () => void;
   disabled?: boolean;
-  /** Ids of what is booked. */
   describedBy?: string;
-  /** Shown above the button, because its bar may cover it on the page. */
+  /** Content above the button. On the page itself, the button's bar could cover it. */
   about?: ReactNode;
 }
 
-interface LayoutProps {
+interface BookButtonLayoutProps {
   data: BookButtonTexts;
   about: ReactNode;
   disabled: boolean;
   describedBy?: string;
-  confirming: boolean;
+  isConfirming: boolean;
   next: () => void;
   back: () => void;
 }
 
-/** Books on the second click only: the first one shows what the patient agrees to. */
+/** Books the appointment on the second click. The first click shows what the patient agrees to. */
 export const UiBookButton = memo((props: UiBookButtonProps) => {
   const { data, validate, onClick, disabled = false, describedBy, about } = props;
-  const [confirming, setConfirming] = useState(false);
-  // Where the first button was, a phone has the second one and a desktop the backdrop: the second tap of a double tap
-  // must neither agree to what nobody has read nor close it.
-  const isDeaf = useRef(false);
+  const [isConfirming, setIsConfirming] = useState(false);
+  // Ignores the second tap of a double tap, which would hit the confirm button on a phone or the backdrop on a desktop.
+  const ignoresTaps = useRef(false);
   const back = () => {
-    if (!isDeaf.current) setConfirming(false);
+    if (!ignoresTaps.current) setIsConfirming(false);
   };
   const next = () => {
-    if (confirming && isDeaf.current) return;
-    if (!confirming && validate?.() === false) return;
-    isDeaf.current = !confirming;
-    if (isDeaf.current) {
-      afterSecondTap(() => {
-        isDeaf.current = false;
+    if (isConfirming && ignoresTaps.current) return;
+    if (!isConfirming && validate?.() === false) return;
+    ignoresTaps.current = !isConfirming;
+    if (ignoresTaps.current) {
+      runAfterDoubleTap(() => {
+        ignoresTaps.current = false;
       });
     }
-    setConfirming(!confirming);
-    if (confirming && !disabled) onClick?.();
+    setIsConfirming(!isConfirming);
+    if (isConfirming && !disabled) onClick?.();
   };
   const isMobile = useMobileLayout();
-  // A sheet would cover what is booked.
-  const isLow = useWindowQuery("(max-height: 29.99rem)");
-  const Layout = isMobile && !isLow ? Sheet : DialogButton;
-  return <Layout {...{ data, about, disabled, describedBy, confirming, next, back }} />;
+  // Uses a dialog in a low window, because the sheet would cover the booking details.
+  const isLowWindow = useMediaQuery("(max-height: 29.99rem)");
+  const Layout = isMobile && !isLowWindow ? BottomSheet : DialogButton;
+  return <Layout {...{ data, about, disabled, describedBy, isConfirming, next, back }} />;
 });
 
-function DialogButton({ data, about, disabled, describedBy, confirming, next, back }: LayoutProps) {
+function DialogButton({ data, about, disabled, describedBy, isConfirming, next, back }: BookButtonLayoutProps) {
   const textId = useId();
   return (
     <>
@@ -77,7 +75,7 @@ function DialogButton({ data, about, disabled, describedBy, confirming, next, ba
         {data.firstStepButtonTitle}
       </UiButton>
       <UiDialog
-        open={confirming}
+        open={isConfirming}
         title={data.title}
         describedBy={textId}
         onClose={back}
@@ -97,11 +95,11 @@ function DialogButton({ data, about, disabled, describedBy, confirming, next, ba
   );
 }
 
-function Sheet({ data, about, disabled, describedBy, confirming, next, back }: LayoutProps) {
+function BottomSheet({ data, about, disabled, describedBy, isConfirming, next, back }: BookButtonLayoutProps) {
   return createPortal(
     <>
-      {confirming && <div className="ui-book-sheet__shade" aria-hidden="true" onClick={back} />}
-      <div className={classes("ui-bottom-bar ui-book-sheet", confirming && "ui-book-sheet--open")}>
+      {isConfirming && <div className="ui-book-sheet__shade" aria-hidden="true" onClick={back} />}
+      <div className={joinClasses("ui-bottom-bar ui-book-sheet", isConfirming && "ui-book-sheet--open")}>
         <div className="ui-book-sheet__text">
           {about}
           <UiText size="large" weight="bold">
@@ -111,19 +109,22 @@ function Sheet({ data, about, disabled, describedBy, confirming, next, back }: L
             <UiText size="medium">{data.description}</UiText>
           </div>
         </div>
-        {/* Above the button, where no second tap of a double tap falls. */}
-        {confirming && (
+        {/*
+         * The cancel button is above the confirm button, so that the second tap of a double tap cannot cancel the
+         * booking.
+         */}
+        {isConfirming && (
           <UiButton type="text" onClick={back} e2eid="summary-book-dialog-cancel">
             {t("Cancel")}
           </UiButton>
         )}
         <UiBarButton
           disabled={disabled}
-          describedBy={confirming ? undefined : describedBy}
+          describedBy={isConfirming ? undefined : describedBy}
           onClick={next}
-          e2eid={confirming ? "summary-book-dialog-proceed" : "summary-book-btn"}
+          e2eid={isConfirming ? "summary-book-dialog-proceed" : "summary-book-btn"}
         >
-          {confirming ? data.secondStepButtonTitle : data.firstStepButtonTitle}
+          {isConfirming ? data.secondStepButtonTitle : data.firstStepButtonTitle}
         </UiBarButton>
       </div>
     </>,

@@ -1,5 +1,5 @@
 import { useEffect } from "react";
-import { t } from "../../phrases/translator.ts";
+import { t } from "../../translations/translator.ts";
 import { UiSpinner } from "../display/spinner.tsx";
 import { UiText } from "../display/text.tsx";
 import { useMobileLayout } from "../theme/theme-context.tsx";
@@ -7,7 +7,7 @@ import { useBinaryFetch } from "../use-binary-fetch.ts";
 import "./checkin-code.css";
 
 interface UiCheckinCodeProps {
-  /** 0: QR code, 1: barcode, 2: the code alone. */
+  /** 0: QR code, 1: barcode, 2: only the code as text. */
   type: number;
   code?: string;
   imgUrl?: string | null;
@@ -15,18 +15,18 @@ interface UiCheckinCodeProps {
   fontSize?: string | null;
 }
 
-export function UiCheckinCode({ type, ...rest }: UiCheckinCodeProps) {
-  if (type === 0 || type === 1) return <PictureCode {...rest} isBarcode={type === 1} />;
+export function UiCheckinCode({ type, ...codeProps }: UiCheckinCodeProps) {
+  if (type === 0 || type === 1) return <CodeImage {...codeProps} isBarcode={type === 1} />;
   if (type !== 2) return null;
   return (
     <div className="ui-checkin">
-      <Message>{rest.message}</Message>
-      <Code fontSize={rest.fontSize}>{rest.code}</Code>
+      <Message>{codeProps.message}</Message>
+      <CodeText fontSize={codeProps.fontSize}>{codeProps.code}</CodeText>
     </div>
   );
 }
 
-function PictureCode(props: Omit<UiCheckinCodeProps, "type"> & { isBarcode: boolean }) {
+function CodeImage(props: Omit<UiCheckinCodeProps, "type"> & { isBarcode: boolean }) {
   const { code, imgUrl, message, fontSize, isBarcode } = props;
   const mobile = useMobileLayout();
   const { data, error, loading } = useBinaryFetch(imgUrl);
@@ -34,17 +34,17 @@ function PictureCode(props: Omit<UiCheckinCodeProps, "type"> & { isBarcode: bool
     if (error) console.error(error);
   }, [error]);
 
-  // The address answers with a picture written as an address. An error page is no picture.
-  const picture = data?.trim().startsWith("data:image/") ? data.trim() : undefined;
-  const image = picture && (
+  // The response is an image as a data URL. Anything else, such as an error page, is ignored.
+  const imageDataUrl = data?.trim().startsWith("data:image/") ? data.trim() : undefined;
+  const image = imageDataUrl && (
     <img
       className={`ui-checkin__${isBarcode ? "barcode" : "qr"}`}
-      src={picture}
+      src={imageDataUrl}
       alt={t(isBarcode ? "KIV Checkin Barcode" : "KIV Checkin Qr Code", [code])}
     />
   );
   const text = <Message>{message}</Message>;
-  const shownCode = <Code fontSize={fontSize}>{code}</Code>;
+  const codeText = <CodeText fontSize={fontSize}>{code}</CodeText>;
   if (!isBarcode && !mobile) {
     return (
       <div className="ui-checkin ui-checkin--wide">
@@ -52,7 +52,7 @@ function PictureCode(props: Omit<UiCheckinCodeProps, "type"> & { isBarcode: bool
         {image}
         <div className="ui-checkin__texts">
           {text}
-          {shownCode}
+          {codeText}
         </div>
       </div>
     );
@@ -63,7 +63,7 @@ function PictureCode(props: Omit<UiCheckinCodeProps, "type"> & { isBarcode: bool
       {loading && <UiSpinner />}
       <div className="ui-checkin__picture">
         {image}
-        {shownCode}
+        {codeText}
       </div>
     </div>
   );
@@ -76,7 +76,7 @@ const Message = ({ children }: { children?: string | null }) =>
     </UiText>
   ) : null;
 
-const Code = ({ children, fontSize }: { children?: string; fontSize?: string | null }) =>
+const CodeText = ({ children, fontSize }: { children?: string; fontSize?: string | null }) =>
   children ? (
     <div className="ui-checkin__code" style={{ fontSize: fontSize || "min(2.5rem, 11vw)" }}>
       {children}

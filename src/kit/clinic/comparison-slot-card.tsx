@@ -1,17 +1,17 @@
 import type { ReactNode } from "react";
-import { t } from "../../phrases/translator.ts";
+import { t } from "../../translations/translator.ts";
 import { UiButton } from "../actions/button.tsx";
 import { UiCard } from "../display/card.tsx";
 import { UiDivider } from "../display/divider.tsx";
 import { UiText } from "../display/text.tsx";
-import { classes } from "../elements.ts";
+import { joinClasses } from "../element-props.ts";
 import { useMobileLayout } from "../theme/theme-context.tsx";
 import "./comparison-slot-card.css";
 
 interface UiComparisonSlotCardProps {
   title?: string;
   subtitle?: string;
-  /** The card belongs to the insurance that the patient's own is compared with. */
+  /** Marks the card of the other insurance, with which the patient's own insurance is compared. */
   coloredHeader?: boolean;
   time?: string;
   price?: string;
@@ -22,23 +22,23 @@ interface UiComparisonSlotCardProps {
 export function UiComparisonSlotCard(props: UiComparisonSlotCardProps) {
   const { title = "", subtitle = "", coloredHeader, time = "", price = "", slotCount = 0, onClick } = props;
   const mobile = useMobileLayout();
-  const hook = coloredHeader ? "comparison-compared" : "comparison";
+  const e2eidPrefix = coloredHeader ? "comparison-compared" : "comparison";
   return (
-    <UiCard width="100%" shadow e2eid={`${hook}-slot`}>
-      <div className={classes("ui-comparison__heading", coloredHeader && "ui-comparison__heading--colored")}>
+    <UiCard width="100%" shadow e2eid={`${e2eidPrefix}-slot`}>
+      <div className={joinClasses("ui-comparison__heading", coloredHeader && "ui-comparison__heading--colored")}>
         <UiText size={mobile ? "medium" : "large"} weight="semiBold">
           {mobile ? title : `${title} ${subtitle}`}
         </UiText>
         {mobile && <UiText>{subtitle}</UiText>}
       </div>
       <UiDivider />
-      <Row label={t("Kiv Compare Insurance Slot From Time")}>{time}</Row>
+      <ComparisonRow label={t("Kiv Compare Insurance Slot From Time")}>{time}</ComparisonRow>
       <UiDivider />
       {price && (
         <>
-          <Row label={t("Kiv Compare Insurance Slot From Price")} e2eid={`${hook}-price`}>
+          <ComparisonRow label={t("Kiv Compare Insurance Slot From Price")} e2eid={`${e2eidPrefix}-price`}>
             {price}
-          </Row>
+          </ComparisonRow>
           <UiDivider />
         </>
       )}
@@ -49,7 +49,7 @@ export function UiComparisonSlotCard(props: UiComparisonSlotCardProps) {
         </span>
       </div>
       <div className="ui-comparison__row">
-        <UiButton type="light" onClick={onClick} e2eid={`${hook}-slot-select`}>
+        <UiButton type="light" onClick={onClick} e2eid={`${e2eidPrefix}-slot-select`}>
           {t("Select: free time")}
         </UiButton>
       </div>
@@ -57,7 +57,7 @@ export function UiComparisonSlotCard(props: UiComparisonSlotCardProps) {
   );
 }
 
-const Row = ({ label, children, e2eid }: { label: string; children: ReactNode; e2eid?: string }) => (
+const ComparisonRow = ({ label, children, e2eid }: { label: string; children: ReactNode; e2eid?: string }) => (
   <div className="ui-comparison__row" data-e2eid={e2eid}>
     <span>{label}</span>
     <strong>{children}</strong>

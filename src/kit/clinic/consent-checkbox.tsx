@@ -1,22 +1,22 @@
 import { useId, useState } from "react";
 import { UiText } from "../display/text.tsx";
-import { classes } from "../elements.ts";
+import { joinClasses } from "../element-props.ts";
 import { UiCheckbox } from "../inputs/checkbox.tsx";
-import { FieldContext, FieldError, useFollowedValue } from "../inputs/field.tsx";
-import { safeMarkup } from "../markup.ts";
+import { FieldContext, FieldError, useSyncedState } from "../inputs/field.tsx";
 import { UiDialog } from "../overlays/dialog.tsx";
+import { sanitizeMarkup } from "../sanitize-markup.ts";
 import "../actions/button.css";
 import "../inputs/input.css";
 import "../inputs/field-rows.css";
 
 interface UiConsentCheckboxProps {
-  /** May hold markup. */
+  /** May contain HTML. */
   text?: string;
-  /** The words after the text that lead to the document. */
+  /** The link text after `text`. Opens the document. */
   placeholder?: string;
   type?: "link" | "dialog";
   onClick?: () => void;
-  /** The document, with markup. */
+  /** The document as HTML. */
   dialogContent?: string;
   error?: string;
   checked?: boolean;
@@ -25,22 +25,22 @@ interface UiConsentCheckboxProps {
 
 export function UiConsentCheckbox(props: UiConsentCheckboxProps) {
   const { text, placeholder, type = "dialog", onClick, dialogContent, error, onCheck } = props;
-  const [checked, setChecked] = useFollowedValue(props.checked ?? false);
+  const [checked, setChecked] = useSyncedState(props.checked ?? false);
   const [open, setOpen] = useState(false);
   const errorId = useId();
 
-  const check = () => {
+  const toggleChecked = () => {
     setChecked(!checked);
     onCheck?.(!checked);
   };
 
   return (
     <div className="ui-field-row">
-      <div className={classes("ui-field-box ui-consent", !!error && "ui-field-box--error")}>
+      <div className={joinClasses("ui-field-box ui-consent", !!error && "ui-field-box--error")}>
         <FieldContext value={{ descriptionId: error && errorId }}>
-          <UiCheckbox checked={checked} onClick={check} ticksByText>
+          <UiCheckbox checked={checked} onClick={toggleChecked} isTextClickable>
             {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned markup */}
-            {text && <span dangerouslySetInnerHTML={safeMarkup(text)} />}{" "}
+            {text && <span dangerouslySetInnerHTML={sanitizeMarkup(text)} />}{" "}
             {placeholder && (
               <button
                 type="button"

@@ -1,88 +1,94 @@
-import { type Id, itemsOf, type ListReturn } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import type { ChangeKind } from "../../core/page/ledger.ts";
-import { certain } from "../../core/requests/requests.ts";
-import { t } from "../../phrases/translator.ts";
-import { pathSegment } from "../../utilities/path-segment.ts";
+import type { ChangeKind } from "../../core/page/change-tracker.ts";
+import { getResponseItems, type Id, type ListReturn } from "../../core/platform-data.ts";
+import { ALWAYS_SETTLE_OPTIONS } from "../../core/requests/requests.ts";
+import { t } from "../../translations/translator.ts";
+import { encodePathSegment } from "../../utilities/path-segment.ts";
 
-/** What is done to the documents of an appointment, for the ledger of changes. */
+/** Uploads and deletions of an appointment's documents, for the change tracker. */
 
 export interface UploadedDocument {
-  /** The platform's id, or one of our own while the document waits in the page. */
+  /** The platform's id, or a generated id while the document has not been uploaded. */
   downloadid: Id;
   token: string;
-  /** Key of the clinic's upload field that the document was chosen for. */
+  /** Key of the clinic's upload field for which the patient has chosen the document. */
   id?: string;
   filename?: string;
-  /** What kind of document it is, such as `constants.DOCUMENT_GENERIC`. */
+  /** Kind of document, such as `constants.DOCUMENT_GENERIC`. */
   type?: number | string;
-  /** The file as a data address, as long as it waits in the page. */
+  /** The file as a data URL, until the document has been uploaded. */
   content?: string;
   category_description?: string;
   created?: string;
 }
 
-/** Phones give all their pictures one name: from the second on they are counted. */
-export const namesApart = (documents: readonly UploadedDocument[]): string[] =>
-  documents.map(({ filename = "" }, at) => {
-    const before = documents.slice(0, at).filter((one) => one.filename === filename).length;
-    return before > 0 ? `${filename} (${before + 1})` : filename;
+/** Adds a number to repeated filenames ("image.jpg (2)"), because phones often reuse a name. */
+export const getDistinctFilenames = (documents: readonly UploadedDocument[]): string[] =>
+  documents.map(({ filename = "" }, index) => {
+    const sameNameCount = documents.slice(0, index).filter((document) => document.filename === filename).length;
+    return sameNameCount > 0 ? `${filename} (${sameNameCount + 1})` : filename;
   });
 
-export const documentsPath = (resid: Id | undefined, downloadid?: Id) =>
-  `reservations/${pathSegment(resid)}/downloads${downloadid ? `/${pathSegment(downloadid)}` : ""}`;
+export const getDocumentsPath = (resid: Id | undefined, downloadid?: Id) =>
+  `reservations/${encodePathSegment(resid)}/downloads${downloadid ? `/${encodePathSegment(downloadid)}` : ""}`;
 
-/** Rejects when the platform cannot tell. */
+/** Rejects if the platform returns an error or no response. */
 export async function fetchDocuments(
   KIV: Kiv,
   resid: Id | undefined,
   background: boolean,
 ): Promise<UploadedDocument[]> {
-  const answer = await KIV.ajaxRest<ListReturn<UploadedDocument>>({
-    searchPath: documentsPath(resid),
+  const response = await KIV.ajaxRest<ListReturn<UploadedDocument>>({
+    searchPath: getDocumentsPath(resid),
     ajax: { options: { method: "GET" } },
-    ...certain,
+    ...ALWAYS_SETTLE_OPTIONS,
     background,
   });
-  if (answer.result !== "OK") throw new Error(answer.msg);
-  return itemsOf(answer.return);
+  if (response.result !== "OK") throw new Error(response.msg);
+  return getResponseItems(response.return);
 }
 
-interface NewDocument {
+interface NewDocumentData {
   resid: Id;
   filename: string;
-  /** What was there before, as far as the platform has told: phones give all their pictures the same name. */
-  known: string[] | undefined;
+  /**
+   * Ids of the documents before the upload, if known. Filenames do not identify the new one, because phones repeat
+   * them.
+   */
+  existingIds: string[] | undefined;
 }
 
-export const newDocument: ChangeKind<NewDocument, UploadedDocument> = {
-  name: "newDocument",
-  touches: "documents",
-  isNew: true,
-  isBeside: (before, now) => String(before.resid) === String(now.resid),
-  // Its matter tells one file from another of the same name.
-  isSame: () => true,
-  async look(KIV, { resid, filename, known }) {
+export const newDocumentChange: ChangeKind<NewDocumentData, UploadedDocument> = {
+  name: "newDocumentChange",
+  invalidates: "documents",
+  createsRecord: true,
+  isEasilyConfused: (previous, next) => String(previous.resid) === String(next.resid),
+  // Compares no data, because the subject already contains the filename and size.
+  isSameChange: () => true,
+  async check(KIV, { resid, filename, existingIds }) {
     const documents = await fetchDocuments(KIV, resid, true);
-    if (!known) return {};
-    const now = documents.find((one) => one.filename === filename && !known.includes(String(one.downloadid)));
-    return { isMade: now !== undefined, now };
+    if (!existingIds) return {};
+    const newDocument = documents.find(
+      (document) => document.filename === filename && !existingIds.includes(String(document.downloadid)),
+    );
+    return { isMade: newDocument !== undefined, currentRecord: newDocument };
   },
-  words(_, { known }, { state, answer }) {
+  getAlert(_, { existingIds }, { state, response }) {
     if (state === "made") return { msg: t("Your request was processed successfully.") };
-    if (state === "unknown" && !known) return { msg: t("Kiv Booking Files Unknown") };
-    // A program's own words help nobody.
-    const hasReason = answer?.result === "ERROR" && answer.msg;
+    if (state === "unknown" && !existingIds) return { msg: t("Kiv Booking Files Unknown") };
+    // Shows a general text for technical errors, whose own text would not help the user.
+    const hasReason = response?.result === "ERROR" && response.msg;
     return state === "refused" && !hasReason ? { msg: t("KIV Summary Upload Document Error") } : {};
   },
 };
 
-export const removedDocument: ChangeKind<{ resid: Id; downloadid: Id }> = {
-  name: "removedDocument",
-  touches: "documents",
-  async look(KIV, { resid, downloadid }) {
+export const removedDocumentChange: ChangeKind<{ resid: Id; downloadid: Id }> = {
+  name: "removedDocumentChange",
+  invalidates: "documents",
+  async check(KIV, { resid, downloadid }) {
     const documents = await fetchDocuments(KIV, resid, true);
-    return { isMade: !documents.some((one) => String(one.downloadid) === String(downloadid)) };
+    return { isMade: !documents.some((document) => String(document.downloadid) === String(downloadid)) };
   },
-  words: (_KIV, _data, { state }) => (state === "made" ? { msg: t("Your request was processed successfully.") } : {}),
+  getAlert: (_KIV, _data, { state }) =>
+    state === "made" ? { msg: t("Your request was processed successfully.") } : {},
 };

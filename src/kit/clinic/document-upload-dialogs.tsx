@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { t } from "../../phrases/translator.ts";
+import { t } from "../../translations/translator.ts";
 import { UiButton } from "../actions/button.tsx";
 import { UiIcon } from "../display/icon.tsx";
 import { UiText } from "../display/text.tsx";
@@ -7,15 +7,15 @@ import { UiCheckbox } from "../inputs/checkbox.tsx";
 import { FieldError } from "../inputs/field.tsx";
 import { UiTextInput } from "../inputs/text-input.tsx";
 import { UiDialog } from "../overlays/dialog.tsx";
-import { supportedExtensions } from "./file-types.ts";
-import { uploadProblem } from "./upload-document.ts";
-import type { UploadState } from "./upload-state.ts";
+import { getUploadErrorText } from "./documents-slice.ts";
+import { getSupportedExtensions } from "./file-types.ts";
+import type { UploadState } from "./use-upload-state.ts";
 
 function UnsupportedFileDialog({ upload }: { upload: UploadState }) {
   const isEmpty = upload.inputRef.current?.files?.[0]?.size === 0;
-  const chooseAnother = () => {
+  const chooseAnotherFile = () => {
     upload.reset();
-    upload.chooseFile();
+    upload.openFilePicker();
   };
   return (
     <UiDialog
@@ -30,7 +30,7 @@ function UnsupportedFileDialog({ upload }: { upload: UploadState }) {
           <>
             <UiText size="medium">{t("KIV Upload File Not Supported Description")}</UiText>
             <ul className="ui-upload__extensions">
-              {supportedExtensions(upload.isAdmin).map((extension) => (
+              {getSupportedExtensions(upload.isAdmin).map((extension) => (
                 <li key={extension}>{extension.toUpperCase()}</li>
               ))}
             </ul>
@@ -38,7 +38,7 @@ function UnsupportedFileDialog({ upload }: { upload: UploadState }) {
         )}
       </UiDialog.Content>
       <UiDialog.Footer>
-        <UiButton onClick={chooseAnother}>{t("KIV Upload Another Document")}</UiButton>
+        <UiButton onClick={chooseAnotherFile}>{t("KIV Upload Another Document")}</UiButton>
       </UiDialog.Footer>
     </UiDialog>
   );
@@ -47,10 +47,10 @@ function UnsupportedFileDialog({ upload }: { upload: UploadState }) {
 export interface UploadDialogsProps {
   upload: UploadState;
   policy?: string;
-  whom?: string;
+  patientName?: string;
 }
 
-/** What a chosen file leads to. */
+/** The dialogs after a file has been chosen. */
 export const UploadDialogs = (props: UploadDialogsProps) => (
   <>
     <UploadDialog {...props} />
@@ -58,47 +58,47 @@ export const UploadDialogs = (props: UploadDialogsProps) => (
   </>
 );
 
-function UploadDialog({ upload, policy, whom }: UploadDialogsProps) {
+function UploadDialog({ upload, policy, patientName }: UploadDialogsProps) {
   const { status, setStatus, privacyAccepted, setPrivacyAccepted, isAdmin } = upload;
-  const [problem, setProblem] = useState<string>();
-  const [sending, setSending] = useState(false);
-  const isReading = status === "STATUS_READ_POLICY";
+  const [errorText, setErrorText] = useState<string>();
+  const [isUploading, setIsUploading] = useState(false);
+  const isPolicyShown = status === "STATUS_READ_POLICY";
 
   const close = () => {
-    if (sending) return;
-    // Whoever has read the notice goes on with the file.
-    if (isReading) return setStatus("STATUS_FILE_SUPPORTED");
+    if (isUploading) return;
+    // Closing the privacy policy returns to the upload dialog.
+    if (isPolicyShown) return setStatus("STATUS_FILE_SUPPORTED");
     upload.reset();
-    setProblem(undefined);
+    setErrorText(undefined);
   };
-  const insert = async () => {
+  const uploadFile = async () => {
     const file = upload.inputRef.current?.files?.[0];
-    if (!privacyAccepted) return setProblem(t("KIV Dialog Upload Document Privacy Validation Error"));
+    if (!privacyAccepted) return setErrorText(t("KIV Dialog Upload Document Privacy Validation Error"));
     if (!file) return;
-    setProblem(undefined);
-    setSending(true);
+    setErrorText(undefined);
+    setIsUploading(true);
     try {
       await upload.uploadDoc?.(file);
       setStatus("STATUS_POLICY_ACCEPTED");
-    } catch (failure) {
-      setProblem(uploadProblem(failure));
+    } catch (error) {
+      setErrorText(getUploadErrorText(error));
     }
-    setSending(false);
+    setIsUploading(false);
   };
-  const tick = () => {
+  const togglePrivacyAccepted = () => {
     setPrivacyAccepted(!privacyAccepted);
-    setProblem(undefined);
+    setErrorText(undefined);
   };
 
   return (
     <UiDialog
-      open={isReading || status === "STATUS_FILE_SUPPORTED"}
-      title={isReading ? undefined : t("KIV Dialog Upload Document Title")}
+      open={isPolicyShown || status === "STATUS_FILE_SUPPORTED"}
+      title={isPolicyShown ? undefined : t("KIV Dialog Upload Document Title")}
       label={t("KIV Dialog Upload Document Privacy")}
       onClose={close}
     >
       <UiDialog.Content>
-        {isReading ? (
+        {isPolicyShown ? (
           <>
             <button
               type="button"
@@ -113,9 +113,9 @@ function UploadDialog({ upload, policy, whom }: UploadDialogsProps) {
           </>
         ) : (
           <>
-            {whom && (
+            {patientName && (
               <UiText size="medium" weight="semiBold">
-                {whom}
+                {patientName}
               </UiText>
             )}
             <UiTextInput
@@ -125,19 +125,19 @@ function UploadDialog({ upload, policy, whom }: UploadDialogsProps) {
               label={`${t("KIV Chosen Document")} ${upload.filename}`}
             />
             {!isAdmin && (
-              <UiCheckbox checked={privacyAccepted} onClick={tick}>
+              <UiCheckbox checked={privacyAccepted} onClick={togglePrivacyAccepted}>
                 <button type="button" className="ui-inline-link" onClick={() => setStatus("STATUS_READ_POLICY")}>
                   {t("KIV Dialog Upload Document Privacy")}
                 </button>
               </UiCheckbox>
             )}
-            {problem && <FieldError>{problem}</FieldError>}
+            {errorText && <FieldError>{errorText}</FieldError>}
           </>
         )}
       </UiDialog.Content>
-      {!isReading && (
+      {!isPolicyShown && (
         <UiDialog.Footer>
-          <UiButton loading={sending} onClick={insert}>
+          <UiButton loading={isUploading} onClick={uploadFile}>
             {t("Insert")}
           </UiButton>
         </UiDialog.Footer>

@@ -1,45 +1,45 @@
 import { useId, useState } from "react";
-import { t } from "../../phrases/translator.ts";
+import { t } from "../../translations/translator.ts";
 import { UiActionRow } from "../actions/action-row.tsx";
 import { UiFlexBox } from "../display/flex-box.tsx";
 import { UiIcon } from "../display/icon.tsx";
 import { UiText } from "../display/text.tsx";
 import { FieldError } from "../inputs/field.tsx";
 import { FieldTitle } from "../inputs/form-field.tsx";
-import { latePart } from "../late-part.ts";
+import { createLazyComponent } from "../lazy-component.ts";
 import { UiConfirmDialog } from "../overlays/confirm-dialog.tsx";
-import { useLatePart } from "../use-late-part.ts";
+import { useLazyComponent } from "../use-lazy-component.ts";
 import type { UploadDialogsProps } from "./document-upload-dialogs.tsx";
-import { acceptedTypes } from "./file-types.ts";
-import { type UploadState, useUploadState } from "./upload-state.ts";
+import { getAcceptAttribute } from "./file-types.ts";
+import { type UploadState, useUploadState } from "./use-upload-state.ts";
 import "./document-upload.css";
 
 interface UiDocumentUploadProps {
   title?: string;
-  /** May hold markup. */
+  /** May contain HTML. */
   description?: string;
   isRequired?: boolean;
   error?: string;
-  /** Staff accept no privacy text, and may attach more kinds of files. */
+  /** Staff need not accept the privacy policy, and may upload more types of files. */
   isAdmin: boolean;
   uploadDoc?: (file: File) => unknown;
   deleteDoc?: () => unknown;
-  /** The privacy text; may hold markup. */
+  /** The privacy policy. May contain HTML. */
   policy?: string;
-  /** The document's name in the row of the attached file. */
+  /** Name of the document, shown above the filename. */
   label?: string;
-  /** Name of the file that is attached already. */
+  /** Name of a file that was attached earlier. */
   filename?: string;
-  /** Whose document it becomes, for staff: the window covers the patient's page. */
-  whom?: string;
+  /** Patient's name, shown to staff because the dialog covers the patient's page. */
+  patientName?: string;
 }
 
-const uploadDialogs = latePart<UploadDialogsProps>(
+const lazyUploadDialogs = createLazyComponent<UploadDialogsProps>(
   async () => (await import("./document-upload-dialogs.tsx")).UploadDialogs,
 );
 
 export function UiDocumentUpload(props: UiDocumentUploadProps) {
-  const { title, description, isRequired, error, isAdmin = false, policy, label, whom } = props;
+  const { title, description, isRequired, error, isAdmin = false, policy, label, patientName } = props;
   const upload = useUploadState({
     isAdmin,
     uploadDoc: props.uploadDoc,
@@ -48,9 +48,9 @@ export function UiDocumentUpload(props: UiDocumentUploadProps) {
   });
   const id = useId();
   const isAttached = ["STATUS_POLICY_ACCEPTED", "STATUS_POLICY_DELETE_FILE"].includes(upload.status);
-  const isChosen = upload.status !== "STATUS_START" && !isAttached;
-  // Whose line has failed chooses the file again.
-  const UploadDialogs = useLatePart(uploadDialogs, isChosen, upload.reset);
+  const isDialogNeeded = upload.status !== "STATUS_START" && !isAttached;
+  // If the dialogs cannot be loaded, the user can choose the file again.
+  const UploadDialogs = useLazyComponent(lazyUploadDialogs, isDialogNeeded, upload.reset);
   return (
     <UiFlexBox gap="small">
       <div id={id}>
@@ -65,25 +65,25 @@ export function UiDocumentUpload(props: UiDocumentUploadProps) {
         type="file"
         hidden
         aria-labelledby={id}
-        accept={acceptedTypes(isAdmin)}
-        // The same file chosen again counts as a new choice.
+        accept={getAcceptAttribute(isAdmin)}
+        // Clears the input, so that the same file can be chosen again.
         onClick={(event) => {
           event.currentTarget.value = "";
         }}
-        onChange={upload.takeFile}
+        onChange={upload.handleFileChange}
       />
       <div>
         {isAttached ? (
           <FileRow upload={upload} label={label} />
         ) : (
-          <UiActionRow icon="PlusSolid" onClick={upload.chooseFile}>
+          <UiActionRow icon="PlusSolid" onClick={upload.openFilePicker}>
             {t("KIV Add Document Button")}
           </UiActionRow>
         )}
       </div>
       {error && <FieldError>{error}</FieldError>}
-      {UploadDialogs && <UploadDialogs upload={upload} policy={policy} whom={whom} />}
-      <DeleteStep upload={upload} />
+      {UploadDialogs && <UploadDialogs upload={upload} policy={policy} patientName={patientName} />}
+      <DeleteDialog upload={upload} />
     </UiFlexBox>
   );
 }
@@ -106,32 +106,32 @@ const FileRow = ({ upload, label }: { upload: UploadState; label?: string }) => 
   </div>
 );
 
-function DeleteStep({ upload }: { upload: UploadState }) {
-  const [deleting, setDeleting] = useState(false);
-  const [failed, setFailed] = useState(false);
-  const remove = async () => {
-    setDeleting(true);
-    setFailed(false);
+function DeleteDialog({ upload }: { upload: UploadState }) {
+  const [isDeleting, setIsDeleting] = useState(false);
+  const [hasFailed, setHasFailed] = useState(false);
+  const deleteFile = async () => {
+    setIsDeleting(true);
+    setHasFailed(false);
     try {
       await upload.deleteDoc?.();
       upload.reset();
     } catch {
-      setFailed(true);
+      setHasFailed(true);
     }
-    setDeleting(false);
+    setIsDeleting(false);
   };
-  const keep = () => {
-    setFailed(false);
+  const cancel = () => {
+    setHasFailed(false);
     upload.setStatus("STATUS_POLICY_ACCEPTED");
   };
   return (
     <UiConfirmDialog
       open={upload.status === "STATUS_POLICY_DELETE_FILE"}
-      label={t(failed ? "KIV Delete Document Error" : "KIV Delete Document Question", [upload.filename])}
-      loading={deleting}
+      label={t(hasFailed ? "KIV Delete Document Error" : "KIV Delete Document Question", [upload.filename])}
+      loading={isDeleting}
       confirmLabel={t("KIV Delete Document")}
-      onConfirm={remove}
-      onCancel={keep}
+      onConfirm={deleteFile}
+      onCancel={cancel}
     />
   );
 }

@@ -1,11 +1,11 @@
 import { faApple, faGooglePlay } from "@fortawesome/free-brands-svg-icons";
-import { t } from "../../phrases/translator.ts";
+import { t } from "../../translations/translator.ts";
 import { UiButton } from "../actions/button.tsx";
 import { UiText } from "../display/text.tsx";
 import "../display/banner.css";
 
 interface UiDownloadAppBannerProps {
-  /** Address of the app in the store of each kind of phone. */
+  /** URLs of the app in Apple's and Google's app stores. */
   ios?: string | null;
   android?: string | null;
 }

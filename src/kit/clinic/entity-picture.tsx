@@ -1,32 +1,32 @@
 import type { SyntheticEvent } from "react";
 import { useKiv } from "../kiv-context.ts";
-import "./entry-row.css";
+import "./list-item.css";
 
-const standards = { doctor: "doctor-avatar-default.svg", area: "hospital-avatar-default.svg" };
+const DEFAULT_PICTURE_FILES = { doctor: "doctor-avatar-default.svg", area: "hospital-avatar-default.svg" };
 
 interface UiEntityPictureProps {
-  of: keyof typeof standards;
+  of: keyof typeof DEFAULT_PICTURE_FILES;
   address?: string | null;
   size?: "large";
 }
 
-/** A doctor or a place. It keeps its room until it has arrived, and loads as it comes into sight. */
-export function UiEntityPicture({ of, address, size }: UiEntityPictureProps) {
+/** Picture of a doctor or clinic location, or a default image. Loaded when it scrolls into view. */
+export function UiEntityPicture({ of, address: url, size }: UiEntityPictureProps) {
   const KIV = useKiv();
-  const standIn = `${KIV.config.getKivImageBaseUrl()}/${standards[of]}`;
-  const replace = ({ currentTarget: image }: SyntheticEvent<HTMLImageElement>) => {
-    if (image.getAttribute("src") !== standIn) image.src = standIn;
+  const defaultImageUrl = `${KIV.config.getKivImageBaseUrl()}/${DEFAULT_PICTURE_FILES[of]}`;
+  const showDefaultImage = ({ currentTarget: image }: SyntheticEvent<HTMLImageElement>) => {
+    if (image.getAttribute("src") !== defaultImageUrl) image.src = defaultImageUrl;
   };
-  const side = size ? 96 : 48;
+  const sizePx = size ? 96 : 48;
   return (
     <img
       className={`ui-entity-picture ${size ? `ui-entity-picture--${size}` : ""}`}
-      src={address || standIn}
+      src={url || defaultImageUrl}
       alt=""
-      width={side}
-      height={side}
+      width={sizePx}
+      height={sizePx}
       loading="lazy"
-      onError={replace}
+      onError={showDefaultImage}
     />
   );
 }

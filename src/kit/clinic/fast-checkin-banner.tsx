@@ -1,4 +1,4 @@
-import { t } from "../../phrases/translator.ts";
+import { t } from "../../translations/translator.ts";
 import { UiIcon } from "../display/icon.tsx";
 import { UiText } from "../display/text.tsx";
 import { useMobileLayout } from "../theme/theme-context.tsx";

@@ -1,15 +1,17 @@
-/** What a patient has at hand: a scan, a photo, a letter. The clinic's staff also attach files of its own systems. */
-const FOR_PATIENTS = ["pdf", "jpg", "jpeg", "png"];
-const FOR_STAFF = [...FOR_PATIENTS, "bmp", "tiff", "doc", "docx", "zip"];
+/** Patients upload scans, photos and letters. Staff may also upload files from the clinic's other systems. */
+const PATIENT_FILE_EXTENSIONS = ["pdf", "jpg", "jpeg", "png"];
+const STAFF_FILE_EXTENSIONS = [...PATIENT_FILE_EXTENSIONS, "bmp", "tiff", "doc", "docx", "zip"];
 
-export const supportedExtensions = (isAdmin: boolean): readonly string[] => (isAdmin ? FOR_STAFF : FOR_PATIENTS);
+export const getSupportedExtensions = (isAdmin: boolean): readonly string[] =>
+  isAdmin ? STAFF_FILE_EXTENSIONS : PATIENT_FILE_EXTENSIONS;
 
-/** For the `accept` attribute of a file input. */
-export const acceptedTypes = (isAdmin: boolean): string =>
-  supportedExtensions(isAdmin)
+/** Such as ".pdf,.jpg". */
+export const getAcceptAttribute = (isAdmin: boolean): string =>
+  getSupportedExtensions(isAdmin)
     .map((extension) => `.${extension}`)
     .join(",");
 
-/** An empty file is mostly one that is still being downloaded. */
+/** Empty files are rejected, because they are usually still being downloaded. */
 export const isFileSupported = (file: File, isAdmin: boolean): boolean =>
-  file.size > 0 && supportedExtensions(isAdmin).some((extension) => file.name.toLowerCase().endsWith(`.${extension}`));
+  file.size > 0 &&
+  getSupportedExtensions(isAdmin).some((extension) => file.name.toLowerCase().endsWith(`.${extension}`));

@@ -1,9 +1,9 @@
 import { useId, useState } from "react";
-import { t } from "../../phrases/translator.ts";
+import { t } from "../../translations/translator.ts";
 import { UiButton } from "../actions/button.tsx";
 import { UiIcon } from "../display/icon.tsx";
 import { UiText } from "../display/text.tsx";
-import { FieldError, useFollowedValue } from "../inputs/field.tsx";
+import { FieldError, useSyncedState } from "../inputs/field.tsx";
 import { FieldTitle } from "../inputs/form-field.tsx";
 import { UiTextArea } from "../inputs/text-area.tsx";
 import { UiDialog } from "../overlays/dialog.tsx";
@@ -11,35 +11,37 @@ import "../inputs/field-rows.css";
 
 interface UiNoteFieldProps {
   title?: string;
-  /** Shown under the text area; may hold markup. */
+  /** Shown below the text area. May contain HTML. */
   description?: string;
   placeholder?: string;
   value?: string;
   isRequired?: boolean;
   error?: string;
   onSubmit?: (note: string) => void;
-  /** Gets the note as it is typed, for a form that must not lose it when the dialog is closed otherwise. */
+  /**
+   * Called at each keystroke, so that the form can save a draft even if the user closes the dialog without submitting.
+   */
   onChange?: (note: string) => void;
 }
 
 export function UiNoteField(props: UiNoteFieldProps) {
   const { title, description, placeholder, value, isRequired, error, onSubmit, onChange } = props;
   const [open, setOpen] = useState(false);
-  const [pending, setPending] = useFollowedValue(value ?? "");
-  const [before, setBefore] = useState(value);
+  const [draft, setDraft] = useSyncedState(value ?? "");
+  const [previousNote, setPreviousNote] = useState(value);
   const id = useId();
 
   const openDialog = () => {
-    setBefore(value);
+    setPreviousNote(value);
     setOpen(true);
   };
-  const change = (note: string) => {
-    setPending(note);
+  const updateDraft = (note: string) => {
+    setDraft(note);
     onChange?.(note);
   };
-  const insert = () => {
+  const submitNote = () => {
     setOpen(false);
-    onSubmit?.(pending);
+    onSubmit?.(draft);
   };
 
   return (
@@ -64,12 +66,12 @@ export function UiNoteField(props: UiNoteFieldProps) {
       {error && <FieldError id={`${id}error`}>{error}</FieldError>}
       <UiDialog open={open} title={title} onClose={() => setOpen(false)}>
         <UiDialog.Content>
-          <UiTextArea autoFocus placeholder={placeholder} label={title} value={pending} onChange={change} />
+          <UiTextArea autoFocus placeholder={placeholder} label={title} value={draft} onChange={updateDraft} />
           {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
           {description && <UiText size="medium" color="text_light" dangerouslySetInnerHTML={description} />}
         </UiDialog.Content>
         <UiDialog.Footer>
-          <UiButton disabled={!pending && !before} onClick={insert}>
+          <UiButton disabled={!draft && !previousNote} onClick={submitNote}>
             {t("Insert")}
           </UiButton>
         </UiDialog.Footer>

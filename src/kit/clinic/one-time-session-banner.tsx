@@ -1,10 +1,10 @@
-import { t } from "../../phrases/translator.ts";
+import { t } from "../../translations/translator.ts";
 import { UiButton } from "../actions/button.tsx";
 import { UiNotice } from "../display/notice.tsx";
 import { UiText } from "../display/text.tsx";
 import "../display/banner.css";
 
-/** Lets a one-time user leave the appointment behind on a shared computer. */
+/** Lets a one-time user end the session on a shared computer. */
 export const UiOneTimeSessionBanner = ({ onClick }: { onClick?: () => void }) => (
   <div className="ui-one-time-session">
     <UiNotice type="warning">

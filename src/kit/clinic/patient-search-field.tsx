@@ -1,42 +1,42 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import { useDispatch, useSelector } from "react-redux";
-import { isFocusFree } from "../../core/page/focus.ts";
+import { isFocusUnused } from "../../core/page/focus.ts";
 import type { PageStore } from "../../core/page/store-factory.ts";
 import { ApiStatus } from "../../core/requests/api-status.ts";
-import { t } from "../../phrases/translator.ts";
+import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { searchedTexts } from "../../utilities/person-data.ts";
+import { getPatientSearchTexts } from "../../utilities/person-data.ts";
 import { UiDivider } from "../display/divider.tsx";
 import { UiText } from "../display/text.tsx";
-import { classes, returnFocus } from "../elements.ts";
+import { joinClasses, returnKeyboardFocus } from "../element-props.ts";
 import { UiSearchResultItem } from "../inputs/search-box.tsx";
-import { LEAST_LETTERS, PORTION, SEARCH_DELAY, SearchRow } from "../inputs/search-row.tsx";
+import { BATCH_SIZE, MIN_SEARCH_LENGTH, SEARCH_DELAY_MS, SearchInputRow } from "../inputs/search-input-row.tsx";
 import { useKiv } from "../kiv-context.ts";
 import { UiPopover } from "../overlays/popover.tsx";
-import { usePortions } from "../use-portions.ts";
+import { useInfiniteScroll } from "../use-infinite-scroll.ts";
 import { type ClickOutsideProps, withClickOutside } from "../with-click-outside.tsx";
 import { getPatients, type PatientSearchRow, type PatientSearchState, setSelectedUser } from "./patient-search.ts";
 import "./patient-search-field.css";
 
 interface PatientSearchFieldProps extends ClickOutsideProps {
   defaultValue?: string | null;
-  /** Finds only patients with an appointment to come. */
+  /** Finds only patients who have a future appointment. */
   optFutureRes?: boolean;
   placeholder?: string;
   noResultPlaceholder?: string;
-  /** The page begins with it. */
+  /** Focuses the field when the page opens. */
   autoFocus?: boolean;
 }
 
-/** The arrows lead from the field through the patients found, and back. */
-function moveByArrows(event: KeyboardEvent<HTMLElement>): void {
+/** Moves the focus between the field and the results with the up and down keys. */
+function moveFocusWithArrowKeys(event: KeyboardEvent<HTMLElement>): void {
   const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
   if (!step) return;
-  const stops = [...event.currentTarget.querySelectorAll<HTMLElement>("input, .ui-search__result")];
-  const next = stops[stops.indexOf(event.target as HTMLElement) + step];
-  if (!next) return;
+  const focusableElements = [...event.currentTarget.querySelectorAll<HTMLElement>("input, .ui-search__result")];
+  const nextElement = focusableElements[focusableElements.indexOf(event.target as HTMLElement) + step];
+  if (!nextElement) return;
   event.preventDefault();
-  next.focus();
+  nextElement.focus();
 }
 
 type StateWithSearch = { searchPatient: PatientSearchState };
@@ -48,113 +48,116 @@ function SearchField(props: PatientSearchFieldProps) {
   const dispatch = useDispatch<PageStore<StateWithSearch>["dispatch"]>();
   const { patients, selectedUser } = useSelector((state: StateWithSearch) => state.searchPatient);
   const [text, setText] = useState(defaultValue ?? "");
-  const [row, setRow] = useState<HTMLDivElement | null>(null);
-  // A phone would hide its menu for the keyboard, and whoever uses something already keeps it.
-  const [takesFocus] = useState(() => props.autoFocus && !KIV.config.isMobile() && isFocusFree());
-  const isSearched = text.length >= LEAST_LETTERS;
-  // Whoever types on and presses Enter must not get somebody who was found for fewer letters.
-  const isAnswered = isSearched && !selectedUser && patients.searched === text;
-  // In the page, not over it: what to do next stands below, such as registering the patient.
-  const isNobody = isAnswered && patients.status !== ApiStatus.pending && (patients.error || !patients.data.length);
-  const isListed = open && isAnswered && patients.data.length > 0 && !patients.error;
-  const isFixed = !empty(KIV.querystring.userid);
-  const field = () => row?.querySelector("input");
-  const clickedFor = useRef<PatientSearchRow>(null);
-  const entered = useRef("");
-  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const [rowElement, setRowElement] = useState<HTMLDivElement | null>(null);
+  // Takes no focus from another field, nor on a phone, whose keyboard would cover the menu.
+  const [shouldFocus] = useState(() => props.autoFocus && !KIV.config.isMobile() && isFocusUnused());
+  const isLongEnough = text.length >= MIN_SEARCH_LENGTH;
+  // Whether the results belong to the current text. Otherwise Enter could select the wrong patient.
+  const hasCurrentResults = isLongEnough && !selectedUser && patients.searchText === text;
+  // Shows "no results" in the page, because a popover would cover the next step, such as registering the patient.
+  const hasNoResults =
+    hasCurrentResults && patients.status !== ApiStatus.pending && (patients.error || !patients.data.length);
+  const isListShown = open && hasCurrentResults && patients.data.length > 0 && !patients.error;
+  const isPatientFixed = !empty(KIV.querystring.userid);
+  const findInput = () => rowElement?.querySelector("input");
+  const lastClickedPatient = useRef<PatientSearchRow>(null);
+  const enteredText = useRef("");
+  const searchTimer = useRef<ReturnType<typeof setTimeout>>(undefined);
 
   const search = (query: string | null) => {
-    clearTimeout(timer.current);
-    const texts = searchedTexts(query ?? "", KIV.config.getInstanceConfig("defaultPrefix"));
-    dispatch(getPatients(KIV, { query, texts, optFutureRes }));
+    clearTimeout(searchTimer.current);
+    const searchTexts = getPatientSearchTexts(query ?? "", KIV.config.getInstanceConfig("defaultPrefix"));
+    dispatch(getPatients(KIV, { query, searchTexts, optFutureRes }));
   };
 
-  const choose = (patient: PatientSearchRow) => {
+  const selectPatient = (patient: PatientSearchRow) => {
     dispatch(setSelectedUser(patient));
-    returnFocus(field());
+    returnKeyboardFocus(findInput());
     if (open) toggle?.();
   };
-  /** Enter chooses the only patient found, also when it was pressed before the answer came. */
-  const chooseOnly = (): boolean => {
-    const [only, ...others] = patients.data;
-    const isFound = patients.status === ApiStatus.fulfilled && patients.searched === text && entered.current === text;
-    if (!only || others.length > 0 || !isFound || !isSearched || selectedUser) return false;
-    choose(only);
+  /** Selects the patient if there is only one result, even if Enter was pressed before the response. */
+  const selectOnlyResult = (): boolean => {
+    const [firstPatient, ...otherPatients] = patients.data;
+    const isResultOfEnter =
+      patients.status === ApiStatus.fulfilled && patients.searchText === text && enteredText.current === text;
+    if (!firstPatient || otherPatients.length > 0 || !isResultOfEnter || !isLongEnough || selectedUser) return false;
+    selectPatient(firstPatient);
     return true;
   };
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a new text is searched for
   useEffect(() => {
-    if (!isSearched) {
+    if (!isLongEnough) {
       search(text === "" ? text : null);
       return;
     }
-    timer.current = setTimeout(() => search(text), SEARCH_DELAY);
-    return () => clearTimeout(timer.current);
+    searchTimer.current = setTimeout(() => search(text), SEARCH_DELAY_MS);
+    return () => clearTimeout(searchTimer.current);
   }, [text]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the list follows the search, whoever closed it meanwhile
   useEffect(() => {
-    if (chooseOnly()) return;
+    if (selectOnlyResult()) return;
     const isDone = patients.status === ApiStatus.fulfilled || patients.status === ApiStatus.rejected;
-    if ((isDone && isSearched && !selectedUser) !== open) toggle?.();
+    if ((isDone && isLongEnough && !selectedUser) !== open) toggle?.();
   }, [patients.status]);
 
-  // Whoever types while a patient is on show looks for the next one.
+  // Selects the patient's name, so that typing searches for the next patient.
   useEffect(() => {
-    const input = row?.querySelector("input");
+    const input = rowElement?.querySelector("input");
     if (selectedUser && input === document.activeElement) input?.select();
-  }, [selectedUser, row]);
+  }, [selectedUser, rowElement]);
 
-  const type = (typed: string) => {
-    // Also a patient who is still on the way would take the place of what is typed.
+  const type = (newText: string) => {
+    // Also ignores a patient who is still being fetched, who would otherwise replace the typed text.
     dispatch(setSelectedUser(null));
-    setText(typed);
-    // The next caller may have the very name that found the one before.
-    if (typed === text && isSearched) search(typed);
+    setText(newText);
+    // Searches again, because the next caller may have the same name as the previous one.
+    if (newText === text && isLongEnough) search(newText);
   };
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the keys move between the controls inside
     <div
       ref={hocRef}
-      className={classes("ui-search ui-patient-search", isFixed && "ui-patient-search--fixed")}
-      onKeyDown={moveByArrows}
+      className={joinClasses("ui-search ui-patient-search", isPatientFixed && "ui-patient-search--fixed")}
+      onKeyDown={moveFocusWithArrowKeys}
     >
-      <SearchRow
-        rowRef={setRow}
+      <SearchInputRow
+        rowRef={setRowElement}
         loading={patients.status === ApiStatus.pending}
         placeholder={placeholder}
         aria-label={placeholder}
-        autoFocus={takesFocus}
-        disabled={isFixed}
+        autoFocus={shouldFocus}
+        disabled={isPatientFixed}
         value={selectedUser?.firstRow ?? text}
         onChange={(event) => type(event.target.value)}
         onInput={({ currentTarget: { value } }) => {
-          // The next caller's name is pasted, and is the very same: for React nothing has changed.
+          // Handles a pasted name that is already in the field. React fires no change event for it.
           if (value === selectedUser?.firstRow) type(value);
         }}
         onMouseDown={(event) => {
-          // A second click, which is no double one, is for whoever wants to change the name and has not left the field.
-          const isSecond = clickedFor.current === selectedUser && event.currentTarget === document.activeElement;
-          if (!selectedUser || (isSecond && event.detail < 2)) return;
-          clickedFor.current = selectedUser;
-          // The browser would put the caret into a name that is selected already, and the next one would join it.
+          // A second single click places the cursor to correct the name. Other clicks select the whole name.
+          const isSecondClick =
+            lastClickedPatient.current === selectedUser && event.currentTarget === document.activeElement;
+          if (!selectedUser || (isSecondClick && event.detail < 2)) return;
+          lastClickedPatient.current = selectedUser;
+          // Selects the whole name, because the browser would place the cursor in it and the next name would be added.
           event.preventDefault();
           event.currentTarget.focus();
           event.currentTarget.select();
         }}
         onKeyDown={({ key }) => {
           if (key !== "Enter") return;
-          entered.current = text;
-          if (isSearched && !selectedUser && (patients.searched !== text || patients.error)) search(text);
-          else chooseOnly();
+          enteredText.current = text;
+          if (isLongEnough && !selectedUser && (patients.searchText !== text || patients.error)) search(text);
+          else selectOnlyResult();
         }}
       />
-      {/* Always there: a screen reader hears only what comes into a place that it knows. */}
-      <div role="status" className={isNobody ? "ui-patient-search__nobody" : "qv-visually-hidden"}>
-        {isListed && t("Kiv Patients Found", [patients.data.length])}
-        {isNobody &&
+      {/* Always rendered, because screen readers announce only changes of an existing status element. */}
+      <div role="status" className={hasNoResults ? "ui-patient-search__nobody" : "qv-visually-hidden"}>
+        {isListShown && t("Kiv Patients Found", [patients.data.length])}
+        {hasNoResults &&
           (patients.error ? (
             // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText
             <UiText color="danger" dangerouslySetInnerHTML={patients.error} />
@@ -162,8 +165,8 @@ function SearchField(props: PatientSearchFieldProps) {
             <UiText>{noResultPlaceholder}</UiText>
           ))}
       </div>
-      <UiPopover open={isListed} anchorEl={row} sameWidthOfAnchor maxHeight="min(50vh, 24rem)">
-        <Results patients={patients} searched={text} onChoose={choose} />
+      <UiPopover open={isListShown} anchorEl={rowElement} sameWidthOfAnchor maxHeight="min(50vh, 24rem)">
+        <Results patients={patients} searchText={text} onChoose={selectPatient} />
       </UiPopover>
     </div>
   );
@@ -171,30 +174,33 @@ function SearchField(props: PatientSearchFieldProps) {
 
 interface ResultsProps {
   patients: PatientSearchState["patients"];
-  searched: string;
+  searchText: string;
   onChoose: (patient: PatientSearchState["patients"]["data"][number]) => void;
 }
 
-function Results({ patients: { data }, searched, onChoose }: ResultsProps) {
-  const { drawn, isWhole, endRef } = usePortions(data, PORTION);
+function Results({ patients: { data }, searchText, onChoose }: ResultsProps) {
+  const { visibleItems, isComplete, endRef } = useInfiniteScroll(data, BATCH_SIZE);
 
   return (
     <>
-      {drawn.map((patient, at) => (
+      {visibleItems.map((patient, index) => (
         <div key={patient.memberid}>
-          {at > 0 && <UiDivider />}
+          {index > 0 && <UiDivider />}
           <UiSearchResultItem
             firstRow={patient.firstRow}
             secondRow={patient.secondRow}
-            searchedString={searched}
+            searchedString={searchText}
             onClick={() => onChoose(patient)}
           />
         </div>
       ))}
-      {!isWhole && <div key={drawn.length} ref={endRef} />}
+      {!isComplete && <div key={visibleItems.length} ref={endRef} />}
     </>
   );
 }
 
-/** Finds the patient on whose behalf an operator works. The chosen one is `searchPatient.selectedUser` of the store. */
+/**
+ * Searches for the patient for whom staff are working. The selected patient is `searchPatient.selectedUser` in the
+ * store.
+ */
 export const PatientSearchField = withClickOutside(SearchField);

@@ -1,13 +1,13 @@
 import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { Provider } from "react-redux";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import type { ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { StoreFactory } from "../../core/page/store-factory.ts";
+import type { ResponseEnvelope } from "../../core/platform-data.ts";
 import { ApiStatus } from "../../core/requests/api-status.ts";
-import { NO_ANSWER } from "../../core/requests/requests.ts";
+import { NO_RESPONSE } from "../../core/requests/requests.ts";
 import { fakeKiv } from "../../core/testing.ts";
-import { t } from "../../phrases/translator.ts";
+import { t } from "../../translations/translator.ts";
 import { KivProvider } from "../kiv-context.ts";
 import { getPatient, getPatients, searchPatientReducer, setSelectedUser } from "./patient-search.ts";
 import { PatientSearchField } from "./patient-search-field.tsx";
@@ -17,7 +17,7 @@ const found = (...names: string[]): ResponseEnvelope => ({
   return: { results: names.map((fname) => ({ fname, lname: "Rossi", memberid: fname })) },
 });
 
-function clinic({ legacy = 0, querystring = {}, isDoctor = false } = {}) {
+function clinic({ legacy: legacySetting = 0, querystring = {}, isDoctor = false } = {}) {
   const ajaxRest = vi.fn<(request: { searchPath: string; querystring?: object }) => Promise<ResponseEnvelope>>();
   const alert = vi.fn();
   const KIV = fakeKiv({
@@ -27,22 +27,22 @@ function clinic({ legacy = 0, querystring = {}, isDoctor = false } = {}) {
     isAdminLoggedIn: () => true,
     isResourceLoggedIn: () => isDoctor,
     getLoggedUserId: () => "201",
-    config: { getInstanceConfig: () => legacy },
+    config: { getInstanceConfig: () => legacySetting },
   });
   KIV.commands.setHandler("KIV:alert", alert);
   const store = StoreFactory(undefined, { searchPatient: searchPatientReducer });
   return { KIV, ajaxRest, alert, store, state: () => store.getState().searchPatient };
 }
 
-test("an answer to an earlier search never replaces the latest one's, nor does an old error hide it", async () => {
+test("neither results nor errors of an earlier search replace the latest results", async () => {
   const { KIV, ajaxRest, store, state } = clinic();
-  const answers: ((answer: ResponseEnvelope) => void)[] = [];
-  ajaxRest.mockImplementation(() => new Promise((resolve) => answers.push(resolve)));
+  const resolvers: ((response: ResponseEnvelope) => void)[] = [];
+  ajaxRest.mockImplementation(() => new Promise((resolve) => resolvers.push(resolve)));
   const first = store.dispatch(getPatients(KIV, { query: "ann" }));
   const second = store.dispatch(getPatients(KIV, { query: "anna" }));
-  answers[1]?.(found("Anna"));
+  resolvers[1]?.(found("Anna"));
   await second;
-  answers[0]?.({ result: "ERROR", msg: "Too many" });
+  resolvers[0]?.({ result: "ERROR", msg: "Too many" });
   await first;
   expect(state().patients).toMatchObject({
     status: ApiStatus.fulfilled,
@@ -50,9 +50,9 @@ test("an answer to an earlier search never replaces the latest one's, nor does a
     data: [{ firstRow: "Anna Rossi" }],
   });
 
-  const refused = store.dispatch(getPatients(KIV, { query: "xxx" }));
-  answers[2]?.({ result: "ERROR", msg: "" });
-  await refused;
+  const failedSearch = store.dispatch(getPatients(KIV, { query: "xxx" }));
+  resolvers[2]?.({ result: "ERROR", msg: "" });
+  await failedSearch;
   expect(state().patients).toMatchObject({ status: ApiStatus.rejected, error: expect.stringMatching(/./) });
   await store.dispatch(getPatients(KIV, { query: null }));
   expect(state().patients).toMatchObject({ error: null, data: [] });
@@ -62,22 +62,22 @@ test("an answer to an earlier search never replaces the latest one's, nor does a
 test.each([
   [false, "1/2/1990 · +39320 · anna@x.example"],
   [true, "1/2/1990"],
-])("where the clinic keeps contacts from doctors (%s), the search shows: %s", async (isDoctor, secondRow) => {
+])("if the clinic hides contacts from doctors (%s), the second row is: %s", async (isDoctor, secondRow) => {
   const { KIV, ajaxRest, store, state } = clinic({ isDoctor });
-  const anna = { fname: "Anna", memberid: 7, birthday: "1/2/1990", phone: "+39320", email: "anna@x.example" };
-  ajaxRest.mockResolvedValue({ result: "OK", return: [anna] });
+  const annaFields = { fname: "Anna", memberid: 7, birthday: "1/2/1990", phone: "+39320", email: "anna@x.example" };
+  ajaxRest.mockResolvedValue({ result: "OK", return: [annaFields] });
   await store.dispatch(getPatients(KIV, { query: "anna" }));
   expect(state().patients.data[0]?.secondRow).toBe(secondRow);
 });
 
-test("a search that fails without a word says what to do", async () => {
+test("a search that fails without a message shows a default error text", async () => {
   const { KIV, ajaxRest, store, state } = clinic();
   ajaxRest.mockRejectedValue(undefined);
   await store.dispatch(getPatients(KIV, { query: "anna" }));
   expect(state().patients.error).toBe(t("KIV Patient Search Failed"));
 });
 
-test("an id is the platform's, also where patients are searched in the clinic's own system", async () => {
+test("fetches a patient by the platform's id even if the clinic searches in its own system", async () => {
   const { KIV, ajaxRest, store, state } = clinic({ legacy: 1 });
   ajaxRest.mockResolvedValue({ result: "OK", return: { fname: "Ida", memberid: 7 } });
   await store.dispatch(getPatient(KIV, 7));
@@ -85,7 +85,7 @@ test("an id is the platform's, also where patients are searched in the clinic's 
   expect(state().selectedUser?.memberid).toBe(7);
 });
 
-test("an unknown patient is reported with the id as text, and the chosen one stays", async () => {
+test("an unknown patient shows an alert with the escaped id, and the selected patient stays", async () => {
   const { KIV, ajaxRest, alert, store, state } = clinic();
   ajaxRest.mockResolvedValueOnce({ result: "OK", return: { fname: "Eva", memberid: 1 } });
   await store.dispatch(getPatient(KIV, 1));
@@ -97,7 +97,7 @@ test("an unknown patient is reported with the id as text, and the chosen one sta
   expect(state()).toMatchObject({ patient, selectedUser: { memberid: 1 } });
 });
 
-test("staff, whom the platform shows their own record, are no patients", async () => {
+test("staff cannot select their own record as the patient", async () => {
   const { KIV, ajaxRest, store, state } = clinic();
   ajaxRest.mockResolvedValue({ result: "OK", return: { fname: "Olga", memberid: 201 } });
   await store.dispatch(getPatient(KIV, 201));
@@ -105,24 +105,24 @@ test("staff, whom the platform shows their own record, are no patients", async (
 });
 
 test.each<[string, () => Promise<ResponseEnvelope>, string[]]>([
-  ["lost", async () => ({ result: "ERROR", exception: NO_ANSWER }), ["KIV Searched Patient Not Loaded"]],
-  ["stopped by an exception, which was told,", () => Promise.reject(), []],
-])("a patient whose record is %s is not said to be unknown", async (_, answer, told) => {
+  ["lost", async () => ({ result: "ERROR", exception: NO_RESPONSE }), ["KIV Searched Patient Not Loaded"]],
+  ["not loaded after an exception that was already reported", () => Promise.reject(), []],
+])("a patient whose record is %s is not reported as unknown", async (_, respond, expectedAlerts) => {
   const { KIV, ajaxRest, alert, store, state } = clinic();
-  ajaxRest.mockImplementation(answer);
+  ajaxRest.mockImplementation(respond);
   await store.dispatch(getPatient(KIV, 7));
-  expect(alert.mock.calls.map(([{ msg }]) => msg)).toEqual(told);
+  expect(alert.mock.calls.map(([{ msg }]) => msg)).toEqual(expectedAlerts);
   expect(state().patient.status).toBe(ApiStatus.rejected);
 });
 
-test("a patient who arrives late does not take the place of the one chosen meanwhile", async () => {
+test("a late response does not replace a patient who was selected in the meantime", async () => {
   const { KIV, ajaxRest, store, state } = clinic();
-  const answers: ((answer: ResponseEnvelope) => void)[] = [];
-  ajaxRest.mockImplementation(() => new Promise((resolve) => answers.push(resolve)));
-  const fetching = store.dispatch(getPatient(KIV, 1));
+  const resolvers: ((response: ResponseEnvelope) => void)[] = [];
+  ajaxRest.mockImplementation(() => new Promise((resolve) => resolvers.push(resolve)));
+  const patientRequest = store.dispatch(getPatient(KIV, 1));
   store.dispatch(setSelectedUser({ firstRow: "Ida", secondRow: "", memberid: 2, raw: {} }));
-  answers[0]?.({ result: "OK", return: { fname: "Eva", memberid: 1 } });
-  await fetching;
+  resolvers[0]?.({ result: "OK", return: { fname: "Eva", memberid: 1 } });
+  await patientRequest;
   expect(state().selectedUser?.memberid).toBe(2);
 });
 
@@ -134,7 +134,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-function drawField(KIV: Kiv, store: ReturnType<typeof clinic>["store"]): HTMLInputElement {
+function renderField(KIV: Kiv, store: ReturnType<typeof clinic>["store"]): HTMLInputElement {
   render(
     <KivProvider value={KIV}>
       <Provider store={store}>
@@ -147,10 +147,10 @@ function drawField(KIV: Kiv, store: ReturnType<typeof clinic>["store"]): HTMLInp
 
 const wait = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
 
-test("the field searches from three letters on, once the typing rests, and holds the chosen patient", async () => {
+test("the field searches after a pause and from three letters on, and then shows the selected patient", async () => {
   const { KIV, ajaxRest, store, state } = clinic();
   ajaxRest.mockImplementation(async () => found("Anna", "Hannah"));
-  const field = drawField(KIV, store);
+  const field = renderField(KIV, store);
   const type = (value: string) => fireEvent.change(field, { target: { value } });
   type("an");
   await wait(1000);
@@ -163,7 +163,7 @@ test("the field searches from three letters on, once the typing rests, and holds
   await wait(1);
   expect(ajaxRest).toHaveBeenCalledTimes(1);
 
-  // Nobody who was found for fewer letters can be chosen.
+  // Patients who were found for a shorter text cannot be selected.
   type("annah");
   expect(screen.queryAllByRole("button").length).toBe(0);
   await wait(400);
@@ -173,13 +173,13 @@ test("the field searches from three letters on, once the typing rests, and holds
   await wait(400);
   expect([state().selectedUser, field.value, ajaxRest.mock.calls.length]).toEqual([null, "Anna Rossix", 3]);
 
-  // The next caller has the same name, which is pasted.
+  // The next caller has the same name, and staff paste it.
   fireEvent.click(screen.getAllByRole("button")[0] as HTMLElement);
   type("Anna Rossix");
   await wait(400);
   expect(screen.getAllByRole("button").length).toBe(2);
 
-  // Or the very name that stands there.
+  // The next caller's name equals the text in the field.
   fireEvent.click(screen.getAllByRole("button")[0] as HTMLElement);
   expect(field.value).toBe("Anna Rossi");
   fireEvent.input(field);
@@ -191,24 +191,24 @@ test("the field searches from three letters on, once the typing rests, and holds
 test.each([
   ["the only patient found", ["Anna"], "Anna Rossi"],
   ["none of several", ["Anna", "Hannah"], "anna"],
-])("Enter chooses %s, whether the answer has come or not", async (_, names, chosen) => {
-  for (const isEarly of [true, false]) {
+])("Enter selects %s, before and after the response", async (_, names, expectedValue) => {
+  for (const isBeforeResponse of [true, false]) {
     const { KIV, ajaxRest, store } = clinic();
     ajaxRest.mockResolvedValue(found(...names));
-    const field = drawField(KIV, store);
+    const field = renderField(KIV, store);
     fireEvent.change(field, { target: { value: "anna" } });
-    if (isEarly) fireEvent.keyDown(field, { key: "Enter" });
+    if (isBeforeResponse) fireEvent.keyDown(field, { key: "Enter" });
     await wait(400);
-    if (!isEarly) fireEvent.keyDown(field, { key: "Enter" });
-    expect(field.value).toBe(chosen);
+    if (!isBeforeResponse) fireEvent.keyDown(field, { key: "Enter" });
+    expect(field.value).toBe(expectedValue);
     cleanup();
   }
 });
 
-test("Enter tries once more what has failed", async () => {
+test("Enter repeats a failed search", async () => {
   const { KIV, ajaxRest, store } = clinic();
   ajaxRest.mockRejectedValueOnce(undefined);
-  const field = drawField(KIV, store);
+  const field = renderField(KIV, store);
   fireEvent.change(field, { target: { value: "anna" } });
   await wait(400);
   screen.getByText(t("KIV Patient Search Failed"));
@@ -218,10 +218,10 @@ test("Enter tries once more what has failed", async () => {
   expect(field.value).toBe("Anna Rossi");
 });
 
-test("a patient who arrives late does not take the place of what is being typed", async () => {
+test("a late response does not replace the text that is being typed", async () => {
   const { KIV, ajaxRest, store } = clinic();
-  let answer = (_: ResponseEnvelope) => {};
-  ajaxRest.mockImplementation(() => new Promise((resolve) => (answer = resolve)));
+  let respond = (_: ResponseEnvelope) => {};
+  ajaxRest.mockImplementation(() => new Promise((resolve) => (respond = resolve)));
   render(
     <KivProvider value={KIV}>
       <Provider store={store}>
@@ -229,15 +229,15 @@ test("a patient who arrives late does not take the place of what is being typed"
       </Provider>
     </KivProvider>,
   );
-  const fetching = store.dispatch(getPatient(KIV, 1));
+  const patientRequest = store.dispatch(getPatient(KIV, 1));
   const field = screen.getByRole<HTMLInputElement>("textbox");
   fireEvent.change(field, { target: { value: "Id" } });
-  answer({ result: "OK", return: { fname: "Eva", memberid: 1 } });
-  await act(() => fetching);
+  respond({ result: "OK", return: { fname: "Eva", memberid: 1 } });
+  await act(() => patientRequest);
   expect(field.value).toBe("Id");
 });
 
-test("a patient that the page's address names cannot be changed", () => {
+test("the field is disabled if the page's URL contains a patient id", () => {
   const { KIV, store } = clinic({ querystring: { userid: "5" } });
-  expect(drawField(KIV, store).disabled).toBe(true);
+  expect(renderField(KIV, store).disabled).toBe(true);
 });

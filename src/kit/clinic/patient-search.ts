@@ -1,20 +1,20 @@
 import { createSlice, type PayloadAction } from "@reduxjs/toolkit";
-import { type Id, itemsOf } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import { getResponseItems, type Id } from "../../core/platform-data.ts";
 import { ApiStatus } from "../../core/requests/api-status.ts";
-import { platformAction } from "../../core/requests/platform-action.ts";
-import { Refusal, reasonOf } from "../../core/requests/refusal.ts";
-import { certain } from "../../core/requests/requests.ts";
-import { t } from "../../phrases/translator.ts";
-import { hidesContacts } from "../../records/patient-contacts.ts";
-import { fullName, type UserFields, withClinicsBirthday } from "../../records/user-fields.ts";
+import { createPlatformAction } from "../../core/requests/platform-action.ts";
+import { ALWAYS_SETTLE_OPTIONS } from "../../core/requests/requests.ts";
+import { getUserFacingMessage, UserFacingError } from "../../core/requests/user-facing-error.ts";
+import { shouldHidePatientContacts } from "../../records/patient-contacts.ts";
+import { applyClinicBirthdayFormat, getFullName, type UserFields } from "../../records/user-fields.ts";
 import { getUserById, searchPatients, type UserRequestFailure } from "../../records/user-requests.ts";
+import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { escapeMarkup } from "../../utilities/text.ts";
 
-/** A patient as the search shows one. */
+/** A patient as a row of the search results. */
 export interface PatientSearchRow {
-  /** Names the patient; also the field's text once the patient is chosen. */
+  /** The patient's name. The search field shows it after the patient has been selected. */
   firstRow: string;
   secondRow: string;
   memberid: Id;
@@ -26,27 +26,29 @@ export interface PatientSearchState {
     data: PatientSearchRow[];
     error: string | null;
     status: ApiStatus;
-    /** The text that they were found for; null for one that is too short, "" while nobody is looked for. */
-    searched?: string | null;
-    /** The latest search; answers to earlier ones are dropped. */
-    latest?: string;
+    /** The text of the latest search. Null if the text was too short, "" if the field was empty. */
+    searchText?: string | null;
+    /** Id of the latest search. Responses to earlier searches are ignored. */
+    latestRequestId?: string;
   };
   patient: {
     error: string | null;
     status: ApiStatus;
-    /** The latest request, until somebody else is chosen; answers to earlier ones must not change the patient. */
-    latest?: string;
+    /**
+     * Id of the latest request. Undefined after another patient has been selected, so that late responses are ignored.
+     */
+    latestRequestId?: string;
   };
   selectedUser: PatientSearchRow | null;
 }
 
-/** What tells two patients of the same name apart. */
-function toRow(KIV: Kiv, found: UserFields): PatientSearchRow {
-  const raw = withClinicsBirthday(found);
-  const contacts = hidesContacts(KIV) ? [] : [raw.phone, raw.email];
+/** The second row distinguishes patients who have the same name. */
+function createPatientRow(KIV: Kiv, user: UserFields): PatientSearchRow {
+  const raw = applyClinicBirthdayFormat(user);
+  const contacts = shouldHidePatientContacts(KIV) ? [] : [raw.phone, raw.email];
   const details = [raw.birthday, raw.idnumber, ...contacts];
   return {
-    firstRow: fullName(raw).trim(),
+    firstRow: getFullName(raw).trim(),
     secondRow: details.filter((detail) => !empty(detail)).join(" · "),
     memberid: raw.memberid ?? raw.userid ?? raw.id ?? "",
     raw,
@@ -54,54 +56,60 @@ function toRow(KIV: Kiv, found: UserFields): PatientSearchRow {
 }
 
 interface PatientQuery {
-  /** As it was typed. */
   query: string | null;
-  /** Each way in which the clinic may have written it. */
-  texts?: readonly string[];
+  /** Other spellings of the text, for example with another apostrophe. */
+  searchTexts?: readonly string[];
   optFutureRes?: boolean;
 }
 
-/** Finds patients by a text; without one there are none. */
-export const getPatients = platformAction(
+/** Finds patients by a text. Without a text, the result is empty. */
+export const getPatients = createPlatformAction(
   "searchPatient/getPatients",
-  async (KIV, { query, texts, optFutureRes }: PatientQuery) => {
+  async (KIV, { query, searchTexts, optFutureRes }: PatientQuery) => {
     if (!query || empty(query)) return [];
-    const answers = await Promise.all(
-      (texts ?? [query]).map((text) => searchPatients(KIV, { query: text, optFutureRes }, certain)),
+    const responses = await Promise.all(
+      (searchTexts ?? [query]).map((text) => searchPatients(KIV, { query: text, optFutureRes }, ALWAYS_SETTLE_OPTIONS)),
     );
-    const refused = answers.find(({ result }) => result !== "OK");
-    if (refused) throw new Refusal(refused.msg);
-    const rows = answers.flatMap((answer) => itemsOf(answer.return)).map((user) => toRow(KIV, user));
+    const failedResponse = responses.find(({ result }) => result !== "OK");
+    if (failedResponse) throw new UserFacingError(failedResponse.msg);
+    const rows = responses
+      .flatMap((response) => getResponseItems(response.return))
+      .map((user) => createPatientRow(KIV, user));
     return [...new Map(rows.map((row) => [String(row.memberid), row])).values()];
   },
 );
 
-/** A page that says by itself why the patient is not there needs no alert. */
-type Asked = Id | { id: Id; isToldOnPage: true };
+/** Use the object form on a page that shows the error itself, so that no alert appears. */
+type PatientReference = Id | { id: Id; isErrorShownOnPage: true };
 
-/** The code of a rejection: there is no such patient, and another try would find none either. */
+/** Error code for a patient who does not exist, so trying again is pointless. */
 export const UNKNOWN_PATIENT = "UNKNOWN_PATIENT";
 
-/** Fetches one patient, whom the page's address names, and chooses the patient. */
-export const getPatient = platformAction("searchPatient/getPatient", async (KIV, asked: Asked) => {
-  const isToldOnPage = typeof asked === "object";
-  const id = isToldOnPage ? asked.id : asked;
+/** Fetches a patient by id, for example from the page's URL, and selects the patient. */
+export const getPatient = createPlatformAction("searchPatient/getPatient", async (KIV, reference: PatientReference) => {
+  const isErrorShownOnPage = typeof reference === "object";
+  const id = isErrorShownOnPage ? reference.id : reference;
   try {
-    // The platform shows everybody their own record, and staff are no patients.
+    // Rejects the user's own record, because staff are not patients.
     if (KIV.isAdminLoggedIn() && String(id) === String(KIV.getLoggedUserId())) await Promise.reject({ error: null });
-    return [toRow(KIV, (await getUserById(KIV, id, certain)) ?? (await Promise.reject({ error: null })))];
+    return [
+      createPatientRow(
+        KIV,
+        (await getUserById(KIV, id, ALWAYS_SETTLE_OPTIONS)) ?? (await Promise.reject({ error: null })),
+      ),
+    ];
   } catch (failure) {
     const { error } = (failure ?? {}) as Partial<UserRequestFailure>;
     const msg =
       error === null ? t("KIV Searched Patient Not Exists", [escapeMarkup(id)]) : t("KIV Searched Patient Not Loaded");
-    // Of an exception the person knows already.
-    if (error !== undefined && !isToldOnPage) KIV.execute("KIV:alert", { type: "danger", msg });
-    throw Object.assign(new Refusal(msg), error === null && { code: UNKNOWN_PATIENT });
+    // `error` is undefined if an alert has already been shown.
+    if (error !== undefined && !isErrorShownOnPage) KIV.execute("KIV:alert", { type: "danger", msg });
+    throw Object.assign(new UserFacingError(msg), error === null && { code: UNKNOWN_PATIENT });
   }
 });
 
-/** The patient was asked for and has not come; another try may bring them. */
-export const isPatientMissing = ({ patient, selectedUser }: PatientSearchState): boolean =>
+/** Whether the patient could not be fetched, so that the page can offer to try again. */
+export const hasPatientRequestFailed = ({ patient, selectedUser }: PatientSearchState): boolean =>
   patient.status === ApiStatus.rejected && selectedUser === null;
 
 const initialState: PatientSearchState = {
@@ -115,7 +123,7 @@ const slice = createSlice({
   initialState,
   reducers: {
     setSelectedUser(state, { payload }: PayloadAction<PatientSearchRow | null>) {
-      state.patient.latest = undefined;
+      state.patient.latestRequestId = undefined;
       state.selectedUser = payload;
     },
   },
@@ -124,33 +132,33 @@ const slice = createSlice({
       .addCase(getPatients.pending, ({ patients }, { meta }) => {
         patients.status = ApiStatus.pending;
         patients.error = null;
-        patients.latest = meta.requestId;
-        patients.searched = meta.arg.query;
+        patients.latestRequestId = meta.requestId;
+        patients.searchText = meta.arg.query;
       })
       .addCase(getPatients.fulfilled, ({ patients }, { payload, meta }) => {
-        if (patients.latest !== meta.requestId) return;
+        if (patients.latestRequestId !== meta.requestId) return;
         patients.status = ApiStatus.fulfilled;
         patients.data = payload;
       })
       .addCase(getPatients.rejected, ({ patients }, { error, meta }) => {
-        if (patients.latest !== meta.requestId) return;
+        if (patients.latestRequestId !== meta.requestId) return;
         patients.status = ApiStatus.rejected;
-        patients.error = reasonOf(error) || t("KIV Patient Search Failed");
+        patients.error = getUserFacingMessage(error) || t("KIV Patient Search Failed");
       })
       .addCase(getPatient.pending, ({ patient }, { meta }) => {
         patient.status = ApiStatus.pending;
-        patient.latest = meta.requestId;
+        patient.latestRequestId = meta.requestId;
       })
       .addCase(getPatient.fulfilled, (state, { payload: [row], meta }) => {
         state.patient.status = ApiStatus.fulfilled;
-        if (row && state.patient.latest === meta.requestId) state.selectedUser = row;
+        if (row && state.patient.latestRequestId === meta.requestId) state.selectedUser = row;
       })
       .addCase(getPatient.rejected, ({ patient }, { error }) => {
         patient.status = ApiStatus.rejected;
-        patient.error = reasonOf(error) || null;
+        patient.error = getUserFacingMessage(error) || null;
       }),
 });
 
 export const { setSelectedUser } = slice.actions;
-/** Mounted under the key `searchPatient`. */
+/** Use this reducer under the key `searchPatient`. */
 export const searchPatientReducer = slice.reducer;

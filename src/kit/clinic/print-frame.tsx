@@ -9,20 +9,20 @@ interface UiPrintFrameProps {
   note?: string | null;
 }
 
-const looks: Record<"success" | "warning" | "gray", { ground: UiColor; ink: UiColor }> = {
-  success: { ground: "success_light", ink: "success" },
-  warning: { ground: "warning_light", ink: "warning" },
-  gray: { ground: "light_grey", ink: "auro_metal_saurus" },
+const STATUS_COLORS: Record<"success" | "warning" | "gray", { background: UiColor; textColor: UiColor }> = {
+  success: { background: "success_light", textColor: "success" },
+  warning: { background: "warning_light", textColor: "warning" },
+  gray: { background: "light_grey", textColor: "auro_metal_saurus" },
 };
 
-/** An appointment under a header in the colour of its state. */
+/** Shows an appointment below a header in the colour of its status. */
 export function UiPrintFrame({ children, status = "gray", text, note }: UiPrintFrameProps) {
-  const { ground, ink } = looks[status];
+  const { background, textColor } = STATUS_COLORS[status];
   return (
     <div className="ui-print-frame" data-e2eid="reservation-print-page">
       <div
         className="ui-print-frame__header"
-        style={{ background: `var(--ui-color-${ground})`, color: `var(--ui-ink-${ink})` }}
+        style={{ background: `var(--ui-color-${background})`, color: `var(--ui-ink-${textColor})` }}
       >
         <span>{text}</span>
         <span>{note}</span>

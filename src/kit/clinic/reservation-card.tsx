@@ -1,15 +1,15 @@
-import { t } from "../../phrases/translator.ts";
+import { t } from "../../translations/translator.ts";
 import { UiButton } from "../actions/button.tsx";
 import { UiDivider } from "../display/divider.tsx";
 import { UiIcon } from "../display/icon.tsx";
 import type { UiIconName } from "../display/icons.ts";
 import { UiText } from "../display/text.tsx";
-import { clickable } from "../elements.ts";
+import { getClickableProps } from "../element-props.ts";
 import { UiReservationStatusTag } from "./reservation-status-tag.tsx";
 import "./reservation-card.css";
 
 export interface ReservationCardData {
-  /** Date and time as they are shown. */
+  /** Date and time, formatted for display. */
   date?: string;
   activity: string;
   typology: string;
@@ -17,13 +17,13 @@ export interface ReservationCardData {
   area?: string;
   insurance?: string;
   tags?: string[];
-  /** What is said of a payment that is still open. */
+  /** Text of the tag for a payment that is still due. */
   payment?: string;
   onClick?: () => void;
   onBookAgain?: () => void;
   onReschedule?: () => void;
   onCancel?: () => void;
-  /** The actions rest; the appointment can still be opened. */
+  /** Disables the actions. A click on the card still opens the appointment. */
   disabled?: boolean;
 }
 
@@ -40,11 +40,11 @@ export function UiReservationCard({ data }: { data: ReservationCardData }) {
     { label: "Kiv Reschedule Button", icon: "ClockRotateLeftLight", run: data.onReschedule },
     { label: "Cancel Reservation", icon: "TrashCanLight", run: data.onCancel, danger: true },
   ] as const;
-  const offered = actions.filter((action) => action.run);
+  const availableActions = actions.filter((action) => action.run);
 
   return (
     <div className="ui-reservation">
-      <div className="ui-reservation__summary" {...clickable(data.onClick)}>
+      <div className="ui-reservation__summary" {...getClickableProps(data.onClick)}>
         <div className="ui-reservation__about">
           <UiText size="medium" weight="semiBold">
             {date}
@@ -70,11 +70,11 @@ export function UiReservationCard({ data }: { data: ReservationCardData }) {
         </div>
         <UiIcon name="ChevronRightSolid" color="auro_metal_saurus" />
       </div>
-      {offered.length > 0 && (
+      {availableActions.length > 0 && (
         <>
           <UiDivider />
           <div className="ui-reservation__actions">
-            {offered.map(({ label, icon, run, ...look }) => (
+            {availableActions.map(({ label, icon, run, ...buttonProps }) => (
               <UiButton
                 key={label}
                 type="text"
@@ -82,8 +82,8 @@ export function UiReservationCard({ data }: { data: ReservationCardData }) {
                 icon={icon}
                 onClick={run}
                 disabled={disabled}
-                link={!("danger" in look)}
-                {...look}
+                link={!("danger" in buttonProps)}
+                {...buttonProps}
               >
                 {t(label)}
                 {date && <span className="qv-visually-hidden">{date}</span>}

@@ -1,21 +1,21 @@
-import { t } from "../../phrases/translator.ts";
-import { conditionTexts as texts } from "../../records/reservation-status.ts";
+import { CONDITION_TEXT_KEYS as texts } from "../../records/reservation-status.ts";
+import { t } from "../../translations/translator.ts";
 import type { UiColor } from "../theme/theme.ts";
 import "../inputs/label.css";
 
-interface TagLook {
+interface TagStyle {
   color: UiColor;
   background: UiColor;
   label: string[];
 }
 
-const look =
+const createTagStyle =
   (color: UiColor, background: UiColor) =>
-  (...label: string[]): TagLook => ({ color, background, label });
-const waiting = look("warning", "warning_light");
-const past = look("text_light", "gainsboro");
-const failed = look("danger", "danger_light");
-const done = look("success", "success_light");
+  (...label: string[]): TagStyle => ({ color, background, label });
+const waiting = createTagStyle("warning", "warning_light");
+const past = createTagStyle("text_light", "gainsboro");
+const failed = createTagStyle("danger", "danger_light");
+const done = createTagStyle("success", "success_light");
 
 const tags = {
   APPOINTMENT_STATUS_TAG_PAYMENT_PENDING: waiting(texts.PAYMENT_PENDING),
@@ -36,27 +36,27 @@ const tags = {
   APPOINTMENT_STATUS_TAG_PAID_MANUALLY_CHECKED_IN: done(texts.PAID_MANUALLY, texts.CHECKED_IN),
   APPOINTMENT_STATUS_TAG_CONFIRMED_BY_PATIENT: done(texts.CONFIRMED_BY_PATIENT),
   APPOINTMENT_STATUS_TAG_CONFIRMED: done(texts.CONFIRMED),
-  APPOINTMENT_TAG_REMOTE: look("medium_purple", "anti_flash_white")("Online"),
+  APPOINTMENT_TAG_REMOTE: createTagStyle("medium_purple", "anti_flash_white")("Online"),
 };
 
 export type ReservationStatusTag = keyof typeof tags;
 
-/** Colours and text of a state, also for what is not drawn by the browser. */
-export function statusTagLook(type: string) {
-  const known = Object.hasOwn(tags, type) ? tags[type as ReservationStatusTag] : undefined;
-  return known && { ...known, text: known.label.map((key) => t(key)).join(" - ") };
+/** Returns a status's colours and text, or undefined if it is unknown. Documents use it, too. */
+export function getStatusTag(type: string) {
+  const tagStyle = Object.hasOwn(tags, type) ? tags[type as ReservationStatusTag] : undefined;
+  return tagStyle && { ...tagStyle, text: tagStyle.label.map((key) => t(key)).join(" - ") };
 }
 
-/** Only staff see it drawn. `text`: in other words than usual. */
+/** Status tag, shown only to staff. `text` replaces the default text. */
 export function UiReservationStatusTag({ type, text }: { type: string; text?: string }) {
-  const known = statusTagLook(type);
+  const statusTag = getStatusTag(type);
   const style = {
-    color: `var(--ui-ink-${known?.color ?? "black"})`,
-    background: `var(--ui-color-${known?.background ?? "black"})`,
+    color: `var(--ui-ink-${statusTag?.color ?? "black"})`,
+    background: `var(--ui-color-${statusTag?.background ?? "black"})`,
   };
   return (
     <div className="ui-label ui-status-tag" style={style}>
-      <p>{text ?? known?.text}</p>
+      <p>{text ?? statusTag?.text}</p>
     </div>
   );
 }

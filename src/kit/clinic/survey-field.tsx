@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from "react";
-import { t } from "../../phrases/translator.ts";
+import { t } from "../../translations/translator.ts";
 import { UiActionRow } from "../actions/action-row.tsx";
 import { UiFlexBox } from "../display/flex-box.tsx";
 import { UiSpinner } from "../display/spinner.tsx";
@@ -12,13 +12,13 @@ import "./survey-field.css";
 
 interface UiSurveyFieldProps {
   title?: string;
-  /** May hold markup. */
+  /** May contain HTML. */
   description?: string;
   isRequired?: boolean;
   error?: string;
-  /** Address of the survey page. */
+  /** URL of the survey page. */
   src?: string;
-  /** It has been answered before. */
+  /** Whether the survey was completed earlier. */
   isCompleted?: boolean;
   onError?: () => void;
   onCompleted?: (answers: unknown) => void;
@@ -31,60 +31,60 @@ interface SurveyMessage {
   stopLoading?: number | string;
 }
 
-const SIZE = { width: 620, height: 500 };
-const CLOSE_AFTER_FAILURE = 2000;
+const FRAME_SIZE_PX = { width: 620, height: 500 };
+const CLOSE_DELAY_MS = 2000;
 
-const isOn = (value: unknown) => Number.parseInt(String(value), 10) === 1;
+const isFlagOn = (value: unknown) => Number.parseInt(String(value), 10) === 1;
 
-/** A questionnaire of the clinic, answered on a page of the platform inside a dialog. */
+/** Opens a clinic's survey in a dialog. The survey is a page of the platform in an iframe. */
 export function UiSurveyField(props: UiSurveyFieldProps) {
   const { title, description, isRequired, error, src, onError, fullScreen = false } = props;
   const mobile = useMobileLayout();
   const [open, setOpen] = useState(false);
   const [completed, setCompleted] = useState(props.isCompleted ?? false);
   const [loading, setLoading] = useState(true);
-  const [barHeight, setBarHeight] = useState(0);
-  const frame = useRef<HTMLIFrameElement>(null);
-  const failure = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const [titleHeight, setTitleHeight] = useState(0);
+  const iframeRef = useRef<HTMLIFrameElement>(null);
+  const closeTimer = useRef<ReturnType<typeof setTimeout>>(undefined);
   const onCompleted = useRef(props.onCompleted);
   onCompleted.current = props.onCompleted;
 
   useEffect(() => {
-    const receive = ({ source, data }: MessageEvent<unknown>) => {
-      // Any page may post to this window; only the survey's own answers count.
-      if (!frame.current || source !== frame.current.contentWindow || !data || typeof data !== "object") return;
+    const handleMessage = ({ source, data }: MessageEvent<unknown>) => {
+      // Ignores messages from other pages. Only the survey's iframe can complete the survey.
+      if (!iframeRef.current || source !== iframeRef.current.contentWindow || !data || typeof data !== "object") return;
       const message = data as SurveyMessage;
-      if (isOn(message.surveyCompleted)) {
+      if (isFlagOn(message.surveyCompleted)) {
         onCompleted.current?.(message.respData);
-        // Gone with the focus in it, the frame would leave none for the page.
-        frame.current.blur();
+        // Removes the focus from the iframe before it closes. Otherwise the page would lose the focus, too.
+        iframeRef.current.blur();
         setCompleted(true);
         setOpen(false);
       }
-      if (isOn(message.stopLoading)) setLoading(false);
+      if (isFlagOn(message.stopLoading)) setLoading(false);
     };
-    window.addEventListener("message", receive);
+    window.addEventListener("message", handleMessage);
     return () => {
-      window.removeEventListener("message", receive);
-      clearTimeout(failure.current);
+      window.removeEventListener("message", handleMessage);
+      clearTimeout(closeTimer.current);
     };
   }, []);
 
-  const show = () => {
-    clearTimeout(failure.current);
+  const openSurvey = () => {
+    clearTimeout(closeTimer.current);
     setLoading(true);
     setOpen(true);
   };
-  const fail = () => {
+  const handleLoadError = () => {
     onError?.();
-    clearTimeout(failure.current);
-    failure.current = setTimeout(() => setOpen(false), CLOSE_AFTER_FAILURE);
+    clearTimeout(closeTimer.current);
+    closeTimer.current = setTimeout(() => setOpen(false), CLOSE_DELAY_MS);
   };
-  const measureBar = useCallback((bar: HTMLDivElement | null) => {
-    if (bar) setBarHeight(bar.offsetTop + bar.offsetHeight);
+  const measureTitle = useCallback((titleElement: HTMLDivElement | null) => {
+    if (titleElement) setTitleHeight(titleElement.offsetTop + titleElement.offsetHeight);
   }, []);
 
-  const fixedSize = { width: SIZE.width, height: SIZE.height, maxWidth: "100%", maxHeight: "100%" };
+  const fixedSize = { width: FRAME_SIZE_PX.width, height: FRAME_SIZE_PX.height, maxWidth: "100%", maxHeight: "100%" };
   return (
     <UiFlexBox gap="small">
       <FieldTitle isRequired={isRequired}>{title}</FieldTitle>
@@ -94,7 +94,7 @@ export function UiSurveyField(props: UiSurveyFieldProps) {
         {completed ? (
           <UiActionRow icon="CheckSolid">{t("KIV Summary Survey Completed")}</UiActionRow>
         ) : (
-          <UiActionRow icon="ClipboardLight" onClick={show}>
+          <UiActionRow icon="ClipboardLight" onClick={openSurvey}>
             {t("KIV Summary Take Me To Survey")}
           </UiActionRow>
         )}
@@ -105,15 +105,15 @@ export function UiSurveyField(props: UiSurveyFieldProps) {
         title={t("KIV Survey Summary Title")}
         onClose={() => setOpen(false)}
         fullScreen={fullScreen}
-        maxHeight={`${SIZE.height}px`}
+        maxHeight={`${FRAME_SIZE_PX.height}px`}
         customStyle={mobile || fullScreen ? undefined : fixedSize}
-        titleAnchorEl={measureBar}
+        titleAnchorEl={measureTitle}
       >
         <UiDialog.Content>
           <div
             className="ui-survey"
             style={{
-              height: `calc(${fullScreen ? "var(--screen-height, 100vh)" : `${SIZE.height}px`} - ${barHeight}px)`,
+              height: `calc(${fullScreen ? "var(--screen-height, 100vh)" : `${FRAME_SIZE_PX.height}px`} - ${titleHeight}px)`,
             }}
           >
             {loading && (
@@ -122,12 +122,12 @@ export function UiSurveyField(props: UiSurveyFieldProps) {
               </div>
             )}
             <iframe
-              ref={frame}
+              ref={iframeRef}
               className="ui-survey__frame"
               style={{ visibility: loading ? "hidden" : undefined }}
               src={src}
               title={title || t("KIV Survey Summary Title")}
-              onError={fail}
+              onError={handleLoadError}
             />
           </div>
         </UiDialog.Content>

@@ -6,22 +6,22 @@ import { UiSurveyField } from "./survey-field.tsx";
 afterEach(cleanup);
 
 const button = (name: string) => screen.getByRole("button", { name });
-const frame = () => document.querySelector("iframe");
+const findIframe = () => document.querySelector("iframe");
 
-test("only the survey's own page completes the survey, and once", () => {
+test("only a message from the survey's iframe completes the survey", () => {
   const onCompleted = vi.fn();
   render(<UiSurveyField title="Before your visit" src="about:blank" onCompleted={onCompleted} />);
   fireEvent.click(button("KIV Summary Take Me To Survey"));
-  const post = (data: unknown, source: unknown = frame()?.contentWindow) =>
+  const post = (data: unknown, source: unknown = findIframe()?.contentWindow) =>
     act(() => {
       window.dispatchEvent(new MessageEvent("message", { data, source: source as Window }));
     });
   post({ surveyCompleted: 1, respData: "foreign" }, window);
   post("surveyCompleted");
   post({ surveyCompleted: 2 });
-  expect(frame()?.style.visibility).toBe("hidden");
+  expect(findIframe()?.style.visibility).toBe("hidden");
   post({ stopLoading: "1" });
-  expect(frame()?.style.visibility).toBe("");
+  expect(findIframe()?.style.visibility).toBe("");
   expect(onCompleted).not.toHaveBeenCalled();
   post({ surveyCompleted: "1", respData: [7] });
   expect(onCompleted.mock.calls).toEqual([[[7]]]);
@@ -35,7 +35,7 @@ function chooseFile(name: string) {
   fireEvent.change(input, { target: { files: [new File(["x"], name)] } });
 }
 
-test("a patient's document is sent after the privacy notice is accepted, and stays offered when sending fails", async () => {
+test("a document is uploaded after the patient accepts the privacy policy, and can be sent again after an error", async () => {
   const uploadDoc = vi.fn().mockRejectedValueOnce(new Error("offline")).mockResolvedValue(undefined);
   const deleteDoc = vi.fn();
   render(<UiDocumentUpload isAdmin={false} {...{ uploadDoc, deleteDoc }} label="Referral" />);
@@ -60,7 +60,7 @@ test("a patient's document is sent after the privacy notice is accepted, and sta
   expect(deleteDoc).toHaveBeenCalledTimes(1);
 });
 
-test("staff accept no privacy notice", async () => {
+test("staff can upload documents without accepting the privacy policy", async () => {
   const uploadDoc = vi.fn();
   render(<UiDocumentUpload isAdmin uploadDoc={uploadDoc} />);
   chooseFile("letter.doc");

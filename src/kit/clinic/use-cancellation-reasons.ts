@@ -1,11 +1,11 @@
 import { useEffect, useState } from "react";
-import type { Id } from "../../core/envelope.ts";
-import { cancellationReasons } from "../../records/cancellation-reasons.ts";
+import type { Id } from "../../core/platform-data.ts";
+import { fetchCancellationReasons } from "../../records/cancellation-reasons.ts";
 import type { CancellationReason } from "../../records/reservation-requests.ts";
 import { useKiv } from "../kiv-context.ts";
 
-/** The reasons to choose from, asked for anew with each question; nothing until they are there, or where none is asked. */
-export function useCancellationReasons(isAsked: boolean, resid: Id | null | undefined) {
+/** Fetches the reasons for each cancellation. `reasons` is undefined until then, or if none is required. */
+export function useCancellationReasons(shouldAskReason: boolean, resid: Id | null | undefined) {
   const KIV = useKiv();
   const [reasons, setReasons] = useState<CancellationReason[]>();
   const [reason, setReason] = useState<Id>();
@@ -13,14 +13,14 @@ export function useCancellationReasons(isAsked: boolean, resid: Id | null | unde
   useEffect(() => {
     setReasons(undefined);
     setReason(undefined);
-    if (!isAsked) return;
+    if (!shouldAskReason) return;
     let isCurrent = true;
-    cancellationReasons(KIV)
+    fetchCancellationReasons(KIV)
       .catch(() => [])
-      .then((found) => isCurrent && setReasons(found));
+      .then((loadedReasons) => isCurrent && setReasons(loadedReasons));
     return () => {
       isCurrent = false;
     };
-  }, [KIV, isAsked, resid]);
+  }, [KIV, shouldAskReason, resid]);
   return { reasons, reason, setReason };
 }

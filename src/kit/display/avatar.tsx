@@ -2,7 +2,7 @@ import { UiFlexBox } from "./flex-box.tsx";
 import { UiText } from "./text.tsx";
 import "./display.css";
 
-/** A person's picture. The name stands beside it, so the picture itself says nothing to a screen reader. */
+/** Shows a person's picture. Without alternative text, because the name is shown beside it. */
 export const UiAvatar = ({ src }: { src: string }) => <img className="ui-avatar" src={src} alt="" />;
 
 interface UiAvatarTextProps {

@@ -1,5 +1,5 @@
 import type { CSSProperties, ReactNode } from "react";
-import { classes } from "../elements.ts";
+import { joinClasses } from "../element-props.ts";
 import type { UiColor, UiPadding } from "../theme/theme.ts";
 import { useMobileLayout, useUiTheme } from "../theme/theme-context.tsx";
 import "./card.css";
@@ -18,39 +18,43 @@ interface UiScrollBoxProps {
 
 interface UiCardProps extends UiScrollBoxProps {
   scrollable?: boolean;
-  /** Takes most of a phone's width and two thirds of a larger window's. */
+  /** 90% of a phone's width, or two thirds of a larger window. */
   viewportAware?: boolean;
 }
 
-export function UiCard({ scrollable, viewportAware, ...box }: UiCardProps) {
+export function UiCard({ scrollable, viewportAware: isViewportAware, ...boxProps }: UiCardProps) {
   const mobile = useMobileLayout();
-  const style = useBoxStyle(box);
-  if (scrollable) return <UiScrollBox {...box} />;
-  const width = viewportAware ? (mobile ? "90%" : "66.6666666667%") : box.width;
+  const style = useBoxStyle(boxProps);
+  if (scrollable) return <UiScrollBox {...boxProps} />;
+  const width = isViewportAware ? (mobile ? "90%" : "66.6666666667%") : boxProps.width;
   return (
-    <div className="ui-card" style={{ ...style, width, padding: inset(box.padding) }} data-e2eid={box.e2eid}>
-      {box.children}
+    <div
+      className="ui-card"
+      style={{ ...style, width, padding: getPaddingStyle(boxProps.padding) }}
+      data-e2eid={boxProps.e2eid}
+    >
+      {boxProps.children}
     </div>
   );
 }
 
-function UiScrollBox(box: UiScrollBoxProps) {
-  const style = useBoxStyle(box);
+function UiScrollBox(boxProps: UiScrollBoxProps) {
+  const style = useBoxStyle(boxProps);
   return (
-    <div className="ui-card" style={{ ...style, width: box.width }} data-e2eid={box.e2eid}>
+    <div className="ui-card" style={{ ...style, width: boxProps.width }} data-e2eid={boxProps.e2eid}>
       <div
         // biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls has to be reached by keyboard
         tabIndex={0}
-        className={classes("ui-card__scroll", box.hideScrollbar && "ui-card__scroll--bare")}
-        style={{ padding: inset(box.padding) }}
+        className={joinClasses("ui-card__scroll", boxProps.hideScrollbar && "ui-card__scroll--bare")}
+        style={{ padding: getPaddingStyle(boxProps.padding) }}
       >
-        {box.children}
+        {boxProps.children}
       </div>
     </div>
   );
 }
 
-const inset = (padding?: UiPadding) => (padding ? `var(--ui-padding-${padding})` : 0);
+const getPaddingStyle = (padding?: UiPadding) => (padding ? `var(--ui-padding-${padding})` : 0);
 
 function useBoxStyle({ backgroundColor = "white", border, shadow, height }: UiScrollBoxProps): CSSProperties {
   const { colors, layout } = useUiTheme();

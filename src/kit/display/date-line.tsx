@@ -1,5 +1,5 @@
-import { t } from "../../phrases/translator.ts";
-import { classes } from "../elements.ts";
+import { t } from "../../translations/translator.ts";
+import { joinClasses } from "../element-props.ts";
 import type { UiColor, UiFontSize } from "../theme/theme.ts";
 import { UiIcon } from "./icon.tsx";
 import type { UiIconName } from "./icons.ts";
@@ -16,10 +16,10 @@ interface UiDateLineProps {
 
 const calendar = { name: "CalendarLight", color: "manatee" } as const;
 
-/** The date of an appointment, struck through when it did not take place. */
+/** Date of an appointment, struck through if it was cancelled or missed. */
 export function UiDateLine(props: UiDateLineProps) {
   const { children, icon = calendar, color, size = "medium", isCancelled, isNoShow } = props;
-  const isOff = isCancelled || isNoShow;
+  const isStruckThrough = isCancelled || isNoShow;
   return (
     <div
       className="ui-date-line"
@@ -30,9 +30,9 @@ export function UiDateLine(props: UiDateLineProps) {
     >
       <span className="ui-date-line__date">
         <UiIcon name={icon.name} color={icon.color} size={size} />
-        <span className={classes(isOff && "ui-date-line__off")}>{children}</span>
+        <span className={joinClasses(isStruckThrough && "ui-date-line__off")}>{children}</span>
       </span>
-      {isOff && (
+      {isStruckThrough && (
         <span style={{ color: `var(--ui-ink-${isCancelled ? "danger" : "text_light"})` }}>
           {t(isNoShow ? "No Show" : "Cancelled")}
         </span>

@@ -3,7 +3,7 @@ import "./divider.css";
 
 interface UiDividerProps {
   type?: "horizontal" | "vertical";
-  /** A caption in the middle of a horizontal line. */
+  /** Text in the middle of a horizontal line. */
   children?: ReactNode;
 }
 

@@ -13,18 +13,20 @@ interface UiFlexBoxProps {
   height?: string;
 }
 
-/** `verticalAlign` acts across the direction and `horizontalAlign` along it, as their names say for a row. */
+/**
+ * `verticalAlign` always sets `align-items` and `horizontalAlign` sets `justify-content`, so the names fit only rows.
+ */
 export function UiFlexBox(props: UiFlexBoxProps) {
   const { children, direction = "column", flexWrap = "nowrap", gap, columnGap, width, height = "initial" } = props;
-  const space = gap ? `var(--ui-gap-${gap})` : "0px";
+  const gapStyle = gap ? `var(--ui-gap-${gap})` : "0px";
   const style = {
     display: "flex",
     flexDirection: direction,
     flexWrap,
     alignItems: props.verticalAlign ?? "initial",
     justifyContent: props.horizontalAlign ?? "initial",
-    rowGap: space,
-    columnGap: columnGap ? `var(--ui-gap-${columnGap})` : space,
+    rowGap: gapStyle,
+    columnGap: columnGap ? `var(--ui-gap-${columnGap})` : gapStyle,
     minWidth: 0,
     width,
     height,

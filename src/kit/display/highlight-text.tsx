@@ -1,9 +1,9 @@
-import { escapePattern } from "../../utilities/text.ts";
+import { escapeRegExp } from "../../utilities/text.ts";
 import type { UiColor, UiFontSize, UiFontWeight } from "../theme/theme.ts";
 
 interface UiHighlightTextProps {
   toHighlight?: string;
-  /** What the user searched for. */
+  /** The text that the user has searched for. */
   highlightText?: string;
   size?: UiFontSize;
   weight?: UiFontWeight;
@@ -15,8 +15,8 @@ export function UiHighlightText(props: UiHighlightTextProps) {
   const style = { fontSize: `var(--ui-text-${size})`, fontWeight: `var(--ui-weight-${weight})` };
   return (
     <span className="ui-highlight" style={style}>
-      {highlightRuns(toHighlight, highlightText).map(({ text, found, at }) => (
-        <span key={at} style={{ color: `var(--ui-ink-${found ? "primary" : color})` }}>
+      {splitByMatch(toHighlight, highlightText).map(({ text, found, position }) => (
+        <span key={position} style={{ color: `var(--ui-ink-${found ? "primary" : color})` }}>
           {text}
         </span>
       ))}
@@ -24,21 +24,21 @@ export function UiHighlightText(props: UiHighlightTextProps) {
   );
 }
 
-interface Run {
+interface HighlightPart {
   text: string;
   found: boolean;
-  at: number;
+  position: number;
 }
 
-/** Cuts a text at every occurrence of the searched one, whatever their case. */
-export function highlightRuns(text: string, searched: string): Run[] {
-  if (!searched.trim()) return text ? [{ text, found: false, at: 0 }] : [];
-  const runs: Run[] = [];
-  let at = 0;
-  // Splitting at a captured group leaves the occurrences at the odd places.
-  for (const [index, part] of text.split(new RegExp(`(${escapePattern(searched)})`, "i")).entries()) {
-    if (part) runs.push({ text: part, found: index % 2 === 1, at });
-    at += part.length;
+/** Splits a text at every match of the search text, ignoring upper and lower case. */
+export function splitByMatch(text: string, searchText: string): HighlightPart[] {
+  if (!searchText.trim()) return text ? [{ text, found: false, position: 0 }] : [];
+  const parts: HighlightPart[] = [];
+  let position = 0;
+  // Matches have odd indexes, because the text is split at a captured group.
+  for (const [index, partText] of text.split(new RegExp(`(${escapeRegExp(searchText)})`, "i")).entries()) {
+    if (partText) parts.push({ text: partText, found: index % 2 === 1, position });
+    position += partText.length;
   }
-  return runs;
+  return parts;
 }

@@ -1,48 +1,48 @@
 import type { IconDefinition } from "@fortawesome/free-solid-svg-icons";
 import type { SVGAttributes } from "react";
-import { classes } from "../elements.ts";
+import { joinClasses } from "../element-props.ts";
 import type { UiColor, UiIconSize } from "../theme/theme.ts";
-import { glyphs, type UiIconName } from "./icons.ts";
+import { ICONS, type UiIconName } from "./icons.ts";
 import "./icon.css";
 
-/** A glyph of the kit, or a drawing that only one page needs and brings along. */
+/** The name of an icon of the kit, or an imported icon that only one page uses. */
 export type UiIconSource = UiIconName | IconDefinition;
 
 interface UiIconProps {
   name: UiIconSource | "";
   color?: UiColor;
   size?: UiIconSize | "";
-  /** Turns without end, as a sign of waiting. */
+  /** Rotates the icon continuously, for loading indicators. */
   rotate?: boolean;
   e2eid?: string;
 }
 
-/** A glyph beside a text. Screen readers skip it, so whatever it says alone needs a label on the control around it. */
+/** Shows an icon. Screen readers ignore it, so a button that shows only an icon needs a label. */
 export function UiIcon({ name, color, size, rotate, e2eid }: UiIconProps) {
-  if (typeof name === "string" && name !== "FastCheckin" && !Object.hasOwn(glyphs, name)) return <span />;
-  // A clinic's accent may be too pale for a thin line on white.
-  const shade = color === "primary" || color === "caribbean_green" ? "ink" : "color";
-  const style = { fontSize: `var(--ui-icon-${size || "small"})`, color: color && `var(--ui-${shade}-${color})` };
+  if (typeof name === "string" && name !== "FastCheckin" && !Object.hasOwn(ICONS, name)) return <span />;
+  // Uses a darker shade, because a clinic's accent colour may be too pale for thin lines.
+  const variant = color === "primary" || color === "caribbean_green" ? "ink" : "color";
+  const style = { fontSize: `var(--ui-icon-${size || "small"})`, color: color && `var(--ui-${variant}-${color})` };
   return (
-    <span className={classes("ui-icon", rotate && "ui-icon--rotating")} style={style} data-e2eid={e2eid}>
-      <Glyph name={name as UiIconSource} />
+    <span className={joinClasses("ui-icon", rotate && "ui-icon--rotating")} style={style} data-e2eid={e2eid}>
+      <IconDrawing name={name as UiIconSource} />
     </span>
   );
 }
 
-function Glyph({ name, ...attributes }: { name: UiIconSource } & Omit<SVGAttributes<SVGSVGElement>, "name">) {
-  if (name === "FastCheckin") return <FastCheckin {...attributes} />;
-  const [width, height, , , path] = (typeof name === "string" ? glyphs[name] : name).icon;
+function IconDrawing({ name, ...attributes }: { name: UiIconSource } & Omit<SVGAttributes<SVGSVGElement>, "name">) {
+  if (name === "FastCheckin") return <FastCheckinIcon {...attributes} />;
+  const [width, height, , , path] = (typeof name === "string" ? ICONS[name] : name).icon;
   return (
     <svg viewBox={`0 0 ${width} ${height}`} fill="currentColor" aria-hidden="true" {...attributes}>
-      {[path].flat().map((line) => (
-        <path key={line} d={line} />
+      {[path].flat().map((pathData) => (
+        <path key={pathData} d={pathData} />
       ))}
     </svg>
   );
 }
 
-const FastCheckin = (attributes: SVGAttributes<SVGSVGElement>) => (
+const FastCheckinIcon = (attributes: SVGAttributes<SVGSVGElement>) => (
   <svg viewBox="0 0 52 30" fill="none" stroke="#3E5789" aria-hidden="true" {...attributes}>
     <path d="M6 6H20M1 14H17M10 22H20" strokeLinecap="round" />
     <circle cx="37" cy="15" r="14.5" />

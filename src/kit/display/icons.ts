@@ -72,8 +72,8 @@ import {
   faXmark,
 } from "@fortawesome/free-solid-svg-icons";
 
-/** Glyphs by kit name. Where a style is not free, the nearest free drawing stands in. */
-export const glyphs = {
+/** Icons by their name in the kit. If an icon's style is not free, the most similar free icon is used. */
+export const ICONS = {
   AngleLeftSolid: faAngleLeft,
   ArrowUpRightSolid: faArrowUpRightFromSquare,
   CameraSolid: faCamera,
@@ -150,4 +150,4 @@ export const glyphs = {
   CreditCardRegular: faCreditCard,
 };
 
-export type UiIconName = keyof typeof glyphs | "FastCheckin";
+export type UiIconName = keyof typeof ICONS | "FastCheckin";

@@ -1,6 +1,6 @@
 import type { UiImageSize } from "../theme/theme.ts";
 
-/** An image at one of the theme's heights. Without `alt` it counts as decoration. */
+/** Shows an image at one of the theme's heights. Without `alt`, screen readers ignore it. */
 export function UiImage({ src, alt = "", size = "small" }: { src: string; alt?: string; size?: UiImageSize }) {
   if (!src) return null;
   return (

@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
-import { t } from "../../phrases/translator.ts";
-import { classes, clickable } from "../elements.ts";
+import { t } from "../../translations/translator.ts";
+import { getClickableProps, joinClasses } from "../element-props.ts";
 import type { UiPadding } from "../theme/theme.ts";
 import { UiIcon } from "./icon.tsx";
 import "./notice.css";
@@ -17,9 +17,14 @@ interface UiNoticeProps {
 export function UiNotice({ children, type, padding = "small", customClass, onClick, onClose }: UiNoticeProps) {
   return (
     <div
-      className={classes("ui-notice", type && `ui-notice--${type}`, !!onClick && "ui-notice--clickable", customClass)}
+      className={joinClasses(
+        "ui-notice",
+        type && `ui-notice--${type}`,
+        !!onClick && "ui-notice--clickable",
+        customClass,
+      )}
       style={{ padding: `var(--ui-padding-${padding})` }}
-      {...clickable(onClick)}
+      {...getClickableProps(onClick)}
     >
       <div className="ui-notice__message">{children}</div>
       {onClose && (

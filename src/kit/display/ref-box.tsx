@@ -1,6 +1,6 @@
 import type { ReactNode, Ref } from "react";
 
-/** Hands its element to the caller, as the anchor of a dialog or popover. */
+/** A `div` that exposes its element through `ref`, for example as the anchor of a popover. */
 export const UiRefBox = ({ ref, children }: { ref?: Ref<HTMLDivElement>; children?: ReactNode }) => (
   <div ref={ref}>{children}</div>
 );

@@ -1,4 +1,4 @@
-import { t } from "../../phrases/translator.ts";
+import { t } from "../../translations/translator.ts";
 import { UiIcon } from "./icon.tsx";
 import "./display.css";
 

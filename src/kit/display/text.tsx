@@ -1,40 +1,42 @@
 import type { ReactNode } from "react";
-import { aroundPhone } from "../../phrases/clinic-phone.ts";
-import { classes, clickable } from "../elements.ts";
-import { latePart } from "../late-part.ts";
+import { splitAtClinicPhone } from "../../translations/clinic-phone.ts";
+import { getClickableProps, joinClasses } from "../element-props.ts";
+import { createLazyComponent } from "../lazy-component.ts";
 import type { UiColor, UiFontFamily, UiFontSize, UiFontWeight } from "../theme/theme.ts";
-import { useLatePart } from "../use-late-part.ts";
+import { useLazyComponent } from "../use-lazy-component.ts";
 import { UiIcon } from "./icon.tsx";
 import type { UiIconName } from "./icons.ts";
-import type { MarkupLineProps } from "./markup-line.tsx";
+import type { SanitizedMarkupProps } from "./sanitized-markup.tsx";
 import "./text.css";
 
 export interface UiTextProps {
   children?: ReactNode;
   color?: UiColor;
-  /** Markup that is shown in place of the children. */
+  /** HTML to show instead of the children. */
   dangerouslySetInnerHTML?: string;
   icon?: { name: UiIconName | ""; color?: UiColor };
   size?: UiFontSize;
   weight?: UiFontWeight;
-  /** Makes the line a link. */
+  /** Makes the text clickable, like a link. */
   onClick?: () => void;
   fontFamily?: UiFontFamily;
-  /** Leaves the icon's place empty, so that lines with and without icon stand in one column. */
+  /** Shows an empty space instead of an icon, so that the text is aligned with lines that have one. */
   blankIcon?: boolean;
   e2eid?: string;
 }
 
-export const markupLine = latePart<MarkupLineProps>(async () => (await import("./markup-line.tsx")).MarkupLine);
+export const lazySanitizedMarkup = createLazyComponent<SanitizedMarkupProps>(
+  async () => (await import("./sanitized-markup.tsx")).SanitizedMarkup,
+);
 
-function LateMarkup(props: MarkupLineProps) {
-  const MarkupLine = useLatePart(markupLine, true);
+function LazyMarkup(props: SanitizedMarkupProps) {
+  const MarkupLine = useLazyComponent(lazySanitizedMarkup, true);
   return MarkupLine ? <MarkupLine {...props} /> : <div className={props.className} />;
 }
 
-/** Whoever is late or lost taps the number. */
-export function withPhone(text: ReactNode): ReactNode {
-  const parts = typeof text === "string" ? aroundPhone(text) : undefined;
+/** Makes the clinic's phone number a link, so that patients can call with one tap. */
+export function renderPhoneLink(text: ReactNode): ReactNode {
+  const parts = typeof text === "string" ? splitAtClinicPhone(text) : undefined;
   if (!parts) return text;
   return (
     <>
@@ -57,16 +59,20 @@ export function UiText(props: UiTextProps) {
   const text = { className: "ui-text__content", "data-e2eid": e2eid };
   const content = dangerouslySetInnerHTML || children;
   return (
-    <div className={classes("ui-text", !!onClick && "ui-text--link")} style={style} {...clickable(onClick, "link")}>
+    <div
+      className={joinClasses("ui-text", !!onClick && "ui-text--link")}
+      style={style}
+      {...getClickableProps(onClick, "link")}
+    >
       {blankIcon ? (
         <span className="ui-text__blank" />
       ) : (
         icon?.name && <UiIcon name={icon.name} color={icon.color} size={size} e2eid={e2eid && `${e2eid}-icon`} />
       )}
       {dangerouslySetInnerHTML && /[<&]/.test(dangerouslySetInnerHTML) ? (
-        <LateMarkup {...text} markup={dangerouslySetInnerHTML} />
+        <LazyMarkup {...text} markup={dangerouslySetInnerHTML} />
       ) : (
-        <div {...text}>{onClick ? content : withPhone(content)}</div>
+        <div {...text}>{onClick ? content : renderPhoneLink(content)}</div>
       )}
     </div>
   );

@@ -2,7 +2,7 @@ import { UiFlexBox } from "./flex-box.tsx";
 import { UiText } from "./text.tsx";
 import "./title-text.css";
 
-/** A text of the clinic under its title; it may hold markup, and keeps its line breaks. */
+/** A clinic's text below its title. It may contain HTML, and line breaks are kept. */
 export const UiTitleText = ({ title = "", text = "" }: { title?: string; text?: string }) => (
   <UiFlexBox gap="micro">
     <UiText size="medium" weight="semiBold">

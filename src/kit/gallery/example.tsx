@@ -2,12 +2,12 @@ import type { ReactNode } from "react";
 
 interface ExampleProps {
   name: string;
-  /** Puts the pieces beside each other instead of below. */
+  /** Places the children next to each other instead of below each other. */
   row?: boolean;
   children: ReactNode;
 }
 
-/** One component of the kit with its states. */
+/** Shows one component of the kit in its different states. */
 export const Example = ({ name, row, children }: ExampleProps) => (
   <article className="gallery-example">
     <h3>{name}</h3>

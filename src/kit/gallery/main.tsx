@@ -1,11 +1,11 @@
 import type { ComponentType } from "react";
 import { createRoot } from "react-dom/client";
 import { fakeKiv } from "../../core/testing.ts";
-import { extendPhrases, loadPhrases } from "../../phrases/translator.ts";
-import { themeBuilder, UiGlobalStyles, UiThemeProvider } from "../index.ts";
+import { extendPhrases, loadPhrases } from "../../translations/translator.ts";
+import { createThemeBuilder, UiGlobalStyles, UiThemeProvider } from "../index.ts";
 import "./gallery.css";
 
-/** A file in `sections/` shows some of the kit's components in their states. */
+/** A file in `sections/`, which shows components of the kit in their states. */
 interface SectionModule {
   title: string;
   default: ComponentType;
@@ -15,7 +15,7 @@ const sections = Object.values(
   import.meta.glob<SectionModule>(["./sections/*.tsx", "../../pages/**/gallery.tsx"], { eager: true }),
 );
 
-// `?accent=8a1538` shows the kit in a clinic's colour.
+// `?accent=8a1538` shows the kit in a clinic's accent colour.
 const accent = new URLSearchParams(location.search).get("accent");
 const KIV = fakeKiv({
   config: {
@@ -31,7 +31,7 @@ extendPhrases(await loadPhrases({}));
 const root = document.getElementById("gallery");
 if (root) {
   createRoot(root).render(
-    <UiThemeProvider theme={themeBuilder(KIV)()}>
+    <UiThemeProvider theme={createThemeBuilder(KIV)()}>
       <UiGlobalStyles />
       <header className="gallery-header">
         <h1>Component gallery</h1>

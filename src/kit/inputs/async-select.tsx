@@ -13,57 +13,57 @@ import {
   useFilter,
   Virtualizer,
 } from "react-aria-components";
-import { t } from "../../phrases/translator.ts";
+import { t } from "../../translations/translator.ts";
 import { UiSpinner } from "../display/spinner.tsx";
-import type { UiOption } from "./choices.ts";
-import { FieldContext, useFollowedValue } from "./field.tsx";
+import { FieldContext, useSyncedState } from "./field.tsx";
+import type { UiOption } from "./lazy-choice-list.ts";
 import "./input.css";
 import "./field-rows.css";
 import "./async-select.css";
 
 interface UiAsyncSelectProps<Option extends UiOption> {
-  /** Parts that take the place of the control's own. */
+  /** Components that replace the default ones. */
   components?: { Option?: ComponentType<{ option: Option; isSelected: boolean }> };
   styles?: { control?: CSSProperties; menu?: CSSProperties; option?: CSSProperties };
   defaultValue?: Option | null;
   onChange?: (option: Option) => void;
   options?: readonly Option[];
-  /** Asked for the options on each focus until there are some. */
+  /** Called on each focus while there are no options. */
   loadOptions?: () => void;
   isDisabled?: boolean;
   placeholder?: string;
-  /** Names the control where no form field stands around it. */
+  /** Accessible name, if the select is not inside a form field. */
   label?: string;
 }
 
-/** Shorter lists are seen at a glance. */
-const SEARCHED_FROM = 10;
-const ROW_HEIGHT = 44;
-const MENU_HEIGHT = 320;
+/** Lists with more options get a search field. */
+const MIN_OPTIONS_FOR_SEARCH = 10;
+const ROW_HEIGHT_PX = 44;
+const MENU_HEIGHT_PX = 320;
 
 const none: readonly never[] = [];
 
 export function UiAsyncSelect<Option extends UiOption>(props: UiAsyncSelectProps<Option>) {
   const { options = none, loadOptions, isDisabled, placeholder = t("Select"), label, styles, components } = props;
-  const [chosen, setChosen] = useFollowedValue(props.defaultValue ?? undefined);
-  const [asked, setAsked] = useState(false);
-  const [kept, keep] = useState(options);
+  const [selectedOption, setSelectedOption] = useSyncedState(props.defaultValue ?? undefined);
+  const [isRequested, setIsRequested] = useState(false);
+  const [previousOptions, setPreviousOptions] = useState(options);
   const { labelId } = useContext(FieldContext);
   const { contains } = useFilter({ sensitivity: "base" });
-  // An emptied list keeps what was there, so that the choice does not vanish while a page loads again.
-  if (options.length && options !== kept) keep(options);
-  const shown = options.length ? options : kept;
-  const loading = asked && !shown.length;
+  // Keeps the previous options while the page reloads, so that the selected one does not disappear.
+  if (options.length && options !== previousOptions) setPreviousOptions(options);
+  const visibleOptions = options.length ? options : previousOptions;
+  const loading = isRequested && !visibleOptions.length;
 
-  const focus = () => {
-    if (shown.length) return;
-    setAsked(true);
+  const loadOnFocus = () => {
+    if (visibleOptions.length) return;
+    setIsRequested(true);
     loadOptions?.();
   };
-  const choose = (key: unknown) => {
-    const option = shown.find(({ value }) => value === key);
+  const selectOption = (key: unknown) => {
+    const option = visibleOptions.find(({ value }) => value === key);
     if (!option) return;
-    setChosen(option);
+    setSelectedOption(option);
     props.onChange?.(option);
   };
 
@@ -71,7 +71,7 @@ export function UiAsyncSelect<Option extends UiOption>(props: UiAsyncSelectProps
   const list = (
     <ListBox
       className="ui-async-select__options"
-      items={shown.map((option) => ({ id: option.value, option }))}
+      items={visibleOptions.map((option) => ({ id: option.value, option }))}
       renderEmptyState={() => <NoOptions loading={loading} />}
     >
       {({ option }) => (
@@ -93,22 +93,23 @@ export function UiAsyncSelect<Option extends UiOption>(props: UiAsyncSelectProps
       aria-labelledby={label ? undefined : labelId}
       isDisabled={isDisabled}
       allowsEmptyCollection
-      value={chosen?.value ?? null}
-      onChange={choose}
+      value={selectedOption?.value ?? null}
+      onChange={selectOption}
     >
-      <Button className="ui-async-select__control qv-choice" style={styles?.control} onFocus={focus}>
+      <Button className="ui-async-select__control qv-choice" style={styles?.control} onFocus={loadOnFocus}>
         <SelectValue className="ui-async-select__value">
-          {chosen?.label ?? <span className="ui-async-select__placeholder">{placeholder}</span>}
+          {selectedOption?.label ?? <span className="ui-async-select__placeholder">{placeholder}</span>}
         </SelectValue>
       </Button>
-      <Popover className="ui-async-select__menu" style={styles?.menu} maxHeight={MENU_HEIGHT}>
-        {shown.length > SEARCHED_FROM ? (
-          // The keys go to the search field, which moves through the list; without the field the list takes them itself.
+      <Popover className="ui-async-select__menu" style={styles?.menu} maxHeight={MENU_HEIGHT_PX}>
+        {visibleOptions.length > MIN_OPTIONS_FOR_SEARCH ? (
+          // With many options, a search field gets the keyboard input and moves through the list. A short list handles
+          // the keys itself.
           <Autocomplete filter={contains}>
             <SearchField className="ui-async-select__search" aria-label={t("Search")} autoFocus>
               <Input placeholder={t("Search")} role="combobox" aria-expanded aria-haspopup="listbox" />
             </SearchField>
-            <Virtualizer layout={ListLayout} layoutOptions={{ estimatedRowHeight: ROW_HEIGHT }}>
+            <Virtualizer layout={ListLayout} layoutOptions={{ estimatedRowHeight: ROW_HEIGHT_PX }}>
               {list}
             </Virtualizer>
           </Autocomplete>

@@ -1,55 +1,55 @@
 import { CalendarDate, type DateValue, endOfMonth, getLocalTimeZone, today } from "@internationalized/date";
 import { useState } from "react";
 import { CalendarCell, CalendarGrid, CalendarGridBody } from "react-aria-components";
-import { t } from "../../phrases/translator.ts";
+import { t } from "../../translations/translator.ts";
 import { MONTHS, SHORT_WEEK_DAYS } from "../../utilities/date-names.ts";
 import { UiIcon } from "../display/icon.tsx";
-import { PageCalendar } from "./page-calendar.tsx";
+import { LocalizedCalendar } from "./localized-calendar.tsx";
 
 interface CalendarPanelProps {
   day: Date;
   onChoose: (day: Date) => void;
 }
 
-/** Each view shows the units of the next one out. */
-const views = {
-  month: { outer: "year", step: { months: 1 } },
-  year: { outer: "decade", step: { years: 1 } },
-  decade: { outer: undefined, step: { years: 10 } },
+/** Zoom levels. A click on the title opens the larger view, and the arrows move by `step`. */
+const VIEWS = {
+  month: { largerView: "year", step: { months: 1 } },
+  year: { largerView: "decade", step: { years: 1 } },
+  decade: { largerView: undefined, step: { years: 10 } },
 } as const;
-type View = keyof typeof views;
+type View = keyof typeof VIEWS;
 
 const toCalendarDate = (day: Date) => new CalendarDate(day.getFullYear(), day.getMonth() + 1, day.getDate());
-const decadeStart = (year: number) => year - (year % 10);
-const monthName = (month: number) => t(MONTHS[month - 1] ?? "");
+const getDecadeStart = (year: number) => year - (year % 10);
+const getMonthName = (month: number) => t(MONTHS[month - 1] ?? "");
 
-/** A calendar of the days up to today that also leads through the years, for dates long ago. */
+/** A calendar for days up to today. Months and years can be chosen, too, to reach a birthday quickly. */
 export function CalendarPanel({ day, onChoose }: CalendarPanelProps) {
   const value = toCalendarDate(day);
-  const now = today(getLocalTimeZone());
+  const currentDay = today(getLocalTimeZone());
   const [view, setView] = useState<View>("month");
-  const [shown, setShown] = useState(value);
-  const { outer, step } = views[view];
+  const [shownDate, setShownDate] = useState(value);
+  const { largerView, step } = VIEWS[view];
 
-  const show = (date: DateValue) => {
-    const next = new CalendarDate(date.year, date.month, date.day);
-    setShown(next.compare(now) > 0 ? now : next);
+  const showDate = (date: DateValue) => {
+    const newDate = new CalendarDate(date.year, date.month, date.day);
+    setShownDate(newDate.compare(currentDay) > 0 ? currentDay : newDate);
   };
-  const zoomTo = (date: CalendarDate, next: View) => {
-    show(date);
-    setView(next);
+  const zoomTo = (date: CalendarDate, nextView: View) => {
+    showDate(date);
+    setView(nextView);
   };
 
-  const first = decadeStart(shown.year);
+  const firstYear = getDecadeStart(shownDate.year);
   const titles: Record<View, string> = {
-    month: `${monthName(shown.month)} ${shown.year}`,
-    year: String(shown.year),
-    decade: `${first} – ${first + 9}`,
+    month: `${getMonthName(shownDate.month)} ${shownDate.year}`,
+    year: String(shownDate.year),
+    decade: `${firstYear} – ${firstYear + 9}`,
   };
-  const ends: Record<View, CalendarDate> = {
-    month: endOfMonth(shown),
-    year: new CalendarDate(shown.year, 12, 31),
-    decade: new CalendarDate(first + 9, 12, 31),
+  const lastDays: Record<View, CalendarDate> = {
+    month: endOfMonth(shownDate),
+    year: new CalendarDate(shownDate.year, 12, 31),
+    decade: new CalendarDate(firstYear + 9, 12, 31),
   };
 
   return (
@@ -59,7 +59,7 @@ export function CalendarPanel({ day, onChoose }: CalendarPanelProps) {
           type="button"
           className="ui-calendar__arrow"
           aria-label={t("KIV Calendar Previous")}
-          onClick={() => show(shown.subtract(step))}
+          onClick={() => showDate(shownDate.subtract(step))}
         >
           <UiIcon name="ArrowLeftLight" size="micro" />
         </button>
@@ -67,8 +67,8 @@ export function CalendarPanel({ day, onChoose }: CalendarPanelProps) {
           type="button"
           className="ui-calendar__title"
           aria-live="polite"
-          disabled={!outer}
-          onClick={() => outer && setView(outer)}
+          disabled={!largerView}
+          onClick={() => largerView && setView(largerView)}
         >
           {titles[view]}
         </button>
@@ -76,19 +76,19 @@ export function CalendarPanel({ day, onChoose }: CalendarPanelProps) {
           type="button"
           className="ui-calendar__arrow"
           aria-label={t("KIV Calendar Next")}
-          disabled={ends[view].compare(now) >= 0}
-          onClick={() => show(shown.add(step))}
+          disabled={lastDays[view].compare(currentDay) >= 0}
+          onClick={() => showDate(shownDate.add(step))}
         >
           <UiIcon name="ArrowRightLight" size="micro" />
         </button>
       </div>
       {view === "month" && (
-        <PageCalendar
+        <LocalizedCalendar
           aria-label={t("KIV Date Picker")}
           value={value}
-          maxValue={now}
-          focusedValue={shown}
-          onFocusChange={show}
+          maxValue={currentDay}
+          focusedValue={shownDate}
+          onFocusChange={showDate}
           firstDayOfWeek="mon"
           onChange={(date) => onChoose(new Date(date.year, date.month - 1, date.day))}
         >
@@ -102,47 +102,50 @@ export function CalendarPanel({ day, onChoose }: CalendarPanelProps) {
             </thead>
             <CalendarGridBody>{(date) => <CalendarCell date={date} className="ui-calendar__day" />}</CalendarGridBody>
           </CalendarGrid>
-        </PageCalendar>
+        </LocalizedCalendar>
       )}
       {view === "year" && (
-        <Tiles
-          tiles={MONTHS.map((name, at) => ({ label: t(name), date: new CalendarDate(shown.year, at + 1, 1) }))}
-          isChosen={({ year, month }) => year === value.year && month === value.month}
+        <MonthOrYearButtons
+          tiles={MONTHS.map((name, index) => ({
+            label: t(name),
+            date: new CalendarDate(shownDate.year, index + 1, 1),
+          }))}
+          isSelected={({ year, month }) => year === value.year && month === value.month}
           onChoose={(date) => zoomTo(date, "month")}
-          now={now}
+          maxDate={currentDay}
         />
       )}
       {view === "decade" && (
-        <Tiles
-          tiles={Array.from({ length: 10 }, (_, at) => ({
-            label: String(first + at),
-            date: new CalendarDate(first + at, 1, 1),
+        <MonthOrYearButtons
+          tiles={Array.from({ length: 10 }, (_, index) => ({
+            label: String(firstYear + index),
+            date: new CalendarDate(firstYear + index, 1, 1),
           }))}
-          isChosen={({ year }) => year === value.year}
+          isSelected={({ year }) => year === value.year}
           onChoose={(date) => zoomTo(date, "year")}
-          now={now}
+          maxDate={currentDay}
         />
       )}
     </>
   );
 }
 
-interface TilesProps {
+interface MonthOrYearButtonsProps {
   tiles: { label: string; date: CalendarDate }[];
-  isChosen: (date: CalendarDate) => boolean;
+  isSelected: (date: CalendarDate) => boolean;
   onChoose: (date: CalendarDate) => void;
-  now: CalendarDate;
+  maxDate: CalendarDate;
 }
 
-const Tiles = ({ tiles, isChosen, onChoose, now }: TilesProps) => (
+const MonthOrYearButtons = ({ tiles, isSelected, onChoose, maxDate }: MonthOrYearButtonsProps) => (
   <div className="ui-calendar__tiles">
     {tiles.map(({ label, date }) => (
       <button
         key={label}
         type="button"
         className="ui-calendar__tile"
-        aria-pressed={isChosen(date)}
-        disabled={date.compare(now) > 0}
+        aria-pressed={isSelected(date)}
+        disabled={date.compare(maxDate) > 0}
         onClick={() => onChoose(date)}
       >
         {label}

@@ -1,4 +1,4 @@
-import { t } from "../../phrases/translator.ts";
+import { t } from "../../translations/translator.ts";
 import { useUiTheme } from "../theme/theme-context.tsx";
 import "./change-field.css";
 
@@ -8,7 +8,7 @@ interface UiChangeFieldProps {
   disabled?: boolean;
 }
 
-/** A value that is changed elsewhere, such as in a dialog. */
+/** Shows a value with a button to change it elsewhere, for example in a dialog. */
 export function UiChangeField({ children = "", onClick, disabled }: UiChangeFieldProps) {
   const { input, button } = useUiTheme();
   return (

@@ -1,6 +1,6 @@
 import { type ReactNode, useId } from "react";
 import { UiIcon } from "../display/icon.tsx";
-import { classes } from "../elements.ts";
+import { joinClasses } from "../element-props.ts";
 import { useField } from "./field.tsx";
 import "./checkbox.css";
 
@@ -11,11 +11,11 @@ interface UiCheckboxProps<Value> {
   value?: Value;
   onClick?: (value: Value | undefined) => void;
   type?: CheckMarkType;
-  /** The text beside the box. */
+  /** The text next to the box. */
   children?: ReactNode;
-  /** Whether a tap on the text ticks, too. Links in it only open. */
-  ticksByText?: boolean;
-  /** Names the box when there is no text beside it. */
+  /** Whether a click on the text also changes the checkbox. */
+  isTextClickable?: boolean;
+  /** Accessible name of a checkbox without text. */
   label?: string;
   error?: string;
   disabled?: boolean;
@@ -46,7 +46,7 @@ export function UiCheckbox<Value>(props: UiCheckboxProps<Value>) {
         </button>
         {children && (
           <div id={textId} className="ui-checkbox__text">
-            {props.ticksByText ? <label htmlFor={boxId}>{children}</label> : children}
+            {props.isTextClickable ? <label htmlFor={boxId}>{children}</label> : children}
           </div>
         )}
       </div>
@@ -55,9 +55,9 @@ export function UiCheckbox<Value>(props: UiCheckboxProps<Value>) {
   );
 }
 
-/** The drawn box alone, for rows that tick as a whole. */
+/** Only the drawn box, for rows that are clickable as a whole. */
 export const CheckMark = ({ checked, type = "standard" }: { checked: boolean; type?: CheckMarkType }) => (
-  <span className={classes("ui-check-mark", `ui-check-mark--${type}`, checked && "ui-check-mark--checked")}>
+  <span className={joinClasses("ui-check-mark", `ui-check-mark--${type}`, checked && "ui-check-mark--checked")}>
     {checked && <UiIcon name="CheckSolid" />}
   </span>
 );

@@ -1,7 +1,7 @@
 import { ListBox, ListBoxItem, ListLayout, Virtualizer } from "react-aria-components";
-import { t } from "../../phrases/translator.ts";
+import { t } from "../../translations/translator.ts";
 import { CheckMark } from "./checkbox.tsx";
-import { LONG_LIST, ROW_HEIGHT, type UiOption } from "./choices.ts";
+import { LONG_LIST_LENGTH, ROW_HEIGHT_PX, type UiOption } from "./lazy-choice-list.ts";
 import "./choice-list.css";
 
 export interface ChoiceListProps<Option extends UiOption> {
@@ -11,16 +11,16 @@ export interface ChoiceListProps<Option extends UiOption> {
   label?: string;
 }
 
-// The list reports a choice also when the chosen row is clicked again: callers close their dialog on it.
-const reportEveryChoice = { allowDuplicateSelectionEvents: true };
+// Calls `onSelect` even if the selected option is clicked again, because callers then close their dialog.
+const REPEATED_SELECTION_PROPS = { allowDuplicateSelectionEvents: true };
 
 export function ChoiceList<Option extends UiOption>({ options, selected, onSelect, label }: ChoiceListProps<Option>) {
-  const long = options.length > LONG_LIST;
+  const isLong = options.length > LONG_LIST_LENGTH;
   const rows = options.map((option, id) => ({ id, option, checked: option.value === selected?.value }));
   const list = (
     <ListBox
-      {...reportEveryChoice}
-      className={long ? "ui-choices ui-choices--long" : "ui-choices"}
+      {...REPEATED_SELECTION_PROPS}
+      className={isLong ? "ui-choices ui-choices--long" : "ui-choices"}
       aria-label={label ?? t("Select")}
       items={rows}
       selectionMode="single"
@@ -39,9 +39,9 @@ export function ChoiceList<Option extends UiOption>({ options, selected, onSelec
       )}
     </ListBox>
   );
-  if (!long) return list;
+  if (!isLong) return list;
   return (
-    <Virtualizer layout={ListLayout} layoutOptions={{ estimatedRowHeight: ROW_HEIGHT }}>
+    <Virtualizer layout={ListLayout} layoutOptions={{ estimatedRowHeight: ROW_HEIGHT_PX }}>
       {list}
     </Virtualizer>
   );

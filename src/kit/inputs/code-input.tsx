@@ -1,47 +1,48 @@
 import { type ClipboardEvent, type Ref, useEffect, useId, useRef, useState } from "react";
-import { t } from "../../phrases/translator.ts";
+import { t } from "../../translations/translator.ts";
 import "./code-input.css";
 
 interface UiCodeInputProps {
-  /** Receives an element whose `value` is the code at any time. */
+  /** Ref of a hidden input whose `value` is always the current code. */
   ref?: Ref<HTMLInputElement>;
   length?: number;
   defaultValue?: string;
   onChange?: (code: string) => void;
-  /** For a screen that is there for the code alone. */
-  takesFocus?: boolean;
+  /** Focuses the first digit, for pages whose only purpose is the code. */
+  focusOnMount?: boolean;
 }
 
-export function UiCodeInput({ ref, length = 6, defaultValue = "", onChange, takesFocus }: UiCodeInputProps) {
-  const [digits, setDigits] = useState<string[]>(() => Array.from({ length }, (_, at) => defaultValue[at] ?? ""));
-  const boxes = useRef<(HTMLInputElement | null)[]>([]);
+export function UiCodeInput({ ref, length = 6, defaultValue = "", onChange, focusOnMount }: UiCodeInputProps) {
+  const [digits, setDigits] = useState<string[]>(() => Array.from({ length }, (_, index) => defaultValue[index] ?? ""));
+  const digitInputs = useRef<(HTMLInputElement | null)[]>([]);
   const id = useId();
   useEffect(() => {
-    if (takesFocus) boxes.current[0]?.focus({ preventScroll: true });
-  }, [takesFocus]);
+    if (focusOnMount) digitInputs.current[0]?.focus({ preventScroll: true });
+  }, [focusOnMount]);
 
-  const take = (at: number, typed: string) => {
-    const next = [...digits];
-    if (typed) for (const [offset, digit] of [...typed.slice(0, length - at)].entries()) next[at + offset] = digit;
-    else next[at] = "";
-    setDigits(next);
-    onChange?.(next.join(""));
+  const enterDigits = (index: number, typed: string) => {
+    const newDigits = [...digits];
+    if (typed)
+      for (const [offset, digit] of [...typed.slice(0, length - index)].entries()) newDigits[index + offset] = digit;
+    else newDigits[index] = "";
+    setDigits(newDigits);
+    onChange?.(newDigits.join(""));
     if (!typed) return;
-    const following = boxes.current[at + typed.length];
-    if (following) following.focus();
-    else boxes.current[length - 1]?.blur();
+    const nextInput = digitInputs.current[index + typed.length];
+    if (nextInput) nextInput.focus();
+    else digitInputs.current[length - 1]?.blur();
   };
 
-  const change = (at: number, text: string) => {
-    // A full box gets its second character when the user types over it.
-    const typed = text.length === 2 && digits[at] ? text.replace(digits[at], "") : text;
-    if (/^\d*$/.test(typed)) take(at, typed);
+  const change = (index: number, text: string) => {
+    // Removes the old digit if the user types over it.
+    const typed = text.length === 2 && digits[index] ? text.replace(digits[index], "") : text;
+    if (/^\d*$/.test(typed)) enterDigits(index, typed);
   };
 
-  const paste = (at: number) => (event: ClipboardEvent) => {
+  const createPasteHandler = (index: number) => (event: ClipboardEvent) => {
     event.preventDefault();
     const code = event.clipboardData.getData("text").replace(/\D/g, "");
-    if (code) take(at, code.slice(0, length - at));
+    if (code) enterDigits(index, code.slice(0, length - index));
   };
 
   return (
@@ -50,24 +51,24 @@ export function UiCodeInput({ ref, length = 6, defaultValue = "", onChange, take
         {t("KIV Code Input")}
       </legend>
       <input ref={ref} type="hidden" value={digits.join("")} />
-      {digits.map((digit, at) => (
+      {digits.map((digit, index) => (
         <input
           // biome-ignore lint/suspicious/noArrayIndexKey: a box is its place
-          key={at}
-          ref={(box) => {
-            boxes.current[at] = box;
+          key={index}
+          ref={(input) => {
+            digitInputs.current[index] = input;
           }}
           className="ui-code__box"
           type="text"
           inputMode="numeric"
-          // The phone offers the code of a text message for the first box, and fills all of them from there.
-          autoComplete={at === 0 ? "one-time-code" : "off"}
-          aria-label={t("KIV Code Input Digit", [at + 1, length])}
+          // Phones offer the code from a text message in the first input and fill in all digits from there.
+          autoComplete={index === 0 ? "one-time-code" : "off"}
+          aria-label={t("KIV Code Input Digit", [index + 1, length])}
           value={digit}
-          // Not on change: the same digit, typed again, is none, and the next one would take its box.
-          onInput={(event) => change(at, event.currentTarget.value)}
-          onPaste={paste(at)}
-          onKeyDown={(event) => event.key === "Backspace" && !digit && boxes.current[at - 1]?.focus()}
+          // Uses `onInput`, because `onChange` ignores the same digit typed again.
+          onInput={(event) => change(index, event.currentTarget.value)}
+          onPaste={createPasteHandler(index)}
+          onKeyDown={(event) => event.key === "Backspace" && !digit && digitInputs.current[index - 1]?.focus()}
           onFocus={(event) => event.target.select()}
         />
       ))}

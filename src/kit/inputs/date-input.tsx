@@ -1,14 +1,14 @@
 import type { ChangeEvent } from "react";
 import type { UiHeight } from "../theme/theme.ts";
-import { type DatePart, dateLength, editDate } from "./date-layout.ts";
-import { useField, useFollowedValue } from "./field.tsx";
-import { useInputStyles } from "./input-styles.ts";
+import { type DatePart, getDateLength, getEditedDate } from "./date-typing.ts";
+import { useField, useSyncedState } from "./field.tsx";
+import { useInputStyles } from "./use-input-styles.ts";
 
 interface UiDateInputProps {
   placeholder?: string;
-  /** Names the input where no form field stands around it. */
+  /** Accessible name, if the input is not inside a form field. */
   label?: string;
-  /** Parts of the date in the order in which they are shown: "d", "m" and "Y". */
+  /** Order of the date's parts: "d", "m" and "Y". */
   pattern?: readonly string[];
   value?: string;
   onChange?: (text: string) => void;
@@ -22,14 +22,14 @@ const isDatePart = (part: string): part is DatePart => ["d", "m", "Y"].includes(
 export function UiDateInput(props: UiDateInputProps) {
   const { placeholder = "", label, pattern = ["d", "m", "Y"], value, onChange, error, size, disabled } = props;
   const styles = useInputStyles({ size, error, disabled });
-  const [text, setText] = useFollowedValue(value ?? "");
+  const [text, setText] = useSyncedState(value ?? "");
   const { attributes, errorLine } = useField({ label, placeholder, error });
   const parts = pattern.filter(isDatePart);
 
   const change = ({ target }: ChangeEvent<HTMLInputElement>) => {
-    const next = editDate(text, target.value, target.selectionStart === target.value.length, parts);
-    setText(next);
-    onChange?.(next);
+    const newText = getEditedDate(text, target.value, target.selectionStart === target.value.length, parts);
+    setText(newText);
+    onChange?.(newText);
   };
 
   return (
@@ -43,7 +43,7 @@ export function UiDateInput(props: UiDateInputProps) {
           style={styles.field}
           placeholder={placeholder}
           disabled={disabled}
-          maxLength={dateLength(parts)}
+          maxLength={getDateLength(parts)}
           value={text}
           onChange={change}
           {...attributes}

@@ -1,52 +1,52 @@
 import { useRef, useState } from "react";
-import { t } from "../../phrases/translator.ts";
+import { t } from "../../translations/translator.ts";
 import { UiIcon } from "../display/icon.tsx";
-import { latePart } from "../late-part.ts";
+import { createLazyComponent } from "../lazy-component.ts";
 import { useUiTheme } from "../theme/theme-context.tsx";
-import { useLatePart } from "../use-late-part.ts";
+import { useLazyComponent } from "../use-lazy-component.ts";
 import "./date-picker.css";
 
-const calendarPanel = latePart(async () => (await import("./calendar-panel.tsx")).CalendarPanel);
+const lazyCalendarPanel = createLazyComponent(async () => (await import("./calendar-panel.tsx")).CalendarPanel);
 
 interface UiDatePickerProps {
   onChange: (day: Date) => void;
-  /** The chosen date as the caller writes it. */
+  /** The selected date, formatted for display. */
   value?: string | null;
   placeholder?: string;
   disabled?: boolean;
   error?: boolean;
-  /** Names the field for screen readers. */
+  /** Accessible name for screen readers. */
   label?: string;
 }
 
-const PANEL_HEIGHT = 295;
+const PANEL_HEIGHT_PX = 295;
 
-/** A field for a date up to today, such as a birthday or the day of an earlier visit. */
+/** A field for a past date or today, such as a birthday or an earlier appointment. */
 export function UiDatePicker(props: UiDatePickerProps) {
   const { onChange, value, placeholder = "gg/mm/aaaa", disabled, error, label } = props;
   const { input } = useUiTheme();
-  const field = useRef<HTMLButtonElement>(null);
+  const buttonRef = useRef<HTMLButtonElement>(null);
   const [open, setOpen] = useState(false);
-  const CalendarPanel = useLatePart(calendarPanel, open, () => setOpen(false));
+  const CalendarPanel = useLazyComponent(lazyCalendarPanel, open, () => setOpen(false));
   const [day, setDay] = useState(() => new Date());
-  const [beyondWindow, setBeyondWindow] = useState(0);
+  const [overflowHeight, setOverflowHeight] = useState(0);
 
   const toggle = () => {
-    const bottom = field.current?.getBoundingClientRect().bottom ?? 0;
-    setBeyondWindow(Math.max(0, bottom + PANEL_HEIGHT - window.innerHeight));
+    const bottom = buttonRef.current?.getBoundingClientRect().bottom ?? 0;
+    setOverflowHeight(Math.max(0, bottom + PANEL_HEIGHT_PX - window.innerHeight));
     setOpen(!open);
   };
-  const choose = (chosen: Date) => {
-    setDay(chosen);
+  const selectDay = (selectedDay: Date) => {
+    setDay(selectedDay);
     setOpen(false);
-    field.current?.focus();
-    onChange(chosen);
+    buttonRef.current?.focus();
+    onChange(selectedDay);
   };
 
   return (
     <div className="ui-date-picker">
       <button
-        ref={field}
+        ref={buttonRef}
         type="button"
         className="ui-date-picker__field"
         style={{
@@ -70,9 +70,9 @@ export function UiDatePicker(props: UiDatePickerProps) {
       {open && CalendarPanel && (
         <div
           className="ui-date-picker__panel"
-          style={{ width: field.current?.offsetWidth, maxHeight: PANEL_HEIGHT, marginTop: -beyondWindow }}
+          style={{ width: buttonRef.current?.offsetWidth, maxHeight: PANEL_HEIGHT_PX, marginTop: -overflowHeight }}
         >
-          <CalendarPanel day={day} onChoose={choose} />
+          <CalendarPanel day={day} onChoose={selectDay} />
         </div>
       )}
     </div>

@@ -1,11 +1,11 @@
 import { createContext, type ReactNode, useContext, useId, useState } from "react";
 import { UiText } from "../display/text.tsx";
 
-/** Ids of the title and description that a form field puts around its input. */
+/** Element ids of the title and description that a form field shows around its input. */
 export const FieldContext = createContext<{ labelId?: string; descriptionId?: string }>({});
 
 interface FieldOptions {
-  /** Names the input where no form field with a title stands around it. */
+  /** Accessible name, if the input is not inside a form field with a title. */
   label?: string;
   placeholder?: string;
   error?: ReactNode;
@@ -13,17 +13,17 @@ interface FieldOptions {
 }
 
 /**
- * Ties an input to its title, description and error. `attributes` belong on the focusable element; `errorLine` is drawn
- * after it, and is read out when it appears.
+ * Connects an input with its title, description and error for screen readers. Set `attributes` on the focusable
+ * element, and render `errorLine` after it.
  */
 export function useField({ label, placeholder, error, isRequired }: FieldOptions) {
   const { labelId, descriptionId } = useContext(FieldContext);
   const errorId = useId();
-  const described = [error && errorId, descriptionId].filter(Boolean).join(" ");
+  const descriptionIds = [error && errorId, descriptionId].filter(Boolean).join(" ");
   const attributes = {
     "aria-label": label ?? (labelId ? undefined : placeholder),
     "aria-labelledby": label ? undefined : labelId,
-    "aria-describedby": described || undefined,
+    "aria-describedby": descriptionIds || undefined,
     "aria-invalid": error ? true : undefined,
     "aria-required": isRequired || undefined,
   };
@@ -36,13 +36,13 @@ export const FieldError = ({ id, children }: { id?: string; children: ReactNode 
   </div>
 );
 
-/** The text that an input shows: the caller's, each time the caller changes it, and what the user typed since. */
-export function useFollowedValue<Value>(value: Value): [Value, (value: Value) => void] {
-  const [shown, show] = useState(value);
-  const [followed, follow] = useState(value);
-  if (followed !== value) {
-    follow(value);
-    show(value);
+/** State with the caller's value, which the user can change. A new value from the caller replaces it. */
+export function useSyncedState<Value>(value: Value): [Value, (value: Value) => void] {
+  const [currentValue, setCurrentValue] = useState(value);
+  const [previousValue, setPreviousValue] = useState(value);
+  if (previousValue !== value) {
+    setPreviousValue(value);
+    setCurrentValue(value);
   }
-  return [followed === value ? shown : value, show];
+  return [previousValue === value ? currentValue : value, setCurrentValue];
 }

@@ -5,25 +5,25 @@ import { FieldContext } from "./field.tsx";
 
 interface UiFormFieldProps {
   title?: string;
-  /** May hold markup. */
+  /** May contain HTML. */
   description?: string;
   isRequired?: boolean;
   children?: ReactNode;
 }
 
-/** Title and description around an input, which takes its name from them. */
+/** Adds a title and a description, which screen readers connect with the input. */
 export function UiFormField({ title, description, isRequired, children }: UiFormFieldProps) {
   const id = useId();
-  const names = { labelId: title ? `${id}title` : undefined, descriptionId: description ? `${id}about` : undefined };
+  const fieldIds = { labelId: title ? `${id}title` : undefined, descriptionId: description ? `${id}about` : undefined };
   return (
-    <FieldContext value={names}>
+    <FieldContext value={fieldIds}>
       <UiFlexBox gap="small">
-        <div id={names.labelId}>
+        <div id={fieldIds.labelId}>
           <FieldTitle isRequired={isRequired}>{title}</FieldTitle>
         </div>
         {children}
         {description && (
-          <div id={names.descriptionId}>
+          <div id={fieldIds.descriptionId}>
             {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
             <UiText size="medium" color="text_light" dangerouslySetInnerHTML={description} />
           </div>

@@ -22,17 +22,17 @@ test.each<[string, Partial<Parameters<typeof UiTextInput>[0]>, string, string, s
   ["a copied code", { type: "code", charsLimit: 6 }, "", "AU 22 05", "AU2205"],
   ["a text beyond its limit", { charsLimit: "5" }, "12345", "123456", undefined],
   ["a text without limit", {}, "12345", "1234 56", "1234 56"],
-])("the text input judges %s", (_, props, before, typed, taken) => {
+])("the text input accepts, changes or rejects %s", (_, props, before, typed, accepted) => {
   const onChange = vi.fn();
   render(<UiTextInput value={before} onChange={onChange} {...props} />);
   const field = screen.getByRole("textbox");
   type(field, typed);
-  expect(values(field)).toBe(taken ?? before);
-  expect(onChange.mock.calls).toEqual(taken === undefined ? [] : [[taken]]);
+  expect(values(field)).toBe(accepted ?? before);
+  expect(onChange.mock.calls).toEqual(accepted === undefined ? [] : [[accepted]]);
   if (props.type) expect(field.hasAttribute("maxlength")).toBe(false);
 });
 
-test("the text input shows what the caller sets, and hands over its text on Enter", () => {
+test("the text input shows the caller's new value, and calls keySubmit on Enter", () => {
   const submit = vi.fn();
   const { rerender } = render(<UiTextInput value="a" keySubmit={submit} />);
   const field = screen.getByRole("textbox");
@@ -45,22 +45,22 @@ test("the text input shows what the caller sets, and hands over its text on Ente
   expect(submit.mock.calls).toEqual([["bc"]]);
 });
 
-test("title, description and error belong to the input for a screen reader", () => {
+test("screen readers get an input's title, description and error", () => {
   render(
     <UiFormField title="Family name" description="As <b>on your card</b><img src=x onerror=alert(1)>" isRequired>
       <UiTextInput error="Missing" isRequired />
     </UiFormField>,
   );
   const field = screen.getByRole("textbox", { name: /Family name/ });
-  const about = field
+  const descriptions = field
     .getAttribute("aria-describedby")
     ?.split(" ")
     .map((id) => document.getElementById(id));
-  expect(about?.map((element) => element?.textContent)).toEqual(["Missing", "As on your card"]);
+  expect(descriptions?.map((element) => element?.textContent)).toEqual(["Missing", "As on your card"]);
   expect(document.querySelector("[onerror]")).toBeNull();
 });
 
-test("the text area takes a thousand characters and no more", () => {
+test("the text area accepts up to 1,000 characters", () => {
   const onChange = vi.fn();
   render(<UiTextArea onChange={onChange} />);
   const field = screen.getByRole("textbox");
@@ -70,7 +70,7 @@ test("the text area takes a thousand characters and no more", () => {
   expect(onChange).toHaveBeenCalledTimes(1);
 });
 
-test("a note can be replaced by an empty one, but an empty field cannot be sent", () => {
+test("an existing note can be emptied, but a new note cannot be empty", () => {
   const onSubmit = vi.fn();
   const { unmount } = render(<UiNoteField title="Note" onSubmit={onSubmit} />);
   fireEvent.click(button(/Note/));
@@ -85,64 +85,71 @@ test("a note can be replaced by an empty one, but an empty field cannot be sent"
   expect(onSubmit.mock.calls).toEqual([[""]]);
 });
 
-const doctors = [
+const doctorOptions = [
   { label: "Dr Conti", value: 1 },
   { label: "Dr Rossi", value: "1" },
   { label: "Dr Conti", value: 3 },
 ];
-const optionNames = () => screen.queryAllByRole("option").map((option) => option.textContent);
+const getOptionNames = () => screen.queryAllByRole("option").map((option) => option.textContent);
 
-test("the select field filters its options, reports the choice and shows all again", () => {
+test("the select field filters its options, calls onSelect, and shows all options when it is opened again", () => {
   const onSelect = vi.fn();
-  render(<UiSelectField title="Doctor" options={doctors} onSelect={onSelect} />);
+  render(<UiSelectField title="Doctor" options={doctorOptions} onSelect={onSelect} />);
   fireEvent.click(button(/Doctor/));
   type(screen.getByRole("textbox"), "ROSS");
-  expect(optionNames()).toEqual(["Dr Rossi"]);
+  expect(getOptionNames()).toEqual(["Dr Rossi"]);
   type(screen.getByRole("textbox"), "nobody");
   expect(screen.queryByText("No Results")).not.toBeNull();
   type(screen.getByRole("textbox"), "conti");
   fireEvent.click(screen.getAllByRole("option")[1] as HTMLElement);
-  expect(onSelect.mock.calls).toEqual([[doctors[2]]]);
+  expect(onSelect.mock.calls).toEqual([[doctorOptions[2]]]);
 
   fireEvent.click(screen.getByText("Select").closest("button") as HTMLElement);
-  const ticked = screen.getAllByRole("option").map((option) => option.getAttribute("aria-selected"));
-  expect(ticked).toEqual(["false", "false", "true"]);
+  const selectedStates = screen.getAllByRole("option").map((option) => option.getAttribute("aria-selected"));
+  expect(selectedStates).toEqual(["false", "false", "true"]);
 });
 
-test("a field that is drawn anew shows what was chosen before", () => {
-  render(<UiSelectField title="Doctor" options={doctors} value="1" />);
+test("fields show the initial value that the caller passes", () => {
+  render(<UiSelectField title="Doctor" options={doctorOptions} value="1" />);
   render(<UiConsentCheckbox text="I read the notice" checked />);
   expect(button(/Doctor Dr Rossi/)).toBeTruthy();
   expect(screen.getByRole("checkbox", { checked: true })).toBeTruthy();
 });
 
-test("the option list ticks by the exact value and reports a click on the ticked row too", () => {
+test("the option list marks the exact value, and calls onSelect even for the selected option", () => {
   const onSelect = vi.fn();
-  const family = vi.fn();
-  render(<UiOptionList options={doctors} selected={{ label: "", value: "1" }} onSelect={onSelect} onClick={family} />);
+  const onSelectFamily = vi.fn();
+  render(
+    <UiOptionList
+      options={doctorOptions}
+      selected={{ label: "", value: "1" }}
+      onSelect={onSelect}
+      onClick={onSelectFamily}
+    />,
+  );
   expect(screen.getByRole("option", { selected: true }).textContent).toBe("Dr Rossi");
   fireEvent.click(screen.getByRole("option", { selected: true }));
   fireEvent.click(button("Family Select User"));
-  expect(onSelect.mock.calls).toEqual([[doctors[1]]]);
-  expect(family).toHaveBeenCalledTimes(1);
+  expect(onSelect.mock.calls).toEqual([[doctorOptions[1]]]);
+  expect(onSelectFamily).toHaveBeenCalledTimes(1);
 });
 
-test("the checkbox hands back its value, and its label does not tick", () => {
+test("a click on the checkbox passes its value to onClick, and a click on its text does nothing", () => {
   const onClick = vi.fn();
-  const box = (disabled: boolean) => (
+  const renderCheckbox = (disabled: boolean) => (
     <UiCheckbox value={{ id: 7 }} onClick={onClick} disabled={disabled}>
       I agree
     </UiCheckbox>
   );
-  const { rerender } = render(box(false));
+  const { rerender } = render(renderCheckbox(false));
   fireEvent.click(screen.getByText("I agree"));
   fireEvent.click(screen.getByRole("checkbox", { name: "I agree" }));
-  rerender(box(true));
+  rerender(renderCheckbox(true));
   fireEvent.click(screen.getByRole("checkbox"));
   expect(onClick.mock.calls).toEqual([[{ id: 7 }]]);
 });
 
-test("reading a consent does not give it", () => {
+test("opening the consent's document does not check the checkbox", () => {
   const onCheck = vi.fn();
   render(<UiConsentCheckbox text="I read the" placeholder="notice" dialogContent="<p>Words</p>" onCheck={onCheck} />);
   fireEvent.click(screen.getByText("I read the"));

@@ -1,28 +1,28 @@
-import { t } from "../../phrases/translator.ts";
+import { t } from "../../translations/translator.ts";
 import { UiActionRow } from "../actions/action-row.tsx";
 import { UiSpinner } from "../display/spinner.tsx";
-import { useLatePart } from "../use-late-part.ts";
-import { choiceList, ROW_HEIGHT, type UiOption } from "./choices.ts";
+import { useLazyComponent } from "../use-lazy-component.ts";
+import { lazyChoiceList, ROW_HEIGHT_PX, type UiOption } from "./lazy-choice-list.ts";
 
 interface UiOptionListProps<Option extends UiOption> {
   options: readonly Option[];
   selected?: UiOption;
   onSelect?: (option: Option) => void;
-  /** Adds a row for choosing a member of the family. */
+  /** Called by an additional row for choosing a family member. Without this callback, there is no such row. */
   onClick?: () => void;
-  /** Names the list for screen readers. */
+  /** Accessible name for screen readers. */
   label?: string;
 }
 
-export function UiOptionList<Option extends UiOption>({ onClick, onSelect, ...list }: UiOptionListProps<Option>) {
-  const ChoiceList = useLatePart(choiceList, true);
+export function UiOptionList<Option extends UiOption>({ onClick, onSelect, ...listProps }: UiOptionListProps<Option>) {
+  const ChoiceList = useLazyComponent(lazyChoiceList, true);
   return (
     <div>
       {ChoiceList ? (
-        <ChoiceList {...list} onSelect={(option) => onSelect?.(option as Option)} />
+        <ChoiceList {...listProps} onSelect={(option) => onSelect?.(option as Option)} />
       ) : (
-        // What stands below must not move away from under a finger.
-        <div style={{ minHeight: `min(${list.options.length * ROW_HEIGHT}px, 20rem)` }}>
+        // Reserves the list's height, so that the elements below do not move when it is loaded.
+        <div style={{ minHeight: `min(${listProps.options.length * ROW_HEIGHT_PX}px, 20rem)` }}>
           <UiSpinner />
         </div>
       )}

@@ -1,16 +1,16 @@
 import { useEffect, useId, useRef, useState } from "react";
-import { phraseKeys, t } from "../../phrases/translator.ts";
+import { declareTranslationKeys, t } from "../../translations/translator.ts";
 import { UiIcon } from "../display/icon.tsx";
 import type { UiIconName } from "../display/icons.ts";
 import { UiSpinner } from "../display/spinner.tsx";
 import { UiText } from "../display/text.tsx";
 import type { UiColor } from "../theme/theme.ts";
 import { useField } from "./field.tsx";
-import { useInputStyles } from "./input-styles.ts";
+import { useInputStyles } from "./use-input-styles.ts";
 import "./password-rules-input.css";
 
-const DELAY = 500;
-const LEAST_LETTERS = 3;
+const CHANGE_DELAY_MS = 500;
+const MIN_PASSWORD_CHECK_LENGTH = 3;
 
 export interface PasswordRule {
   label: string;
@@ -18,31 +18,31 @@ export interface PasswordRule {
 }
 
 interface UiPasswordRulesInputProps {
-  /** Called at every key, before the delayed report: what was reported so far is no longer what the user typed. */
+  /** Called at each keystroke, before the delayed `onChange`. Results for an earlier password are then outdated. */
   onEdit?: () => void;
-  /** Called with the password half a second after the last key, and at once when the user leaves the input. */
+  /** Called with the password 500 ms after the last keystroke, or when the input loses the focus. */
   onChange?: (password: string) => void;
-  /** Called when there is nothing left to check. */
+  /** Called when the password has become too short to check. */
   resetRules?: () => void;
   rules?: readonly PasswordRule[];
   loading?: boolean;
   placeholder?: string;
 }
 
-/** What the colours say, for those who do not see them. */
-const [MET, NOT_MET] = phraseKeys(["KIV Password Rule Met", "KIV Password Rule Not Met"]);
+/** Texts for screen readers instead of the colours. */
+const [RULE_MET, RULE_NOT_MET] = declareTranslationKeys(["KIV Password Rule Met", "KIV Password Rule Not Met"]);
 
-const marks: Record<PasswordRule["check"], { name: UiIconName; color: UiColor; text: string }> = {
-  OK: { name: "SquareCheckSolid", color: "success", text: MET },
-  ERROR: { name: "SquareXmarkSolid", color: "danger", text: NOT_MET },
+const RULE_MARKS: Record<PasswordRule["check"], { name: UiIconName; color: UiColor; text: string }> = {
+  OK: { name: "SquareCheckSolid", color: "success", text: RULE_MET },
+  ERROR: { name: "SquareXmarkSolid", color: "danger", text: RULE_NOT_MET },
   INIT: { name: "SquareSolid", color: "text_light", text: "" },
 };
 
 export function UiPasswordRulesInput(props: UiPasswordRulesInputProps) {
   const { rules = [], loading, placeholder = "" } = props;
   const styles = useInputStyles();
-  const [shown, setShown] = useState(false);
-  const reports = useReports(props);
+  const [isPasswordShown, setIsPasswordShown] = useState(false);
+  const delayedChange = useDelayedChange(props);
   const rulesId = useId();
   const { attributes } = useField({ placeholder: placeholder || t("Password") });
 
@@ -55,7 +55,7 @@ export function UiPasswordRulesInput(props: UiPasswordRulesInputProps) {
         {rules.length > 0 && (
           <ul>
             {rules.map(({ label, check }) => {
-              const mark = marks[check] ?? marks.INIT;
+              const mark = RULE_MARKS[check] ?? RULE_MARKS.INIT;
               return (
                 <li key={label} style={{ color: `var(--ui-ink-${mark.color})` }}>
                   <UiIcon name={mark.name} size="micro" />
@@ -69,15 +69,15 @@ export function UiPasswordRulesInput(props: UiPasswordRulesInputProps) {
       </div>
       <div className="ui-input__box" style={styles.box}>
         <input
-          type={shown ? "text" : "password"}
+          type={isPasswordShown ? "text" : "password"}
           className="ui-input__field"
           style={styles.field}
           placeholder={placeholder}
           autoComplete="new-password"
           autoCapitalize="none"
           spellCheck={false}
-          onChange={(event) => reports.change(event.target.value)}
-          onBlur={reports.flush}
+          onChange={(event) => delayedChange.change(event.target.value)}
+          onBlur={delayedChange.flush}
           {...attributes}
           aria-describedby={rulesId}
         />
@@ -89,48 +89,51 @@ export function UiPasswordRulesInput(props: UiPasswordRulesInputProps) {
         <button
           type="button"
           className="ui-password__eye"
-          aria-label={t(shown ? "KIV Hide Password" : "KIV Show Password")}
-          onClick={() => setShown(!shown)}
+          aria-label={t(isPasswordShown ? "KIV Hide Password" : "KIV Show Password")}
+          onClick={() => setIsPasswordShown(!isPasswordShown)}
         >
-          <UiIcon name={shown ? "EyeSlashSolid" : "EyeSolid"} color="primary" size="ml" />
+          <UiIcon name={isPasswordShown ? "EyeSlashSolid" : "EyeSolid"} color="primary" size="ml" />
         </button>
       </div>
     </div>
   );
 }
 
-/** Tells the page of the typed password, never leaving it with one that is no longer there. */
-function useReports(props: Pick<UiPasswordRulesInputProps, "onEdit" | "onChange" | "resetRules">) {
-  const latest = useRef(props);
-  latest.current = props;
-  const [reports] = useState(() => {
+/**
+ * Reports the password after a delay. Reports a shortened one at once, so that the page never uses an outdated
+ * password.
+ */
+function useDelayedChange(props: Pick<UiPasswordRulesInputProps, "onEdit" | "onChange" | "resetRules">) {
+  const latestProps = useRef(props);
+  latestProps.current = props;
+  const [delayedChange] = useState(() => {
     let timer: ReturnType<typeof setTimeout> | undefined;
-    let waiting: string | undefined;
-    let reported = "";
+    let pendingText: string | undefined;
+    let reportedText = "";
 
     const flush = () => {
       clearTimeout(timer);
-      if (waiting === undefined) return;
-      const text = waiting;
-      waiting = undefined;
-      reported = text.length < LEAST_LETTERS ? "" : text;
-      const { onChange, resetRules } = latest.current;
-      if (!reported && resetRules) resetRules();
+      if (pendingText === undefined) return;
+      const text = pendingText;
+      pendingText = undefined;
+      reportedText = text.length < MIN_PASSWORD_CHECK_LENGTH ? "" : text;
+      const { onChange, resetRules } = latestProps.current;
+      if (!reportedText && resetRules) resetRules();
       else onChange?.(text);
     };
     return {
       flush,
       stop: () => clearTimeout(timer),
       change(text: string) {
-        latest.current.onEdit?.();
+        latestProps.current.onEdit?.();
         clearTimeout(timer);
-        waiting = text;
-        if (!text || text.length >= LEAST_LETTERS) timer = setTimeout(flush, DELAY);
-        else if (reported) flush();
-        else waiting = undefined;
+        pendingText = text;
+        if (!text || text.length >= MIN_PASSWORD_CHECK_LENGTH) timer = setTimeout(flush, CHANGE_DELAY_MS);
+        else if (reportedText) flush();
+        else pendingText = undefined;
       },
     };
   });
-  useEffect(() => reports.stop, [reports]);
-  return reports;
+  useEffect(() => delayedChange.stop, [delayedChange]);
+  return delayedChange;
 }

@@ -1,60 +1,59 @@
 import { Children, cloneElement, isValidElement, type ReactNode, useEffect, useRef, useState } from "react";
-import { t } from "../../phrases/translator.ts";
+import { t } from "../../translations/translator.ts";
 import { UiDivider } from "../display/divider.tsx";
 import { UiHighlightText } from "../display/highlight-text.tsx";
-import { returnFocus } from "../elements.ts";
+import { returnKeyboardFocus } from "../element-props.ts";
 import { UiPopover } from "../overlays/popover.tsx";
 import type { ClickOutsideProps } from "../with-click-outside.tsx";
-import { LEAST_LETTERS, PORTION, SEARCH_DELAY, SearchRow } from "./search-row.tsx";
+import { BATCH_SIZE, MIN_SEARCH_LENGTH, SEARCH_DELAY_MS, SearchInputRow } from "./search-input-row.tsx";
 
 interface UiSearchBoxProps extends ClickOutsideProps {
   onSearch?: (text: string) => void;
   placeholder?: string;
   loading?: boolean;
-  /** The results, each a component such as `UiSearchResultItem`. */
+  /** The results: components such as `UiSearchResultItem`. */
   children?: ReactNode;
 }
 
 export function UiSearchBox(props: UiSearchBoxProps) {
   const { onSearch, placeholder = "", loading, children, open = false, onClick: toggle, hocRef } = props;
   const [text, setText] = useState("");
-  const [row, setRow] = useState<HTMLDivElement | null>(null);
-  const [drawn, setDrawn] = useState(PORTION);
-  const armed = useRef(false);
+  const [rowElement, setRowElement] = useState<HTMLDivElement | null>(null);
+  const [visibleCount, setVisibleCount] = useState(BATCH_SIZE);
+  const shouldOpenOnResults = useRef(false);
   const [search] = useState(() => onSearch);
-  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const searchTimer = useRef<ReturnType<typeof setTimeout>>(undefined);
   const items = Children.toArray(children);
 
-  useEffect(() => () => clearTimeout(timer.current), []);
+  useEffect(() => () => clearTimeout(searchTimer.current), []);
 
-  // A search starts with the page drawing its loading state and ends with new items: the list closes on the first and
-  // opens on the second.
+  // Closes the list when a search begins (the page then passes no items), and opens it when the new items arrive.
   // biome-ignore lint/correctness/useExhaustiveDependencies: only new items move the list
   useEffect(() => {
-    setDrawn(PORTION);
+    setVisibleCount(BATCH_SIZE);
     if (!items.length) {
       if (open) toggle?.();
-      armed.current = true;
-    } else if (armed.current) {
+      shouldOpenOnResults.current = true;
+    } else if (shouldOpenOnResults.current) {
       toggle?.();
-      if (!open) armed.current = false;
+      if (!open) shouldOpenOnResults.current = false;
     }
   }, [children]);
 
-  const change = (next: string) => {
-    setText(next);
-    if (next && next.length < LEAST_LETTERS) return;
-    if (next) armed.current = true;
-    clearTimeout(timer.current);
-    timer.current = setTimeout(() => search?.(next), SEARCH_DELAY);
+  const change = (newText: string) => {
+    setText(newText);
+    if (newText && newText.length < MIN_SEARCH_LENGTH) return;
+    if (newText) shouldOpenOnResults.current = true;
+    clearTimeout(searchTimer.current);
+    searchTimer.current = setTimeout(() => search?.(newText), SEARCH_DELAY_MS);
   };
 
-  const choose = (item: UiSearchResultItemProps) => (id: string | undefined) => {
+  const createSelectHandler = (item: UiSearchResultItemProps) => (id: string | undefined) => {
     item.onClick?.(id);
     if (!open) return;
-    returnFocus(row?.querySelector("input"));
+    returnKeyboardFocus(rowElement?.querySelector("input"));
     toggle?.();
-    armed.current = false;
+    shouldOpenOnResults.current = false;
   };
 
   return (
@@ -63,11 +62,11 @@ export function UiSearchBox(props: UiSearchBoxProps) {
       className="ui-search"
       onScrollCapture={({ target }) => {
         const list = target as HTMLElement;
-        if (list.scrollTop + 2 * list.clientHeight > list.scrollHeight) setDrawn((count) => count + PORTION);
+        if (list.scrollTop + 2 * list.clientHeight > list.scrollHeight) setVisibleCount((count) => count + BATCH_SIZE);
       }}
     >
-      <SearchRow
-        rowRef={setRow}
+      <SearchInputRow
+        rowRef={setRowElement}
         loading={loading}
         placeholder={placeholder}
         aria-label={placeholder || t("Search")}
@@ -75,12 +74,12 @@ export function UiSearchBox(props: UiSearchBoxProps) {
         onChange={(event) => change(event.target.value)}
         onClick={() => items.length > 0 && !open && toggle?.()}
       />
-      <UiPopover open={open && !!text} anchorEl={row} sameWidthOfAnchor maxHeight="180px">
-        {items.slice(0, drawn).map((item, index) => {
+      <UiPopover open={open && !!text} anchorEl={rowElement} sameWidthOfAnchor maxHeight="180px">
+        {items.slice(0, visibleCount).map((item, index) => {
           if (!isValidElement<UiSearchResultItemProps>(item) || typeof item.type === "string") return null;
           return (
             <div key={item.key}>
-              {cloneElement(item, { searchedString: text, onClick: choose(item.props) })}
+              {cloneElement(item, { searchedString: text, onClick: createSelectHandler(item.props) })}
               {index < items.length - 1 && <UiDivider />}
             </div>
           );

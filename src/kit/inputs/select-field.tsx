@@ -1,11 +1,11 @@
 import { useContext, useId, useRef, useState } from "react";
-import { t } from "../../phrases/translator.ts";
+import { t } from "../../translations/translator.ts";
 import { UiText } from "../display/text.tsx";
-import { classes } from "../elements.ts";
+import { joinClasses } from "../element-props.ts";
 import { UiDialog } from "../overlays/dialog.tsx";
-import { useLatePart } from "../use-late-part.ts";
-import { choiceList, LONG_LIST, ROW_HEIGHT, type UiOption } from "./choices.ts";
-import { FieldContext, FieldError, useFollowedValue } from "./field.tsx";
+import { useLazyComponent } from "../use-lazy-component.ts";
+import { FieldContext, FieldError, useSyncedState } from "./field.tsx";
+import { LONG_LIST_LENGTH, lazyChoiceList, ROW_HEIGHT_PX, type UiOption } from "./lazy-choice-list.ts";
 import { UiTextInput } from "./text-input.tsx";
 import "./field-rows.css";
 
@@ -14,34 +14,37 @@ interface UiSelectFieldProps<Option extends UiOption> {
   options: readonly Option[];
   showFilter?: boolean;
   error?: string;
-  /** The `value` of the option that is chosen already. */
+  /** The `value` of the selected option. */
   value?: UiOption["value"];
   onSelect?: (option: Option) => void;
 }
 
 export function UiSelectField<Option extends UiOption>(props: UiSelectFieldProps<Option>) {
   const { title, options, showFilter = true, error, onSelect } = props;
-  const [value, setValue] = useFollowedValue(props.value);
-  const chosen = options.find((option) => option.value === value);
+  const [value, setValue] = useSyncedState(props.value);
+  const selectedOption = options.find((option) => option.value === value);
   const [open, setOpen] = useState(false);
   const [filter, setFilter] = useState("");
-  const ChoiceList = useLatePart(choiceList, open, () => setOpen(false));
-  const row = useRef<HTMLButtonElement>(null);
+  const ChoiceList = useLazyComponent(lazyChoiceList, open, () => setOpen(false));
+  const buttonRef = useRef<HTMLButtonElement>(null);
   const { labelId } = useContext(FieldContext);
   const id = useId();
 
-  const long = options.length > LONG_LIST;
-  // The dialog keeps its height while the filter shortens the list, so that no row moves from under the finger.
-  const listHeight = `${Math.min(options.length * ROW_HEIGHT, long ? 320 : 180)}px`;
+  const isLong = options.length > LONG_LIST_LENGTH;
+  // Keeps the dialog's height while the filter shortens the list, so that the rows do not move when the user wants to
+  // tap one.
+  const listHeight = `${Math.min(options.length * ROW_HEIGHT_PX, isLong ? 320 : 180)}px`;
 
-  const searched = filter.toLowerCase();
-  const found = searched ? options.filter((option) => option.label.toLowerCase().includes(searched)) : options;
+  const searchText = filter.toLowerCase();
+  const matchingOptions = searchText
+    ? options.filter((option) => option.label.toLowerCase().includes(searchText))
+    : options;
 
-  const show = () => {
+  const openDialog = () => {
     setFilter("");
     setOpen(true);
   };
-  const choose = (option: Option) => {
+  const selectOption = (option: Option) => {
     setValue(option.value);
     setOpen(false);
     onSelect?.(option);
@@ -50,19 +53,22 @@ export function UiSelectField<Option extends UiOption>(props: UiSelectFieldProps
   return (
     <div className="ui-field-row">
       <button
-        ref={row}
+        ref={buttonRef}
         type="button"
-        className={classes("ui-field-box qv-choice", !!error && "ui-field-box--error")}
+        className={joinClasses("ui-field-box qv-choice", !!error && "ui-field-box--error")}
         aria-haspopup="dialog"
         aria-labelledby={`${labelId ?? `${id}title`} ${id}chosen ${id}prompt`}
         aria-describedby={error && `${id}error`}
-        onClick={show}
+        onClick={openDialog}
       >
         <span id={`${id}title`} hidden>
           {title}
         </span>
-        <span id={`${id}chosen`} className={classes("ui-select__chosen", !chosen && "ui-select__chosen--none")}>
-          {chosen?.label ?? t("KIV Summary Select")}
+        <span
+          id={`${id}chosen`}
+          className={joinClasses("ui-select__chosen", !selectedOption && "ui-select__chosen--none")}
+        >
+          {selectedOption?.label ?? t("KIV Summary Select")}
         </span>{" "}
         <span id={`${id}prompt`} className="qv-visually-hidden">
           {t("Select")}
@@ -73,7 +79,7 @@ export function UiSelectField<Option extends UiOption>(props: UiSelectFieldProps
         open={open}
         title={title}
         label={t("Select")}
-        maxHeight={long ? "500px" : undefined}
+        maxHeight={isLong ? "500px" : undefined}
         onClose={() => setOpen(false)}
       >
         <UiDialog.Content>
@@ -87,12 +93,12 @@ export function UiSelectField<Option extends UiOption>(props: UiSelectFieldProps
             />
           )}
           <div style={{ minHeight: listHeight }}>
-            {found.length ? (
+            {matchingOptions.length ? (
               ChoiceList && (
                 <ChoiceList
-                  options={found}
-                  selected={chosen}
-                  onSelect={(option) => choose(option as Option)}
+                  options={matchingOptions}
+                  selected={selectedOption}
+                  onSelect={(option) => selectOption(option as Option)}
                   label={title}
                 />
               )

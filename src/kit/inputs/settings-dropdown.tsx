@@ -1,5 +1,5 @@
 import { type ReactNode, useState } from "react";
-import { t } from "../../phrases/translator.ts";
+import { t } from "../../translations/translator.ts";
 import { UiIcon } from "../display/icon.tsx";
 import { UiPopover } from "../overlays/popover.tsx";
 import { type ClickOutsideProps, withClickOutside } from "../with-click-outside.tsx";

@@ -1,28 +1,28 @@
 import type { Ref } from "react";
-import { useField, useFollowedValue } from "./field.tsx";
+import { useField, useSyncedState } from "./field.tsx";
 import "./input.css";
 
-const LIMIT = 1000;
+const MAX_LENGTH = 1000;
 
 interface UiTextAreaProps {
   ref?: Ref<HTMLTextAreaElement>;
   placeholder?: string;
-  /** Names the input where no form field stands around it; the placeholder does otherwise. */
+  /** Accessible name, if the text area is not inside a form field. The default is the placeholder. */
   label?: string;
   value?: string;
   disabled?: boolean;
-  /** For a dialog that is opened to write in. */
+  /** Focuses the text area when its dialog opens. */
   autoFocus?: boolean;
   onChange?: (text: string) => void;
 }
 
 export function UiTextArea({ ref, placeholder, label, value, disabled, autoFocus, onChange }: UiTextAreaProps) {
-  const [text, setText] = useFollowedValue(value ?? "");
+  const [text, setText] = useSyncedState(value ?? "");
   const { attributes } = useField({ label, placeholder });
-  const change = (next: string) => {
-    if (next.length > LIMIT) return;
-    setText(next);
-    onChange?.(next);
+  const change = (newText: string) => {
+    if (newText.length > MAX_LENGTH) return;
+    setText(newText);
+    onChange?.(newText);
   };
   return (
     <textarea
@@ -32,9 +32,9 @@ export function UiTextArea({ ref, placeholder, label, value, disabled, autoFocus
       disabled={disabled}
       // biome-ignore lint/a11y/noAutofocus: the dialog would take the focus otherwise
       autoFocus={autoFocus}
-      // Whoever opens it again goes on writing.
+      // Places the cursor at the end of an existing text.
       onFocus={({ target }) => autoFocus && target.setSelectionRange(target.value.length, target.value.length)}
-      maxLength={LIMIT}
+      maxLength={MAX_LENGTH}
       value={text}
       onChange={(event) => change(event.target.value)}
       {...attributes}

@@ -2,17 +2,17 @@ import type { ReactNode, Ref } from "react";
 import { UiIcon } from "../display/icon.tsx";
 import type { UiIconName } from "../display/icons.ts";
 import type { UiHeight } from "../theme/theme.ts";
-import { useField, useFollowedValue } from "./field.tsx";
-import { useInputStyles } from "./input-styles.ts";
+import { useField, useSyncedState } from "./field.tsx";
+import { useInputStyles } from "./use-input-styles.ts";
 
 interface UiTextInputProps {
   ref?: Ref<HTMLInputElement>;
   placeholder?: string;
-  /** Names the input where no form field stands around it; the placeholder does otherwise. */
+  /** Accessible name, if the input is not inside a form field. The default is the placeholder. */
   label?: string;
-  /** A "number" takes digits only. Neither it nor a "code" keeps the blanks with which it is printed. */
+  /** "number" accepts only digits. "number" and "code" remove spaces, for example from a copied card number. */
   type?: "text" | "number" | "code";
-  /** What the browser or the phone may fill in, such as "one-time-code". */
+  /** The HTML attribute: what the browser may fill in, such as "one-time-code". */
   autoComplete?: string;
   icon?: UiIconName;
   onChange?: (text: string) => void;
@@ -26,23 +26,26 @@ interface UiTextInputProps {
   e2eid?: string;
 }
 
-/** What a phone offers to type with, by what is asked for. */
-const keyboards: Record<string, "numeric" | "email" | undefined> = { "one-time-code": "numeric", username: "email" };
+/** On-screen keyboards for values of `autoComplete`. */
+const KEYBOARD_TYPES: Record<string, "numeric" | "email" | undefined> = {
+  "one-time-code": "numeric",
+  username: "email",
+};
 
 export function UiTextInput(props: UiTextInputProps) {
   const { placeholder = "Placeholder", type = "text", icon, size, error, disabled, isRequired } = props;
   const styles = useInputStyles({ size, error, disabled });
-  const [text, setText] = useFollowedValue(props.value ?? "");
+  const [text, setText] = useSyncedState(props.value ?? "");
   const { attributes, errorLine } = useField({ label: props.label, placeholder, error, isRequired });
-  const limit = Number.parseInt(String(props.charsLimit), 10);
+  const maxLength = Number.parseInt(String(props.charsLimit), 10);
 
   const isText = type === "text";
   const change = (typed: string) => {
-    const next = isText ? typed : typed.replace(/\s/g, "");
-    if (type === "number" && /[^0-9\b]/.test(next)) return;
-    if (next.length > limit) return;
-    setText(next);
-    props.onChange?.(next);
+    const newText = isText ? typed : typed.replace(/\s/g, "");
+    if (type === "number" && /[^0-9\b]/.test(newText)) return;
+    if (newText.length > maxLength) return;
+    setText(newText);
+    props.onChange?.(newText);
   };
 
   return (
@@ -56,7 +59,7 @@ export function UiTextInput(props: UiTextInputProps) {
         <input
           ref={props.ref}
           type="text"
-          inputMode={type === "number" ? "numeric" : keyboards[props.autoComplete ?? ""]}
+          inputMode={type === "number" ? "numeric" : KEYBOARD_TYPES[props.autoComplete ?? ""]}
           autoComplete={props.autoComplete}
           autoCapitalize={props.autoComplete === "username" ? "none" : undefined}
           className="ui-input__field"
@@ -67,11 +70,12 @@ export function UiTextInput(props: UiTextInputProps) {
           }}
           placeholder={placeholder}
           disabled={disabled}
-          // The browser would cut a code before its groups are joined.
-          maxLength={isText && !Number.isNaN(limit) ? limit : undefined}
+          // No `maxLength` for codes, because a copied code may contain spaces, which are removed later.
+          maxLength={isText && !Number.isNaN(maxLength) ? maxLength : undefined}
           value={text}
           onChange={(event) => change(event.target.value)}
-          // A code takes the place of the one before: typed behind it, it would go along, and cost an attempt.
+          // Selects the previous verification code, because the next one would be typed after it and the attempt would
+          // fail.
           onClick={(event) => props.autoComplete === "one-time-code" && event.currentTarget.select()}
           onKeyUp={(event) => event.key === "Enter" && props.keySubmit?.(event.currentTarget.value)}
           data-e2eid={props.e2eid}

@@ -1,18 +1,18 @@
 import { UiIcon } from "../display/icon.tsx";
 import { UiText } from "../display/text.tsx";
-import { classes } from "../elements.ts";
+import { joinClasses } from "../element-props.ts";
 import type { UiGap } from "../theme/theme.ts";
 import "./toggle.css";
 
 interface UiToggleProps {
   enabled?: boolean;
-  /** Asks the caller to flip `enabled`. */
+  /** Called on a click. The caller then changes `enabled`. */
   onClick?: () => void;
   label?: string;
   subLabel?: string;
   size?: "small" | "medium";
   gap?: UiGap;
-  /** Names the switch where no text stands beside it. */
+  /** Accessible name of a switch without text. */
   "aria-label"?: string;
 }
 
@@ -21,7 +21,7 @@ export function UiToggle(props: UiToggleProps) {
   const textSize = size === "small" ? "small" : "medium";
   return (
     <label
-      className={classes("ui-toggle", `ui-toggle--${size}`, !!subLabel && "ui-toggle--two-lines")}
+      className={joinClasses("ui-toggle", `ui-toggle--${size}`, !!subLabel && "ui-toggle--two-lines")}
       style={{ gap: `var(--ui-gap-${gap})` }}
     >
       <input

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { NumericTextField } from "../page-inputs/page-inputs.tsx";
 import { UiCodeInput } from "./code-input.tsx";
 import { UiDateInput } from "./date-input.tsx";
-import { type DatePart, layOutDate } from "./date-layout.ts";
+import { type DatePart, formatTypedDate } from "./date-typing.ts";
 import { UiPasswordRulesInput } from "./password-rules-input.tsx";
 
 beforeEach(() => {
@@ -27,11 +27,11 @@ test.each<[string, DatePart[], string]>([
   ["20201231", ["Y", "m", "d"], "2020/12/31"],
   ["102020", ["m", "Y"], "10/2020"],
   ["20209", ["Y"], "2020"],
-])("%s is laid out by the pattern %s", (typed, pattern, shown) => {
-  expect(layOutDate(typed, pattern)).toBe(shown);
+])("%s is formatted with the pattern %s", (typed, pattern, expected) => {
+  expect(formatTypedDate(typed, pattern)).toBe(expected);
 });
 
-test("separators of a date can be deleted, and a new value replaces what was typed", () => {
+test("the separators of a date can be deleted, and a new value from the caller replaces the typed text", () => {
   const { rerender } = render(<UiDateInput />);
   const field = screen.getByRole<HTMLInputElement>("textbox");
   type(field, "13");
@@ -44,61 +44,61 @@ test("separators of a date can be deleted, and a new value replaces what was typ
   expect(field.value).toBe("04/09/2020");
 });
 
-test("a code is typed box by box, pasted as a whole and corrected in place", () => {
+test("a code can be typed digit by digit, pasted as a whole, and corrected", () => {
   const onChange = vi.fn();
   const ref = { current: null as HTMLInputElement | null };
   render(<UiCodeInput ref={ref} length={4} onChange={onChange} />);
-  const box = (at: number) => screen.getAllByRole("textbox")[at] as HTMLElement;
-  type(box(0), "a");
+  const getDigitInput = (index: number) => screen.getAllByRole("textbox")[index] as HTMLElement;
+  type(getDigitInput(0), "a");
   expect(onChange).not.toHaveBeenCalled();
-  type(box(0), "1");
-  expect(document.activeElement).toBe(box(1));
-  fireEvent.paste(box(1), { clipboardData: { getData: () => " 2 34 5" } });
+  type(getDigitInput(0), "1");
+  expect(document.activeElement).toBe(getDigitInput(1));
+  fireEvent.paste(getDigitInput(1), { clipboardData: { getData: () => " 2 34 5" } });
   expect(onChange).toHaveBeenLastCalledWith("1234");
-  expect(document.activeElement).not.toBe(box(3));
-  box(2).focus();
-  // The same digit over the old one moves on as well, or the next one would take its place.
-  box(1).focus();
-  type(box(1), "2");
-  expect(document.activeElement).toBe(box(2));
-  box(2).focus();
-  type(box(2), "");
+  expect(document.activeElement).not.toBe(getDigitInput(3));
+  getDigitInput(2).focus();
+  // Typing the same digit again also moves to the next input.
+  getDigitInput(1).focus();
+  type(getDigitInput(1), "2");
+  expect(document.activeElement).toBe(getDigitInput(2));
+  getDigitInput(2).focus();
+  type(getDigitInput(2), "");
   expect(onChange).toHaveBeenLastCalledWith("124");
-  expect([document.activeElement, ref.current?.value]).toEqual([box(2), "124"]);
+  expect([document.activeElement, ref.current?.value]).toEqual([getDigitInput(2), "124"]);
 });
 
-test("the page never keeps a password that is no longer in the input", () => {
+test("the page is notified when a reported password is shortened or deleted", () => {
   const [onChange, resetRules, onEdit] = [vi.fn(), vi.fn(), vi.fn()];
   render(<UiPasswordRulesInput placeholder="New password" {...{ onChange, resetRules, onEdit }} />);
   const field = screen.getByLabelText("New password");
-  const calls = () => [onChange.mock.calls.flat(), resetRules.mock.calls.length];
+  const getCalls = () => [onChange.mock.calls.flat(), resetRules.mock.calls.length];
   type(field, "a");
   type(field, "ab");
   wait(1000);
-  expect(calls()).toEqual([[], 0]);
+  expect(getCalls()).toEqual([[], 0]);
   expect(onEdit).toHaveBeenCalledTimes(2);
   type(field, "abc");
   wait(499);
   type(field, "abcd");
   wait(499);
-  expect(calls()).toEqual([[], 0]);
+  expect(getCalls()).toEqual([[], 0]);
   wait(1);
-  expect(calls()).toEqual([["abcd"], 0]);
+  expect(getCalls()).toEqual([["abcd"], 0]);
   type(field, "abcde");
   fireEvent.blur(field);
-  expect(calls()).toEqual([["abcd", "abcde"], 0]);
+  expect(getCalls()).toEqual([["abcd", "abcde"], 0]);
   type(field, "ab");
-  expect(calls()).toEqual([["abcd", "abcde"], 1]);
+  expect(getCalls()).toEqual([["abcd", "abcde"], 1]);
   type(field, "abc");
   type(field, "ab");
   wait(1000);
-  expect(calls()).toEqual([["abcd", "abcde"], 1]);
+  expect(getCalls()).toEqual([["abcd", "abcde"], 1]);
   type(field, "");
   wait(500);
-  expect(calls()).toEqual([["abcd", "abcde"], 2]);
+  expect(getCalls()).toEqual([["abcd", "abcde"], 2]);
 });
 
-test("a limited field refuses what does not fit, and can always be emptied", () => {
+test("a numeric field rejects letters and too many digits, and can be emptied", () => {
   const onChange = vi.fn();
   render(<NumericTextField placeholder="Code" onlyNumbers charsLimit="5" onChange={onChange} _value="123" />);
   const field = screen.getByLabelText("Code");

@@ -1,20 +1,20 @@
-import { t } from "../../phrases/translator.ts";
+import { t } from "../../translations/translator.ts";
 import { UiButton } from "../actions/button.tsx";
 import { UiDialog } from "./dialog.tsx";
 
 interface UiConfirmDialogProps {
   open?: boolean;
-  /** The question. */
+  /** The question to the user. */
   label?: string;
   loading?: boolean;
   onConfirm?: () => void;
   confirmLabel?: string;
-  /** Without it there is no cancel button. */
+  /** Without this callback, there is no cancel button. */
   onCancel?: () => void;
   cancelLabel?: string;
 }
 
-/** A question that has to be answered: the dialog closes by its buttons only. */
+/** Can be closed only with its buttons, so the user has to answer. */
 export const UiConfirmDialog = (props: UiConfirmDialogProps) => (
   <UiDialog open={props.open} label={props.label} closeButton={false} outClick={false}>
     <UiDialog.Content>{props.label}</UiDialog.Content>

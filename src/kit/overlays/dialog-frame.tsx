@@ -1,19 +1,19 @@
 import { type CSSProperties, useEffect, useRef, useState } from "react";
 import { Dialog, Heading, Modal, ModalOverlay } from "react-aria-components";
-import { t } from "../../phrases/translator.ts";
-import { closeWithPhoneBack } from "../../utilities/phone-back.ts";
-import type { SeenPart } from "../../utilities/seen-part.ts";
+import { t } from "../../translations/translator.ts";
+import { closeOnPhoneBack } from "../../utilities/phone-back-button.ts";
+import type { VisibleArea } from "../../utilities/visible-area.ts";
 import { UiIcon } from "../display/icon.tsx";
-import { classes } from "../elements.ts";
+import { joinClasses } from "../element-props.ts";
 import { useMobileLayout, useUiTheme } from "../theme/theme-context.tsx";
 import "../actions/button.css";
 import "./dialog.css";
 import type { UiDialogProps } from "./dialog.tsx";
 
-import { useSecondTapShield } from "./second-tap-shield.tsx";
-import { useSeenPart } from "./use-seen-part.ts";
+import { useDoubleTapBlocker } from "./use-double-tap-blocker.tsx";
+import { useVisibleArea } from "./use-visible-area.ts";
 
-const FADE = 300;
+const FADE_MS = 300;
 
 export function DialogFrame(props: UiDialogProps) {
   const { open = false, children, title, closeButton = true, onClose, outClick = true, fullScreen = false } = props;
@@ -21,46 +21,51 @@ export function DialogFrame(props: UiDialogProps) {
   const { layout } = useUiTheme();
   const mobile = useMobileLayout();
   const { mounted, shown } = useFade(open);
-  const seen = useSeenPart(open);
-  const { isUp, shield } = useSecondTapShield(open);
+  const visibleArea = useVisibleArea(open);
+  const { isBlocking, shield } = useDoubleTapBlocker(open);
 
-  const closable = !!onClose && (closeButton || outClick);
-  useWayBack(open && closable, onClose);
+  const isClosable = !!onClose && (closeButton || outClick);
+  useCloseOnPhoneBack(open && isClosable, onClose);
 
   const hasContent = children !== undefined && children !== null && children !== false && children !== "";
-  if (!(open || mounted) || !hasContent || seen === "unknown") return null;
+  if (!(open || mounted) || !hasContent || visibleArea === "unknown") return null;
 
   const hasHeader = !!title || closeButton;
-  const room = seen ? `${seen.height}px` : "100%";
-  const measure: CSSProperties = fullScreen
+  const availableHeight = visibleArea ? `${visibleArea.height}px` : "100%";
+  const sizeStyle: CSSProperties = fullScreen
     ? { width: "100%", height: "100%", borderRadius: 0 }
     : {
         width: mobile ? "90%" : layout.dialogBaseWidth,
         ...(!customStyle && { maxWidth: layout.dialogBaseWidth }),
-        maxHeight: customStyle ? room : `min(${maxHeight}, ${room})`,
+        maxHeight: customStyle ? availableHeight : `min(${maxHeight}, ${availableHeight})`,
       };
   return (
     <ModalOverlay
-      className={classes("ui-dialog__overlay", shown && "ui-dialog__overlay--shown")}
+      className={joinClasses("ui-dialog__overlay", shown && "ui-dialog__overlay--shown")}
       isOpen={open}
       isExiting={!open}
       isDismissable={outClick && !!onClose}
-      isKeyboardDismissDisabled={!closable}
-      shouldCloseOnInteractOutside={() => !isUp()}
-      onOpenChange={(stays) => !stays && onClose?.()}
+      isKeyboardDismissDisabled={!isClosable}
+      shouldCloseOnInteractOutside={() => !isBlocking()}
+      onOpenChange={(isStillOpen) => !isStillOpen && onClose?.()}
     >
       <Modal
-        className={classes("ui-dialog", fullScreen && "ui-dialog--full")}
-        style={{ ...measure, overflow: overflow ? "visible" : "auto", ...placement(seen, fullScreen), ...customStyle }}
+        className={joinClasses("ui-dialog", fullScreen && "ui-dialog--full")}
+        style={{
+          ...sizeStyle,
+          overflow: overflow ? "visible" : "auto",
+          ...getPositionStyle(visibleArea, fullScreen),
+          ...customStyle,
+        }}
         data-e2eid={props.e2eid}
       >
         <Dialog
-          className={classes(
+          className={joinClasses(
             "ui-dialog__column",
             !hasHeader && "ui-dialog__column--bare",
-            props.isFilled && "ui-dialog__column--filled",
+            props.hasScrollingContent && "ui-dialog__column--filled",
           )}
-          ref={takeFocusOnce}
+          ref={preventRepeatedFocus}
           aria-label={title ? undefined : (props.label ?? t("KIV Dialog"))}
           aria-describedby={props.describedBy}
         >
@@ -93,40 +98,43 @@ export function DialogFrame(props: UiDialogProps) {
 }
 
 /**
- * Half a second after it has opened, a dialog gives its focus away and takes it again: VoiceOver on iPhones and iPads needs
- * that. Others would read the whole of it a second time.
+ * Prevents the dialog library from focusing the dialog again after half a second, because most screen readers would
+ * read everything twice. Only VoiceOver on iPhones and iPads needs the second focus.
  */
-function takeFocusOnce(dialog: HTMLElement | null): void {
-  const isTouched = /^Apple/.test(navigator.vendor) && navigator.maxTouchPoints > 0;
-  if (dialog && !isTouched) dialog.blur = () => {};
+function preventRepeatedFocus(dialog: HTMLElement | null): void {
+  const isAppleTouchDevice = /^Apple/.test(navigator.vendor) && navigator.maxTouchPoints > 0;
+  if (dialog && !isAppleTouchDevice) dialog.blur = () => {};
 }
 
-function useWayBack(isOpen: boolean, onClose: (() => void) | undefined): void {
-  const close = useRef(onClose);
-  close.current = onClose;
-  useEffect(() => (isOpen ? closeWithPhoneBack(() => close.current?.()) : undefined), [isOpen]);
+function useCloseOnPhoneBack(isOpen: boolean, onClose: (() => void) | undefined): void {
+  const onCloseRef = useRef(onClose);
+  onCloseRef.current = onClose;
+  useEffect(() => (isOpen ? closeOnPhoneBack(() => onCloseRef.current?.()) : undefined), [isOpen]);
 }
 
-/** Keeps the dialog in the page while it fades out, and lets it come into the page before it fades in. */
+/**
+ * Returns `shown` shortly after the dialog is mounted, so that it fades in. `mounted` stays true until it has faded
+ * out.
+ */
 function useFade(open: boolean): { mounted: boolean; shown: boolean } {
   const [mounted, setMounted] = useState(open);
   const [shown, setShown] = useState(open);
   useEffect(() => {
     if (open) setMounted(true);
     else setShown(false);
-    const timer = open ? setTimeout(() => setShown(true)) : setTimeout(() => setMounted(false), FADE);
+    const timer = open ? setTimeout(() => setShown(true)) : setTimeout(() => setMounted(false), FADE_MS);
     return () => clearTimeout(timer);
   }, [open]);
   return { mounted, shown: open && shown };
 }
 
-/** Centred in the part of the page that the person sees. */
-function placement(seen: SeenPart | undefined, fullScreen: boolean): CSSProperties {
-  if (!seen) return {};
-  const { top, height } = seen;
-  const place: CSSProperties = fullScreen
+/** Centres the dialog in the visible part of the iframe. */
+function getPositionStyle(visibleArea: VisibleArea | undefined, fullScreen: boolean): CSSProperties {
+  if (!visibleArea) return {};
+  const { top, height } = visibleArea;
+  const position: CSSProperties = fullScreen
     ? { top: `${top}px`, height: `${height}px`, transform: "translateX(-50%)" }
     : { top: `${top + height / 2}px` };
-  // For what fills the dialog, such as a questionnaire.
-  return { ...place, "--screen-height": `${height}px` } as CSSProperties;
+  // Height for content that fills the dialog, such as a survey.
+  return { ...position, "--screen-height": `${height}px` } as CSSProperties;
 }

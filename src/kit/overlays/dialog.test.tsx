@@ -1,6 +1,6 @@
 import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
-import { keepClearOfHeader, seenPart } from "../../utilities/seen-part.ts";
+import { getVisibleArea, setParentHeaderHeight } from "../../utilities/visible-area.ts";
 import { UiDialog } from "./dialog.tsx";
 
 beforeEach(() => {
@@ -13,7 +13,7 @@ afterEach(() => {
 
 const wait = (ms: number) => act(() => vi.advanceTimersByTime(ms));
 
-test("a closed dialog fades out before it leaves the page, and stays when it is opened again meanwhile", () => {
+test("a closed dialog fades out before it is removed, and stays if it is opened again", () => {
   const dialog = (open: boolean) => <UiDialog open={open}>Text</UiDialog>;
   const { rerender } = render(dialog(true));
   rerender(dialog(false));
@@ -27,16 +27,16 @@ test("a closed dialog fades out before it leaves the page, and stays when it is 
   expect(screen.queryByText("Text")).toBeNull();
 });
 
-test("an open dialog without content draws nothing", () => {
+test("an open dialog without content renders nothing", () => {
   render(<UiDialog open title="Title" onClose={() => {}} />);
   expect(screen.queryByRole("dialog")).toBeNull();
 });
 
 test.each([
   ["closable", {}, 1, true],
-  ["closable by its mark only", { outClick: false }, 1, true],
+  ["closable only by its button", { outClick: false }, 1, true],
   ["not closable", { outClick: false, closeButton: false }, 0, false],
-])("Escape asks a dialog that is %s to close accordingly", (_, props, calls, mark) => {
+])("Escape calls onClose only if the dialog can be closed: %s", (_, props, expectedCalls, hasCloseButton) => {
   const onClose = vi.fn();
   render(
     <UiDialog open title="Title" onClose={onClose} {...props}>
@@ -45,12 +45,12 @@ test.each([
   );
   const dialog = screen.getByRole("dialog", { name: "Title" });
   expect(dialog.contains(document.activeElement)).toBe(true);
-  expect(!!screen.queryByRole("button", { name: "Close" })).toBe(mark);
+  expect(!!screen.queryByRole("button", { name: "Close" })).toBe(hasCloseButton);
   fireEvent.keyDown(dialog, { key: "Escape" });
-  expect(onClose).toHaveBeenCalledTimes(calls);
+  expect(onClose).toHaveBeenCalledTimes(expectedCalls);
 });
 
-test("a phone's way back closes the dialog, as long as it is open", () => {
+test("the phone's back button closes an open dialog", () => {
   const watchers = new Set<{ onclose?: () => void }>();
   class CloseWatcher {
     onclose?: () => void;
@@ -77,14 +77,17 @@ test("a phone's way back closes the dialog, as long as it is open", () => {
 });
 
 test.each([
-  ["all of the frame", { top: 0, height: 2000 }, undefined],
+  ["the whole iframe", { top: 0, height: 2000 }, undefined],
   ["its middle", { top: 700, height: 600 }, { top: 700, height: 600 }],
-  ["its last rows, which have no room for a dialog", { top: 1900, height: 100 }, { top: 1680, height: 320 }],
+  ["only its last rows, which are too low for a dialog", { top: 1900, height: 100 }, { top: 1680, height: 320 }],
   ["nothing", { top: 0, height: 0 }, { top: 0, height: 320 }],
-  ["its middle below a header that stays on top", { top: 700, height: 600 }, { top: 770, height: 530 }, 70],
-  ["its beginning, which stands below that header", { top: 0, height: 600 }, { top: 0, height: 600 }, 70],
-])("a dialog stands where the person sees %s", (_, seen, expected, header = 0) => {
-  keepClearOfHeader(header);
-  onTestFinished(() => keepClearOfHeader(0));
-  expect(seenPart(seen, 2000)).toEqual(expected);
-});
+  ["its middle below a fixed header", { top: 700, height: 600 }, { top: 770, height: 530 }, 70],
+  ["its beginning below a fixed header", { top: 0, height: 600 }, { top: 0, height: 600 }, 70],
+])(
+  "a dialog is placed in the visible part of the iframe when the user sees %s",
+  (_, shownPart, expected, header = 0) => {
+    setParentHeaderHeight(header);
+    onTestFinished(() => setParentHeaderHeight(0));
+    expect(getVisibleArea(shownPart, 2000)).toEqual(expected);
+  },
+);

@@ -1,11 +1,11 @@
 import type { CSSProperties, ReactNode, Ref } from "react";
-import { markupLine } from "../display/text.tsx";
-import { latePart } from "../late-part.ts";
-import { useLatePart } from "../use-late-part.ts";
+import { lazySanitizedMarkup } from "../display/text.tsx";
+import { createLazyComponent } from "../lazy-component.ts";
+import { useLazyComponent } from "../use-lazy-component.ts";
 
-const dialogFrame = latePart(async () => {
-  // A screen reader reads the text as the dialog opens.
-  const [{ DialogFrame }] = await Promise.all([import("./dialog-frame.tsx"), markupLine.load()]);
+const lazyDialogFrame = createLazyComponent(async () => {
+  // Also loads the component that shows HTML. Otherwise screen readers would find an empty dialog.
+  const [{ DialogFrame }] = await Promise.all([import("./dialog-frame.tsx"), lazySanitizedMarkup.load()]);
   return DialogFrame;
 });
 
@@ -13,17 +13,19 @@ export interface UiDialogProps {
   open?: boolean;
   children?: ReactNode;
   title?: string;
-  /** Says what the dialog is for to screen readers when it has no title. */
+  /** Accessible name of a dialog that has no title. */
   label?: string;
-  /** Id of the content that screen readers tell with the name: what a question is about, before its answers. */
+  /** Id of the content that screen readers read together with the dialog's name, for example the text of a question. */
   describedBy?: string;
   closeButton?: boolean;
-  /** Asked by the close mark, the backdrop and Escape; the dialog goes when the caller sets `open` to false. */
+  /**
+   * Called by the close button, the backdrop and Escape. The dialog stays open until the caller sets `open` to false.
+   */
   onClose?: () => void;
   outClick?: boolean;
   fullScreen?: boolean;
-  /** The content scrolls by itself in the room that the title leaves. */
-  isFilled?: boolean;
+  /** The content scrolls by itself, below a title that stays visible. */
+  hasScrollingContent?: boolean;
   maxHeight?: string;
   customStyle?: CSSProperties;
   overflow?: boolean;
@@ -32,20 +34,20 @@ export interface UiDialogProps {
 }
 
 export function UiDialog(props: UiDialogProps) {
-  const DialogFrame = useLatePart(dialogFrame, props.open ?? false, props.onClose);
+  const DialogFrame = useLazyComponent(lazyDialogFrame, props.open ?? false, props.onClose);
   return DialogFrame && <DialogFrame {...props} />;
 }
 
 interface ContentProps {
   id?: string;
-  /** Comes only once the dialog has opened, and is read out then. */
-  isLate?: boolean;
+  /** For content that is loaded after the dialog has opened, so that screen readers announce it. */
+  isLiveRegion?: boolean;
   children?: ReactNode;
 }
 
-UiDialog.Content = ({ id, isLate, children }: ContentProps) =>
+UiDialog.Content = ({ id, isLiveRegion, children }: ContentProps) =>
   id ? (
-    <div id={id} className="ui-dialog__text" aria-live={isLate ? "polite" : undefined}>
+    <div id={id} className="ui-dialog__text" aria-live={isLiveRegion ? "polite" : undefined}>
       {children}
     </div>
   ) : (

@@ -9,55 +9,59 @@ interface UiPopoverProps {
   maxHeight?: string;
 }
 
-/** A box just below its anchor. It is placed when it opens, and anew only when the window takes another width. */
-export function UiPopover({ open, anchorEl, children, ...rest }: UiPopoverProps) {
+/** A box below its anchor element. It moves only if the window's width changes. */
+export function UiPopover({ open, anchorEl, children, ...boxProps }: UiPopoverProps) {
   if (!open || !anchorEl || !children) return null;
   return (
-    <PlacedBox anchor={anchorEl} {...rest}>
+    <PopoverBox anchor={anchorEl} {...boxProps}>
       {children}
-    </PlacedBox>
+    </PopoverBox>
   );
 }
 
-const DISTANCE = 5;
-const EDGE = 8;
-const BORDER = 1;
+const ANCHOR_DISTANCE_PX = 5;
+const WINDOW_MARGIN_PX = 8;
+const BORDER_PX = 1;
 
-interface PlacedBoxProps extends Pick<UiPopoverProps, "children" | "sameWidthOfAnchor" | "maxHeight"> {
+interface PopoverBoxProps extends Pick<UiPopoverProps, "children" | "sameWidthOfAnchor" | "maxHeight"> {
   anchor: HTMLElement;
 }
 
-function PlacedBox({ anchor, children, sameWidthOfAnchor, maxHeight }: PlacedBoxProps) {
+function PopoverBox({ anchor, children, sameWidthOfAnchor, maxHeight }: PopoverBoxProps) {
   const box = useRef<HTMLDivElement>(null);
-  const [place, setPlace] = useState<CSSProperties>({});
+  const [position, setPosition] = useState<CSSProperties>({});
   const [width, setWidth] = useState<string>();
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: an open box must not move under the user's finger
   useLayoutEffect(() => {
     let windowWidth = window.innerWidth;
-    const findPlace = () => {
+    const updatePosition = () => {
       const left = anchor.getBoundingClientRect().left;
-      const beyond = left + (box.current?.offsetWidth ?? 0) + EDGE - document.documentElement.clientWidth;
-      setPlace({
+      const overflowWidth =
+        left + (box.current?.offsetWidth ?? 0) + WINDOW_MARGIN_PX - document.documentElement.clientWidth;
+      setPosition({
         left: `${anchor.offsetLeft}px`,
-        top: `${anchor.offsetTop + anchor.offsetHeight + DISTANCE}px`,
-        // A menu at the right edge of a phone would make the page scroll sideways.
-        transform: beyond > 0 && !sameWidthOfAnchor ? `translateX(-${Math.min(beyond, left - EDGE)}px)` : undefined,
+        top: `${anchor.offsetTop + anchor.offsetHeight + ANCHOR_DISTANCE_PX}px`,
+        // Moves a box at the right edge inwards, because the page would scroll sideways.
+        transform:
+          overflowWidth > 0 && !sameWidthOfAnchor
+            ? `translateX(-${Math.min(overflowWidth, left - WINDOW_MARGIN_PX)}px)`
+            : undefined,
       });
-      if (sameWidthOfAnchor) setWidth(`${anchor.offsetWidth - 2 * BORDER}px`);
+      if (sameWidthOfAnchor) setWidth(`${anchor.offsetWidth - 2 * BORDER_PX}px`);
     };
-    const follow = () => {
+    const handleResize = () => {
       if (windowWidth === window.innerWidth) return;
       windowWidth = window.innerWidth;
-      findPlace();
+      updatePosition();
     };
-    findPlace();
-    window.addEventListener("resize", follow);
-    return () => window.removeEventListener("resize", follow);
+    updatePosition();
+    window.addEventListener("resize", handleResize);
+    return () => window.removeEventListener("resize", handleResize);
   }, []);
 
   return (
-    <div ref={box} className="ui-popover" style={{ ...place, maxHeight, overflowY: maxHeight ? "auto" : undefined }}>
+    <div ref={box} className="ui-popover" style={{ ...position, maxHeight, overflowY: maxHeight ? "auto" : undefined }}>
       <div className="ui-popover__content" style={sameWidthOfAnchor ? { width, maxWidth: "none" } : undefined}>
         {children}
       </div>

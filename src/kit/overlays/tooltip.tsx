@@ -7,25 +7,25 @@ interface UiTooltipProps {
   maxWidth?: string;
 }
 
-const DISTANCE = 10;
-const EDGE = 8;
+const TRIGGER_DISTANCE_PX = 10;
+const WINDOW_MARGIN_PX = 8;
 
-/** Shows a text under its children while the pointer or the keyboard's focus is on them. */
+/** Shows a text below its children while the pointer or the keyboard focus is on them. */
 export function UiTooltip({ children, text, maxWidth }: UiTooltipProps) {
-  const trigger = useRef<HTMLDivElement>(null);
-  const box = useRef<HTMLDivElement>(null);
-  const [place, setPlace] = useState({ top: 0, left: 0 });
-  const [shown, setShown] = useState(false);
+  const triggerRef = useRef<HTMLDivElement>(null);
+  const boxRef = useRef<HTMLDivElement>(null);
+  const [position, setPosition] = useState({ top: 0, left: 0 });
+  const [isShown, setIsShown] = useState(false);
   const id = useId();
 
   useLayoutEffect(() => {
-    if (!trigger.current || !box.current) return;
-    const { left, right } = box.current.getBoundingClientRect();
-    const beyond = right + EDGE - document.documentElement.clientWidth;
-    setPlace({
-      top: trigger.current.offsetHeight + trigger.current.offsetTop + DISTANCE,
-      // Even while it is hidden, a box beyond the edge makes the page scroll sideways.
-      left: -Math.max(0, Math.min(beyond, left - EDGE)),
+    if (!triggerRef.current || !boxRef.current) return;
+    const { left, right } = boxRef.current.getBoundingClientRect();
+    const overflowWidth = right + WINDOW_MARGIN_PX - document.documentElement.clientWidth;
+    setPosition({
+      top: triggerRef.current.offsetHeight + triggerRef.current.offsetTop + TRIGGER_DISTANCE_PX,
+      // Moves the box inwards, because even a hidden one beyond the edge makes the page scroll sideways.
+      left: -Math.max(0, Math.min(overflowWidth, left - WINDOW_MARGIN_PX)),
     });
   }, []);
 
@@ -34,25 +34,25 @@ export function UiTooltip({ children, text, maxWidth }: UiTooltipProps) {
     <div className="ui-tooltip">
       {/* biome-ignore lint/a11y/noStaticElementInteractions: only shows what the description says anyway */}
       <div
-        ref={trigger}
+        ref={triggerRef}
         className="ui-tooltip__trigger"
         // biome-ignore lint/a11y/noNoninteractiveTabindex: a keyboard has no other way to the text
         tabIndex={0}
         aria-describedby={id}
-        onMouseEnter={() => setShown(true)}
-        onMouseLeave={() => setShown(false)}
-        onFocus={() => setShown(true)}
-        onBlur={() => setShown(false)}
-        onKeyDown={(event) => event.key === "Escape" && setShown(false)}
+        onMouseEnter={() => setIsShown(true)}
+        onMouseLeave={() => setIsShown(false)}
+        onFocus={() => setIsShown(true)}
+        onBlur={() => setIsShown(false)}
+        onKeyDown={(event) => event.key === "Escape" && setIsShown(false)}
       >
         {children}
       </div>
       <div
-        ref={box}
+        ref={boxRef}
         id={id}
         role="tooltip"
         className="ui-tooltip__box"
-        style={{ ...place, maxWidth, visibility: shown ? "visible" : "hidden" }}
+        style={{ ...position, maxWidth, visibility: isShown ? "visible" : "hidden" }}
       >
         <p>{text}</p>
       </div>

@@ -1,30 +1,30 @@
-import { t } from "../../phrases/translator.ts";
+import { t } from "../../translations/translator.ts";
 import "./page-iframe.css";
 
-interface PageIframe {
-  /** Selector of the element that the frame is put into. */
+interface PageIframeOptions {
+  /** Selector of the element to which the iframe is added. */
   container: string;
   url: string;
-  /** Its presence also lets the frame fill the main region. */
+  /** If this callback is set, the iframe also fills the main region. */
   onLoadCallback?: () => void;
 }
 
-/** Shows an outside page, such as the clinic's blog, in place of one of ours. */
-export function appendPageIframe({ container, url, onLoadCallback }: PageIframe): void {
-  const target = document.querySelector(container);
-  if (!target) return;
-  const frame = document.createElement("iframe");
-  frame.className = "qv-page-iframe";
-  frame.title = t("KIV Page Frame");
-  frame.setAttribute("scrollable", "auto");
+/** Shows an external page, such as the clinic's blog, in an iframe. */
+export function appendPageIframe({ container, url, onLoadCallback }: PageIframeOptions): void {
+  const containerElement = document.querySelector(container);
+  if (!containerElement) return;
+  const iframe = document.createElement("iframe");
+  iframe.className = "qv-page-iframe";
+  iframe.title = t("KIV Page Frame");
+  iframe.setAttribute("scrollable", "auto");
   if (onLoadCallback) {
-    frame.addEventListener("load", () => {
+    iframe.addEventListener("load", () => {
       onLoadCallback();
       document.getElementById("main-region")?.classList.add("qv-main-region-iframe-wrapper");
-      const main = document.querySelector<HTMLElement>(".qv-main-container");
-      if (main) main.style.height = "100%";
+      const mainContainer = document.querySelector<HTMLElement>(".qv-main-container");
+      if (mainContainer) mainContainer.style.height = "100%";
     });
   }
-  frame.src = url;
-  target.append(frame);
+  iframe.src = url;
+  containerElement.append(iframe);
 }

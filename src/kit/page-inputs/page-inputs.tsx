@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from "react";
-import { plainCode } from "../../utilities/text.ts";
-import { classes } from "../elements.ts";
-import { useFollowedValue } from "../inputs/field.tsx";
+import { normalizeCode } from "../../utilities/text.ts";
+import { joinClasses } from "../element-props.ts";
+import { useSyncedState } from "../inputs/field.tsx";
 import "./page-inputs.css";
 
 interface SimpleButtonProps {
@@ -15,7 +15,7 @@ interface SimpleButtonProps {
 export const SimpleButton = ({ text, onClick, _class = "", disabled, e2eid }: SimpleButtonProps) => (
   <button
     type="button"
-    className={classes("qv-button", _class)}
+    className={joinClasses("qv-button", _class)}
     disabled={disabled}
     onClick={() => onClick?.()}
     data-e2eid={e2eid || undefined}
@@ -28,23 +28,23 @@ interface RadioButtonProps {
   checked?: boolean;
   onChange?: () => void;
   content: ReactNode;
-  /** Class name of an icon in place of the round mark. */
+  /** CSS class of an icon that replaces the round mark. */
   icon?: string;
 }
 
 export const RadioButton = ({ checked = false, onChange, content, icon = "" }: RadioButtonProps) => (
   <div className="qv-radiobutton">
-    <label className={classes("qv-radiobutton-label", checked && "is-checked")}>
+    <label className={joinClasses("qv-radiobutton-label", checked && "is-checked")}>
       {content}
       <input type="radio" className="qv-radiobutton-input" checked={checked} onChange={() => onChange?.()} />
-      <span className={classes("qv-radiobutton-icon", icon || "qv-checkmark")} />
+      <span className={joinClasses("qv-radiobutton-icon", icon || "qv-checkmark")} />
     </label>
   </div>
 );
 
 interface TextFieldProps {
   placeholder?: string;
-  /** Names the input where the placeholder does not. */
+  /** Accessible name, if it differs from the placeholder. */
   label?: string;
   onChange?: (text: string) => void;
   required?: boolean;
@@ -58,15 +58,21 @@ interface NumericTextFieldProps extends TextFieldProps {
   charsLimit?: number | string;
 }
 
-const containerClasses = ({ required, error }: TextFieldProps, ...more: string[]) =>
-  classes(
+const getContainerClass = ({ required, error }: TextFieldProps, ...more: string[]) =>
+  joinClasses(
     "qv-input-container",
     ...more,
     required && "qv-input-container--required",
     error && "qv-input--validation-error",
   );
 
-const stateOf = ({ placeholder, label = placeholder, required, error, disabled = false }: TextFieldProps) => ({
+const getInputAttributes = ({
+  placeholder,
+  label = placeholder,
+  required,
+  error,
+  disabled = false,
+}: TextFieldProps) => ({
   placeholder,
   disabled,
   "aria-label": label,
@@ -76,23 +82,23 @@ const stateOf = ({ placeholder, label = placeholder, required, error, disabled =
 
 export function NumericTextField(props: NumericTextFieldProps) {
   const { onChange, onlyNumbers, charsLimit, _value = "" } = props;
-  const [text, setText] = useFollowedValue(_value);
-  const change = (typed: string) => {
-    const next = onlyNumbers ? plainCode(typed) : typed;
-    if (next.length > Number.parseInt(String(charsLimit), 10)) return;
-    if (onlyNumbers && !/^[0-9]*$/.test(next)) return;
-    setText(next);
-    onChange?.(next);
+  const [text, setText] = useSyncedState(_value);
+  const changeText = (typed: string) => {
+    const newText = onlyNumbers ? normalizeCode(typed) : typed;
+    if (newText.length > Number.parseInt(String(charsLimit), 10)) return;
+    if (onlyNumbers && !/^[0-9]*$/.test(newText)) return;
+    setText(newText);
+    onChange?.(newText);
   };
   return (
-    <div className={containerClasses(props)}>
+    <div className={getContainerClass(props)}>
       <input
         type="text"
         inputMode={onlyNumbers ? "numeric" : undefined}
         className="qv-input"
         value={text}
-        onChange={(event) => change(event.target.value)}
-        {...stateOf(props)}
+        onChange={(event) => changeText(event.target.value)}
+        {...getInputAttributes(props)}
       />
     </div>
   );
@@ -100,17 +106,17 @@ export function NumericTextField(props: NumericTextFieldProps) {
 
 export function TextField(props: TextFieldProps) {
   const [text, setText] = useState(props._value ?? "");
-  const change = (next: string) => {
-    setText(next);
-    props.onChange?.(next);
+  const change = (newText: string) => {
+    setText(newText);
+    props.onChange?.(newText);
   };
   return (
-    <div className={containerClasses(props, "qv-textarea-container")}>
+    <div className={getContainerClass(props, "qv-textarea-container")}>
       <textarea
         className="form-control"
         value={text}
         onChange={(event) => change(event.target.value)}
-        {...stateOf(props)}
+        {...getInputAttributes(props)}
       />
     </div>
   );
@@ -124,14 +130,14 @@ interface ClickableInputFieldProps {
   readOnly?: boolean;
 }
 
-/** A field that opens something, such as a calendar, instead of being typed into. */
+/** A field that opens something when it is clicked, such as a calendar. Users cannot type into it. */
 export function ClickableInputField(props: ClickableInputFieldProps) {
   const { onClick, _value = null, placeholder, disabled = false, readOnly = false } = props;
   const value = readOnly ? { value: _value ?? "" } : { defaultValue: _value ?? "" };
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the field inside takes the focus and the keys
     <div
-      className={classes("qv-input-container-icon", disabled && "qv-inputlike-disabled")}
+      className={joinClasses("qv-input-container-icon", disabled && "qv-inputlike-disabled")}
       onClick={() => onClick?.()}
       onKeyDown={(event) => {
         if (event.key === "Enter" && !disabled) onClick?.();
@@ -139,7 +145,7 @@ export function ClickableInputField(props: ClickableInputFieldProps) {
     >
       <input
         type="text"
-        className={classes("qv-input", disabled && "qv-bg-gray-lighter")}
+        className={joinClasses("qv-input", disabled && "qv-bg-gray-lighter")}
         placeholder={placeholder}
         aria-label={placeholder}
         disabled={disabled}

@@ -1,18 +1,18 @@
-import { contrast, readable, textOn, tint, visible } from "./contrast.ts";
+import { blendColors, getContrast, getReadableColor, getTextColor, visible } from "./contrast.ts";
 import type { UiTheme } from "./theme.ts";
 
 export type CustomProperties = Record<`--${string}`, string>;
 
-/** The darkest ground that coloured text of the kit stands on: notices, tinted buttons, fields in error. */
-const PALE_GROUND = "#DDDDDD";
+/** The darkest of the pale backgrounds on which the kit shows coloured text, such as notices and fields with errors. */
+const DARKEST_PALE_BACKGROUND = "#DDDDDD";
 
 function table(prefix: string, values: Record<string, string | number | undefined>): CustomProperties {
   const entries = Object.entries(values).filter(([, value]) => value !== undefined);
   return Object.fromEntries(entries.map(([name, value]) => [`--ui-${prefix}-${name}`, String(value)]));
 }
 
-/** Good news, a warning and an error look alike on every page, whichever way it is built. */
-const stateColors: CustomProperties = {
+/** Colours for success, warning and error, from the CSS variables that all pages use. */
+const STATUS_COLORS: CustomProperties = {
   "--ui-ink-success": "var(--success, #1c6b3c)",
   "--ui-color-success_light": "var(--success-soft, #ebf6ef)",
   "--ui-ink-warning": "var(--warning, #7a4d00)",
@@ -22,25 +22,27 @@ const stateColors: CustomProperties = {
 };
 
 /**
- * What the kit's style sheets read. Each colour comes three times: `--ui-color-x` as the theme has it, `--ui-ink-x` for
- * text in that colour, `--ui-on-x` for text on a ground of that colour.
+ * Creates the kit's CSS custom properties. Each colour has three: `--ui-color-x` is the theme's colour, `--ui-ink-x` is
+ * for text in it, and `--ui-on-x` is for text on it.
  */
-export function customProperties(theme: UiTheme): CustomProperties {
+export function createCustomProperties(theme: UiTheme): CustomProperties {
   const { colors, fonts, icons, layout } = theme;
-  const solid = Object.entries(colors).filter(
+  const opaqueColors = Object.entries(colors).filter(
     (entry): entry is [string, string] => entry[1]?.length !== 9 && !!entry[1],
   );
-  // White and its neighbours are only ever written on dark grounds; an accent may be as pale, and stands on white.
-  const forDarkGround = (color: string) => color !== colors.primary && contrast(color, "#ffffff") < 1.6;
-  const ink = (color: string) => (forDarkGround(color) ? color : readable(color, PALE_GROUND));
+  // Nearly white text is used only on dark backgrounds, so it stays unchanged. A pale accent colour is made darker,
+  // because it is used on white.
+  const isForDarkBackground = (color: string) => color !== colors.primary && getContrast(color, "#ffffff") < 1.6;
+  const getInkColor = (color: string) =>
+    isForDarkBackground(color) ? color : getReadableColor(color, DARKEST_PALE_BACKGROUND);
   return {
     ...table("color", colors),
-    ...table("ink", Object.fromEntries(solid.map(([name, color]) => [name, ink(color)]))),
-    ...table("on", Object.fromEntries(solid.map(([name, color]) => [name, textOn(color, colors.text)]))),
+    ...table("ink", Object.fromEntries(opaqueColors.map(([name, color]) => [name, getInkColor(color)]))),
+    ...table("on", Object.fromEntries(opaqueColors.map(([name, color]) => [name, getTextColor(color, colors.text)]))),
     ...table("tint", {
-      primary: tint(colors.primary, 0.14),
-      link: tint(colors.link, 0.14),
-      danger: tint(colors.danger, 0.14),
+      primary: blendColors(colors.primary, 0.14),
+      link: blendColors(colors.link, 0.14),
+      danger: blendColors(colors.danger, 0.14),
     }),
     ...table("font", fonts.fontFamily),
     ...table("weight", fonts.weight),
@@ -54,10 +56,10 @@ export function customProperties(theme: UiTheme): CustomProperties {
     ...table("dialog", { width: layout.dialogBaseWidth, padding: layout.dialogBasePadding }),
     ...table("layer", theme.layerIndex),
     ...table("image", theme.image.sizes),
-    // A shape in the accent, or the edge of a surface that is filled with it.
+    // For shapes in the accent colour, and for borders of areas that are filled with it.
     "--ui-mark-primary": visible(colors.primary, "#ffffff"),
     "--ui-mark-link": visible(colors.link, "#ffffff"),
     "--ui-shadow": layout.baseBoxShadow,
-    ...stateColors,
+    ...STATUS_COLORS,
   };
 }

@@ -1,17 +1,17 @@
 import { useLayoutEffect } from "react";
 import "./global-styles.css";
 
-const className = "ui-global";
-let mounted = 0;
+const GLOBAL_STYLES_CLASS = "ui-global";
+let mountCount = 0;
 
-/** Base styles for the whole page, classic parts included, for as long as it is mounted. */
+/** Applies the kit's base styles to the whole page, including template pages. */
 export function UiGlobalStyles(): null {
   useLayoutEffect(() => {
-    mounted += 1;
-    document.documentElement.classList.add(className);
+    mountCount += 1;
+    document.documentElement.classList.add(GLOBAL_STYLES_CLASS);
     return () => {
-      mounted -= 1;
-      if (!mounted) document.documentElement.classList.remove(className);
+      mountCount -= 1;
+      if (!mountCount) document.documentElement.classList.remove(GLOBAL_STYLES_CLASS);
     };
   }, []);
   return null;

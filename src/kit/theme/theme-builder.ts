@@ -1,20 +1,20 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { accentColor } from "../../utilities/accent-color.ts";
+import { parseAccentColor } from "../../utilities/accent-color.ts";
 import { type UiTheme, uiTheme } from "./theme.ts";
 
-/** The typeface of the pages and menus around the components. */
+/** The font of the pages and menus around the kit's components. */
 const APP_FONT = `var(--font, ${uiTheme.fonts.fontFamily.roboto})`;
 
-/** The accent of the pages and menus, for a clinic that has chosen none. */
-const pageAccent = () => accentColor(getComputedStyle(document.documentElement).getPropertyValue("--accent"));
+/** Returns the default accent colour of the pages, for a clinic that has not chosen one. */
+const getPageAccent = () => parseAccentColor(getComputedStyle(document.documentElement).getPropertyValue("--accent"));
 
 export type ThemeBuilder = () => UiTheme;
 
-/** Builds the theme for the clinic and the place that the app runs in, each time a page mounts its components. */
-export const themeBuilder =
+/** Creates the theme from the clinic's accent colour, each time a page renders its components. */
+export const createThemeBuilder =
   (KIV: Kiv): ThemeBuilder =>
   () => {
-    const accent = accentColor(KIV.config.getInstanceConfig("kiv_buttonBckgnd")) ?? pageAccent();
+    const accent = parseAccentColor(KIV.config.getInstanceConfig("kiv_buttonBckgnd")) ?? getPageAccent();
     return {
       ...uiTheme,
       fonts: { ...uiTheme.fonts, fontFamily: { ...uiTheme.fonts.fontFamily, roboto: APP_FONT } },

@@ -10,7 +10,7 @@ const colors = {
   warning_light: "#FEFBDC",
   danger: "#E74C3C",
   danger_light: "#FDF2F1",
-  // Pages ask by this name for a card without a background; it holds no value on purpose.
+  // Intentionally undefined, because pages use this misspelled colour name for cards without a background.
   transpartent: undefined,
   alice_blue: "#EEF4FD",
   anti_flash_white: "#f3f0fa",
@@ -110,7 +110,7 @@ const inputBox = {
   gap: layout.gap.micro,
 } as const;
 
-// Blocks of inline styles. What a block cannot say (placeholder, focus, hover) stands in the sheets.
+// Inline styles. Those for placeholders, focus and hover are in the CSS files.
 const input = {
   container: {
     standard: {
@@ -171,9 +171,9 @@ export const uiTheme = {
   input,
   button,
   image: { sizes: { xxsmall: "12px", xsmall: "20px", small: "100px", medium: "200px" } },
-  /** The app runs inside a frame of another page. */
+  /** Whether the app runs inside an iframe of another page. */
   iframe: false,
-  /** The app runs inside the old launcher, which places dialogs by itself. */
+  /** Whether the app runs inside a launcher, which positions dialogs itself. */
   KIVLauncher: false,
 };
 

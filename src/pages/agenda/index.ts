@@ -1,25 +1,25 @@
-import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import type { Id } from "../../core/platform-data.ts";
 import { addRoutes, type SubApp } from "../../screen/index.ts";
-import { nameBookedPatient } from "../../staff/booked-for.tsx";
-import { gatherMessages } from "../../staff/earlier-messages.ts";
+import { showPatientStrip } from "../../staff/patient-strip.tsx";
+import { collapseReadMessages } from "../../staff/read-messages.ts";
 import { decodeQuery } from "../../utilities/query.ts";
-import { listText } from "./day/operations.ts";
+import { agendaGuard } from "./agenda-guard.ts";
+import { encodeAgendaQuery } from "./day/agenda-operations.ts";
 import { showDayList } from "./day/view.tsx";
-import { agendaGuard } from "./guard.ts";
 import { showSummary } from "./summary/view.tsx";
 
 export interface AgendaApp extends SubApp {
   title: string;
-  /** The list that was on show last, to which an appointment leads back. */
+  /** Query of the list that was shown last. The back button of an appointment returns there. */
   list?: string;
-  /** The day that was looked at before a patient; none is today. */
+  /** The day that was shown before the user selected a patient. Undefined means today. */
   day?: string;
 }
 
 declare module "../../core/kiv.ts" {
   interface AppEvents {
-    /** `day` is for whoever opened an appointment without a list before. */
+    /** Opens the list. `day` is used if no list was shown before. */
     "agenda:show": [day?: string | null];
   }
 }
@@ -35,12 +35,13 @@ export function register(KIV: Kiv): void {
     },
   };
   KIV.registerSubApp(app);
-  // The next patient sees the screen, too.
-  KIV.on("route:action", () => gatherMessages(KIV));
-  nameBookedPatient(KIV);
+  // Collapses the messages about previous patients when staff open another page, so that they do not cover the next
+  // patient.
+  KIV.on("route:action", () => collapseReadMessages(KIV));
+  showPatientStrip(KIV);
 
   const guard = () => agendaGuard(KIV);
-  const show = (query?: Id | null) =>
+  const showList = (query?: Id | null) =>
     KIV.executeAction(
       app.name,
       (text: string) => showDayList(KIV, app, text),
@@ -49,9 +50,9 @@ export function register(KIV: Kiv): void {
     );
   const openList = (query = "") => {
     KIV.navigate(`agenda/query${query && `/${query}`}`);
-    show(query);
+    showList(query);
   };
-  const summary = (resid?: Id | null) => {
+  const openSummary = (resid?: Id | null) => {
     if (resid) KIV.executeAction(app.name, (id: Id) => showSummary(KIV, app, id), [resid], guard);
     else openList();
   };
@@ -59,10 +60,10 @@ export function register(KIV: Kiv): void {
   KIV.addInitializer(() =>
     addRoutes({
       agenda: () => openList(),
-      "agenda/query(/:encoded_querystring)": show,
-      "agenda/:id/summary": summary,
+      "agenda/query(/:encoded_querystring)": showList,
+      "agenda/:id/summary": openSummary,
     }),
   );
 
-  KIV.on("agenda:show", (day) => openList(app.list ?? listText(day ? { start_date: day } : {})));
+  KIV.on("agenda:show", (day) => openList(app.list ?? encodeAgendaQuery(day ? { start_date: day } : {})));
 }

@@ -1,21 +1,21 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { updateDraftCriteria } from "../../scheduling/booking-draft.ts";
+import { loadAvailabilitiesSearch } from "../../scheduling/store/index.ts";
+import { createSlotKiv } from "../../scheduling/testing.ts";
 import { history } from "../../screen/index.ts";
-import { loadAvailabilitiesSearch } from "../../visit/store/index.ts";
-import { slotKiv } from "../../visit/testing.ts";
-import { noteAnswer } from "../../visit/visit.ts";
 
 const showSlotList = vi.hoisted(() => vi.fn());
-vi.mock("./list/controller.tsx", () => ({ showSlotList }));
+vi.mock("./list/show-slot-list.tsx", () => ({ showSlotList }));
 
 beforeEach(() => {
   location.hash = "";
 });
 afterEach(() => history.stop());
 
-function started(querystring: Record<string, string> = {}, settings: Record<string, unknown> = {}, members = {}) {
-  const page = slotKiv(settings, {
+function startApp(querystring: Record<string, string> = {}, settings: Record<string, unknown> = {}, members = {}) {
+  const page = createSlotKiv(settings, {
     querystring,
-    getCurrentRoute: () => history.fragment(),
+    getCurrentRoute: () => history.getCurrentFragment(),
     navigate: (route: string, options: { trigger?: boolean }) => history.navigate(route, options),
     mainRegion: { show: () => {} },
     retryLoad: () => new Promise(() => {}),
@@ -24,35 +24,35 @@ function started(querystring: Record<string, string> = {}, settings: Record<stri
   page.KIV.start();
   history.start("/");
   showSlotList.mockClear();
-  const go = (route: string) => history.navigate(route, { trigger: true });
-  return { ...page, go };
+  const openRoute = (route: string) => history.navigate(route, { trigger: true });
+  return { ...page, go: openRoute };
 }
-const shown = () => showSlotList.mock.calls.at(-1)?.[1];
+const getShownOptions = () => showSlotList.mock.calls.at(-1)?.[1];
 
 it.each([
   [{ activityid: "12", foo: "1" }, { activityid: "12" }, 0],
   [{ foo: "1" }, undefined, 1],
-])("opens without a search what the page's address asks for: %j", (querystring, query, searches) => {
-  const { go, visits } = started(querystring);
+])("opens the criteria of the URL if the route has no search: %j", (querystring, query, searches) => {
+  const { go, visits } = startApp(querystring);
   go("availabilities");
-  expect(shown()?.querystringObj).toEqual(query);
+  expect(getShownOptions()?.querystringObj).toEqual(query);
   expect(visits).toHaveLength(searches);
 });
 
-it("reads lists and signs out of the route, and carries the forced part to the next search", () => {
-  const { KIV, go } = started();
+it("reads lists and special characters from the route, and keeps the forced criteria for the next search", () => {
+  const { KIV, go } = startApp();
   go(
     "availabilities/query/activityid%3D7%26areaid%255B%255D%3D1%26areaid%255B%255D%3D2%26areaTitle%3D50{PERCENT}25/forceQuery/tags%5B0%5D%3Da",
   );
-  expect(shown()).toMatchObject({
+  expect(getShownOptions()).toMatchObject({
     querystringObj: { activityid: "7", areaid: ["1", "2"], areaTitle: "50%" },
     isMultiple: false,
   });
   KIV.trigger("availabilities:show", "activityid=9");
-  expect(shown()?.querystringObj).toEqual({ activityid: "9" });
-  expect(history.fragment()).toMatch(/^availabilities\/query\/activityid.*9\/forceQuery\/tags/);
+  expect(getShownOptions()?.querystringObj).toEqual({ activityid: "9" });
+  expect(history.getCurrentFragment()).toMatch(/^availabilities\/query\/activityid.*9\/forceQuery\/tags/);
   KIV.trigger("availabilities:multiple:show", "activityid=8");
-  expect(history.fragment()).not.toContain("forceQuery");
+  expect(history.getCurrentFragment()).not.toContain("forceQuery");
 });
 
 it.each([
@@ -68,76 +68,76 @@ it.each([
 ])(
   "only an address with a service or an appointment shows free times: %s with %j opens the %s",
   (query, querystring, page) => {
-    const { KIV, go, visits } = started(querystring);
+    const { KIV, go, visits } = startApp(querystring);
     KIV.localStorage.set("rescheduleReservation", { resid: "1" });
     const criteria = `query/${encodeURIComponent(query)}/forceQuery/tags%5B0%5D%3Da`;
     go(`availabilities/${criteria}`);
-    expect(shown() ? "list" : "search").toBe(page);
+    expect(getShownOptions() ? "list" : "search").toBe(page);
     expect(visits).toEqual(page === "list" ? [] : [["search", `search/${criteria}`, { replace: true }]]);
   },
 );
 
-it("an address from before the patient was chosen is brought up to date, for a reload and for whoever reads it", () => {
-  const { KIV, go } = started({}, {}, { isLoggedIn: () => true, isAdminLoggedIn: () => true });
+it("updates a route that was saved before the patient was chosen", () => {
+  const { KIV, go } = startApp({}, {}, { isLoggedIn: () => true, isAdminLoggedIn: () => true });
   go("availabilities/query/activityid%3D7%26userid%3D5");
-  noteAnswer(KIV, { type: "give", question: "patient", fields: { userid: "6" } });
+  updateDraftCriteria(KIV, { type: "give", question: "patient", fields: { userid: "6" } });
   go("availabilities/query/activityid%3D7");
   go("availabilities/query/activityid%3D7%26userid%3D5");
-  expect(shown()?.querystringObj).toMatchObject({ activityid: "7", userid: "6" });
-  expect(decodeURIComponent(history.fragment() ?? "")).toBe("availabilities/query/activityid=7&userid=6");
+  expect(getShownOptions()?.querystringObj).toMatchObject({ activityid: "7", userid: "6" });
+  expect(decodeURIComponent(history.getCurrentFragment() ?? "")).toBe("availabilities/query/activityid=7&userid=6");
 });
 
 it.each([
   ["behind the summary of a relative gets the insurance of that summary", "2", "activityid=7", "2"],
   ["for a relative gets no insurance", "2", "activityid=7&userid=6", undefined],
   ["behind a summary without the user's insurance gets none either", "", "activityid=7", undefined],
-])("an address %s", (_, insuranceid, address, expected) => {
+])("a route %s", (_, insuranceid, url, expected) => {
   const getLoggedUserDataField = () => "2";
   const settings = { preSelectLastBookedInsurance: 1, insurances: { visibility: 1 } };
-  const { KIV, go } = started({}, settings, { getLoggedUserDataField });
+  const { KIV, go } = startApp({}, settings, { getLoggedUserDataField });
   loadAvailabilitiesSearch(KIV, { activityid: "7", insuranceid }, false);
-  noteAnswer(KIV, { type: "follow", criteria: { activityid: "7", insuranceid } });
-  noteAnswer(KIV, { type: "give", question: "patient", fields: { userid: "6" } });
-  go(`availabilities/query/${encodeURIComponent(address)}`);
-  expect(shown()?.querystringObj.userid).toBe("6");
-  expect(shown()?.querystringObj.insuranceid).toBe(expected);
+  updateDraftCriteria(KIV, { type: "follow", criteria: { activityid: "7", insuranceid } });
+  updateDraftCriteria(KIV, { type: "give", question: "patient", fields: { userid: "6" } });
+  go(`availabilities/query/${encodeURIComponent(url)}`);
+  expect(getShownOptions()?.querystringObj.userid).toBe("6");
+  expect(getShownOptions()?.querystringObj.insuranceid).toBe(expected);
 });
 
-it("carries no forced part of an earlier list to another one's next search", () => {
-  const { KIV, go } = started();
+it("does not use the forced criteria of an earlier list for the next search", () => {
+  const { KIV, go } = startApp();
   go("availabilities/query/activityid%3D7/forceQuery/tags%5B0%5D%3Da");
   go("availabilities/query/activityid%3D8");
   KIV.trigger("availabilities:show", "activityid=8&start_date=1");
-  expect(history.fragment()).not.toContain("forceQuery");
+  expect(history.getCurrentFragment()).not.toContain("forceQuery");
 });
 
-it("knows from the route alone when several appointments are booked together", () => {
-  const { KIV, go } = started({}, { kivAllowMultipleReservations: 1 });
+it("recognizes several appointments from the route alone", () => {
+  const { KIV, go } = startApp({}, { kivAllowMultipleReservations: 1 });
   const app = KIV.AvailabilitiesApp;
   expect(app.isMultipleSearch({ all_typologyids: ["1", "2"], all_activityids: ["3", "4"] })).toBe(true);
   expect(app.isMultipleSearch({ all_typologyids: ["1"], all_activityids: ["3"] })).toBe(false);
   KIV.localStorage.set("searchObjects", [{ activityid: "3" }, { activityid: "4" }]);
   KIV.localStorage.set("rescheduleReservation", { resid: "1" });
   go("availabilities/query/reservationid=1");
-  expect(shown()).toMatchObject({ isMultiple: false });
+  expect(getShownOptions()).toMatchObject({ isMultiple: false });
   KIV.trigger("search:multiple:reservationsInserted");
   expect(KIV.localStorage.has("searchObjects")).toBe(false);
 });
 
-it("opens the slot that was tapped last, also when the first one's summary was still loading", () => {
-  const { KIV, go } = started();
+it("opens the slot that was tapped last, even while the summary of an earlier one is loading", () => {
+  const { KIV, go } = startApp();
   go("availabilities/query/activityid%3D7");
   KIV.trigger("availabilities:summary", "a");
   KIV.trigger("availabilities:summary", "b");
-  expect(history.fragment()).toBe("availabilities/query/activityid%3D7/summary/b");
+  expect(history.getCurrentFragment()).toBe("availabilities/query/activityid%3D7/summary/b");
 });
 
-it("keeps the service of an appointment that is moved, whatever the address says, and asks whose it is", () => {
+it("keeps the service of a rescheduled appointment, whatever the URL contains, and requires a sign-in", () => {
   const signedIn = { isLoggedIn: true };
-  const { KIV, go, visits } = started({}, {}, { isLoggedIn: () => signedIn.isLoggedIn });
+  const { KIV, go, visits } = startApp({}, {}, { isLoggedIn: () => signedIn.isLoggedIn });
   KIV.localStorage.set("rescheduleReservation", { resid: "1" });
   go("availabilities/query/reservationid=1&activityid=7");
-  expect(shown()?.querystringObj).toEqual({ reservationid: "1" });
+  expect(getShownOptions()?.querystringObj).toEqual({ reservationid: "1" });
   go("availabilities/query/reservationid=1/summary/a");
   expect(visits.at(-1)).toEqual(["availabilities", "availabilities/query/reservationid=1", { replace: true }]);
   signedIn.isLoggedIn = false;

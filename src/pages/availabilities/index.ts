@@ -1,31 +1,40 @@
-import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { showFailedPage } from "../../core/navigation/page-problem.ts";
+import type { Id } from "../../core/platform-data.ts";
 import { SearchObject } from "../../records/search-object.ts";
+import { applyRouteCriteria, discardLinkCriteria, updateBookingDraft } from "../../scheduling/booking-draft.ts";
+import { getServiceOrLegacyKey, questions } from "../../scheduling/criteria.ts";
+import { addLastInsurance, getLastInsurance } from "../../scheduling/search-insurance.ts";
+import { isRescheduledAppointmentInStorage, loadRescheduledAppointment } from "../../scheduling/store/rescheduling.ts";
+import type { SearchCriteria } from "../../scheduling/store/state.ts";
 import { addRoutes } from "../../screen/index.ts";
-import { showLateScreen } from "../../shell/late-screen.ts";
-import { noteOrigin } from "../../shell/list-place.ts";
+import { showLazyScreen } from "../../shell/lazy-screen.ts";
+import { markAsOpenedFromList } from "../../shell/list-position.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { formatNestedQuery, parseNestedQuery } from "../../utilities/nested-query.ts";
-import { decodeQuery, encodeFormData, encodeQuery, routeForUser, routeWith } from "../../utilities/query.ts";
+import {
+  decodeQuery,
+  encodeFormData,
+  encodeQuery,
+  getRouteWithCriterion,
+  getRouteWithPatient,
+} from "../../utilities/query.ts";
 import { omitKeys } from "../../utilities/record-keys.ts";
-import { linkedServicesOf, questions } from "../../visit/answers.ts";
-import { lastInsurance, withLastInsurance } from "../../visit/payer.ts";
-import { isMovedKnown, recallMoved } from "../../visit/store/moving.ts";
-import type { SearchCriteria } from "../../visit/store/state.ts";
-import { changeVisit, followAddress, leaveLink } from "../../visit/visit.ts";
-import type { AvailabilitiesApp } from "./app.ts";
-import { showSlotList } from "./list/controller.tsx";
+import type { AvailabilitiesApp } from "./availabilities-app.ts";
+import { showSlotList } from "./list/show-slot-list.tsx";
 
-type Segment = string | null | undefined;
+type RouteSegment = string | null | undefined;
 
-interface MovedCriteria {
+interface RescheduleCriteria {
   reservationid?: Id;
   userid?: Id;
 }
 
-/** Links get cut short on their way; what is left of the query still counts. */
-function queryText(segment: Segment): string {
+/**
+ * Decodes a segment of the route. Returns a damaged one unchanged, because links are sometimes cut off when they are
+ * sent.
+ */
+function decodeSegment(segment: RouteSegment): string {
   try {
     return decodeQuery(segment ?? "");
   } catch {
@@ -33,52 +42,58 @@ function queryText(segment: Segment): string {
   }
 }
 
-const readQuery = (segment: Segment): SearchCriteria => parseNestedQuery(queryText(segment));
+const parseSegment = (segment: RouteSegment): SearchCriteria => parseNestedQuery(decodeSegment(segment));
 
-/** An address from before the patient was chosen would name nobody, or another one, above these times and to a reload. */
-function followWithPatient(KIV: Kiv, criteria: SearchCriteria): SearchCriteria {
-  const followed: SearchCriteria = followAddress(KIV, criteria);
-  const [asked, userid] = [criteria, followed].map((from) => String(from.userid ?? ""));
+/**
+ * Applies the route's criteria and adds the current patient to the route. A route that was saved before the patient was
+ * chosen contains no patient or another one.
+ */
+function updateRoutePatient(KIV: Kiv, criteria: SearchCriteria): SearchCriteria {
+  const routeCriteria: SearchCriteria = applyRouteCriteria(KIV, criteria);
+  const [previousUserid, userid] = [criteria, routeCriteria].map((from) => String(from.userid ?? ""));
   const route = KIV.getCurrentRoute();
-  if (asked !== userid && route) {
-    KIV.navigate(routeForUser(route, userid ?? ""), { trigger: false, replace: true }, true);
+  if (previousUserid !== userid && route) {
+    KIV.navigate(getRouteWithPatient(route, userid ?? ""), { trigger: false, replace: true }, true);
   }
-  return followed;
+  return routeCriteria;
 }
 
-/** Written into the address, the insurance holds for whoever reads it: the way back, a reload, the booking. */
-function followWithInsurance(KIV: Kiv, criteria: SearchCriteria, routeCriteria: SearchCriteria): SearchCriteria {
-  // Keeps the user's own insurance for a relative who was chosen in the summary: the list's route is from before the
-  // sign-in and names neither of them, but the search of that summary is still open.
-  const shown = KIV.AvailabilitiesApp.store?.getState().querystring.insuranceid;
-  const asked = String(shown) === String(lastInsurance(KIV)) ? routeCriteria : criteria;
-  const paid = empty(criteria.reservationid) ? withLastInsurance(KIV, asked) : asked;
-  const followed = paid === asked ? criteria : { ...criteria, insuranceid: paid.insuranceid };
+/** Adds the patient's last insurance to the route, so that the back button, a reload and the booking use it too. */
+function updateRouteInsurance(KIV: Kiv, criteria: SearchCriteria, routeCriteria: SearchCriteria): SearchCriteria {
+  // Keeps the user's own insurance if a family member was chosen in the booking summary. The list's route is older than
+  // the sign-in and contains neither of them, but the store still contains the search of that summary.
+  const shownInsuranceId = KIV.AvailabilitiesApp.store?.getState().querystring.insuranceid;
+  const criteriaToComplete = String(shownInsuranceId) === String(getLastInsurance(KIV)) ? routeCriteria : criteria;
+  const completeCriteria = empty(criteria.reservationid)
+    ? addLastInsurance(KIV, criteriaToComplete)
+    : criteriaToComplete;
+  const updatedCriteria =
+    completeCriteria === criteriaToComplete ? criteria : { ...criteria, insuranceid: completeCriteria.insuranceid };
   const route = KIV.getCurrentRoute();
-  if (followed !== criteria && route) {
-    const paid = routeWith(route, "insuranceid", followed.insuranceid as Id);
-    KIV.navigate(paid, { trigger: false, replace: true }, true);
+  if (updatedCriteria !== criteria && route) {
+    const updatedRoute = getRouteWithCriterion(route, "insuranceid", updatedCriteria.insuranceid as Id);
+    KIV.navigate(updatedRoute, { trigger: false, replace: true }, true);
   }
-  return followed;
+  return updatedCriteria;
 }
 
-function readVisited(KIV: Kiv, criteria: SearchCriteria): SearchCriteria {
-  if (empty(criteria.reservationid)) return followWithPatient(KIV, criteria);
-  // Whoever moves an appointment keeps its service, which the platform knows.
-  leaveLink(KIV, criteria);
-  return followAddress(KIV, omitKeys(criteria, questions.service));
+function applyOpenedRoute(KIV: Kiv, criteria: SearchCriteria): SearchCriteria {
+  if (empty(criteria.reservationid)) return updateRoutePatient(KIV, criteria);
+  // A rescheduled appointment keeps its service, which the platform knows. The service of the route is ignored.
+  discardLinkCriteria(KIV, criteria);
+  return applyRouteCriteria(KIV, omitKeys(criteria, questions.service));
 }
 
 /**
- * Whether free times can be searched with these criteria. Without a service, the platform finds the times of several
- * services, and the list would show all of them under the name and the price of one.
+ * True if free slots can be searched with these criteria. Without a service, the platform returns the slots of several
+ * services, and the list would show all of them with the name and price of one.
  */
 const canSearchSlots = (KIV: Kiv, criteria: SearchCriteria): boolean =>
-  !empty(criteria.reservationid) || [criteria, KIV.querystring].some((fields) => linkedServicesOf(fields) !== "");
+  !empty(criteria.reservationid) || [criteria, KIV.querystring].some((fields) => getServiceOrLegacyKey(fields) !== "");
 
-const isSeveral = (value: unknown) => Array.isArray(value) && value.length > 1;
+const hasSeveralValues = (value: unknown) => Array.isArray(value) && value.length > 1;
 
-function createApp(): AvailabilitiesApp {
+function createAvailabilitiesApp(): AvailabilitiesApp {
   const app: AvailabilitiesApp = {
     name: "AvailabilitiesApp",
     page: "availabilities",
@@ -95,75 +110,78 @@ function createApp(): AvailabilitiesApp {
       app.store = undefined;
       app.forceQueryStringRoute = null;
     },
-    isMultipleSearch: (query) => isSeveral(query?.all_typologyids) && isSeveral(query?.all_activityids),
+    isMultipleSearch: (query) => hasSeveralValues(query?.all_typologyids) && hasSeveralValues(query?.all_activityids),
   };
   return app;
 }
 
 export function register(KIV: Kiv): void {
-  const app = createApp();
+  const app = createAvailabilitiesApp();
   KIV.AvailabilitiesApp = app;
   KIV.registerSubApp(app);
 
-  const run = <Parameters extends unknown[]>(action: (...parameters: Parameters) => void, ...parameters: Parameters) =>
-    KIV.executeAction(app.name, action, parameters);
+  const executeAction = <Parameters extends unknown[]>(
+    action: (...parameters: Parameters) => void,
+    ...parameters: Parameters
+  ) => KIV.executeAction(app.name, action, parameters);
 
-  const rememberForced = (forced: Segment) => {
-    app.forceQueryStringRoute = forced ? readQuery(forced) : {};
+  const setForcedCriteria = (forcedSegment: RouteSegment) => {
+    app.forceQueryStringRoute = forcedSegment ? parseSegment(forcedSegment) : {};
   };
 
-  const show = (query: Segment, forced?: Segment) => {
-    const routeCriteria = readQuery(query);
+  const show = (query: RouteSegment, forced?: RouteSegment) => {
+    const routeCriteria = parseSegment(query);
     if (!canSearchSlots(KIV, routeCriteria)) {
       const route = (KIV.getCurrentRoute() ?? "").replace(app.page, "search");
       return KIV.changePage("search", route, { replace: true });
     }
-    const visited = readVisited(KIV, routeCriteria);
-    const querystringObj = followWithInsurance(KIV, visited, routeCriteria);
-    const isPayerFilledIn = querystringObj !== visited;
-    const open = () => {
-      rememberForced(forced);
-      showSlotList(KIV, { querystringObj, isMultiple: app.isMultipleSearch(querystringObj), isPayerFilledIn });
+    const appliedCriteria = applyOpenedRoute(KIV, routeCriteria);
+    const querystringObj = updateRouteInsurance(KIV, appliedCriteria, routeCriteria);
+    const isInsurancePrefilled = querystringObj !== appliedCriteria;
+    const openList = () => {
+      setForcedCriteria(forced);
+      showSlotList(KIV, { querystringObj, isMultiple: app.isMultipleSearch(querystringObj), isInsurancePrefilled });
     };
-    const { reservationid, userid } = querystringObj as MovedCriteria;
-    run(async () => {
-      if (!reservationid || empty(reservationid)) return open();
+    const { reservationid, userid } = querystringObj as RescheduleCriteria;
+    executeAction(async () => {
+      if (!reservationid || empty(reservationid)) return openList();
       const route = KIV.getCurrentRoute() ?? "";
       if (!KIV.isLoggedIn()) return KIV.changePage("login", null, { anchor: { page: app.page, route }, replace: true });
-      const isKnown = isMovedKnown(KIV, reservationid);
-      if (isKnown) open();
-      const outcome = await recallMoved(KIV, reservationid, userid);
-      if (isKnown || KIV.getCurrentRoute() !== route || !KIV.isLoggedIn()) return;
-      if (outcome === "movable") open();
-      else if (outcome === "unknown") showFailedPage(KIV, app.page, route);
+      const isStored = isRescheduledAppointmentInStorage(KIV, reservationid);
+      if (isStored) openList();
+      const rescheduleCheck = await loadRescheduledAppointment(KIV, reservationid, userid);
+      if (isStored || KIV.getCurrentRoute() !== route || !KIV.isLoggedIn()) return;
+      if (rescheduleCheck === "movable") openList();
+      else if (rescheduleCheck === "unknown") showFailedPage(KIV, app.page, route);
     });
   };
 
-  /** The pages on which a patient fills something in have their own code. */
-  const bookingPages = () => import("../booking/index.ts");
+  /** Loads the booking pages on demand. */
+  const loadBookingPages = () => import("../booking/index.ts");
 
   type ShowChosen = typeof import("../booking/index.ts").showBookingSummary;
 
-  /** For a slot of a search, or a solution of a search for several appointments. */
-  const chosenPage = (load: () => Promise<ShowChosen>) => (query: Segment, forced: Segment, id: Segment) => {
-    const querystring_obj = readVisited(KIV, readQuery(query));
-    // A move has no summary: it would book a visit besides.
-    if (!empty(querystring_obj.reservationid)) {
-      const [times = ""] = (KIV.getCurrentRoute() ?? "").split(/\/(?:summary|request)\//);
-      return KIV.changePage(app.page, times, { replace: true });
-    }
-    const isMultiple = app.isMultipleSearch(querystring_obj);
-    run(() => {
-      rememberForced(forced);
-      return showLateScreen(KIV, load, (show) => show(KIV, { id: id ?? "", isMultiple, querystring_obj }));
-    });
-  };
+  /** Creates the route handler for a selected slot, or for a solution with several appointments. */
+  const createChosenSlotRoute =
+    (load: () => Promise<ShowChosen>) => (query: RouteSegment, forced: RouteSegment, id: RouteSegment) => {
+      const querystring_obj = applyOpenedRoute(KIV, parseSegment(query));
+      // Returns to the list when an appointment is rescheduled. The summary would book an additional one.
+      if (!empty(querystring_obj.reservationid)) {
+        const [listRoute = ""] = (KIV.getCurrentRoute() ?? "").split(/\/(?:summary|request)\//);
+        return KIV.changePage(app.page, listRoute, { replace: true });
+      }
+      const isMultiple = app.isMultipleSearch(querystring_obj);
+      executeAction(() => {
+        setForcedCriteria(forced);
+        return showLazyScreen(KIV, load, (show) => show(KIV, { id: id ?? "", isMultiple, querystring_obj }));
+      });
+    };
 
-  const deferredRequest = (userid: Segment) =>
-    run(() =>
-      showLateScreen(
+  const showDeferredRequestPage = (userid: RouteSegment) =>
+    executeAction(() =>
+      showLazyScreen(
         KIV,
-        async () => (await bookingPages()).loadDeferredRequest(),
+        async () => (await loadBookingPages()).loadDeferredRequest(),
         ({ showDeferredRequest }) => showDeferredRequest(KIV, { userid }),
       ),
     );
@@ -174,36 +192,37 @@ export function register(KIV: Kiv): void {
     else KIV.trigger("availabilities:show", encodeFormData(criteria));
   };
 
-  const showKioskEnd = (done: Segment, id: Segment) =>
-    showLateScreen(
+  const showKioskLandingPage = (done: RouteSegment, id: RouteSegment) =>
+    showLazyScreen(
       KIV,
-      () => import("./kiosk/landing.ts"),
+      () => import("./kiosk/kiosk-landing.ts"),
       ({ showKioskLanding }) => showKioskLanding(KIV, { done, id }),
     );
 
   KIV.addInitializer(() =>
     addRoutes({
       availabilities: showEmptyQuery,
-      "availabilities/kiosk(/:done)(/:id)": (done, id) => run(showKioskEnd, done, id),
+      "availabilities/kiosk(/:done)(/:id)": (done, id) => executeAction(showKioskLandingPage, done, id),
       "availabilities/query(/:encoded_querystring)(/forceQuery/:encoded_forcequerystring)": show,
-      "availabilities/query(/:encoded_querystring)(/forceQuery/:encoded_forcequerystring)/summary/:id": chosenPage(
-        async () => (await bookingPages()).showBookingSummary,
-      ),
-      "availabilities/query(/:encoded_querystring)(/forceQuery/:encoded_forcequerystring)/request/:id": chosenPage(
-        async () => (await (await bookingPages()).loadUntrustedRequest()).showUntrustedRequest,
-      ),
-      "availabilities/deferred(/user/:id)(/query/:encoded_querystring)": deferredRequest,
-      // The profile names a new relative at the end of the route that it leads back to.
-      "availabilities/deferred/query/:encoded_querystring/user/:id": (_query, userid) => deferredRequest(userid),
+      "availabilities/query(/:encoded_querystring)(/forceQuery/:encoded_forcequerystring)/summary/:id":
+        createChosenSlotRoute(async () => (await loadBookingPages()).showBookingSummary),
+      "availabilities/query(/:encoded_querystring)(/forceQuery/:encoded_forcequerystring)/request/:id":
+        createChosenSlotRoute(
+          async () => (await (await loadBookingPages()).loadUntrustedRequest()).showUntrustedRequest,
+        ),
+      "availabilities/deferred(/user/:id)(/query/:encoded_querystring)": showDeferredRequestPage,
+      // After adding a family member, the profile page appends that person's id to the route.
+      "availabilities/deferred/query/:encoded_querystring/user/:id": (_query, userid) =>
+        showDeferredRequestPage(userid),
     }),
   );
 
-  const forcedPart = () => {
+  const getForcedSegment = () => {
     const forced = app.forceQueryStringRoute;
     return empty(forced) ? undefined : encodeQuery(formatNestedQuery(forced));
   };
   const openSearch = (query: string, forced?: string) => {
-    // The bare page only leads here: kept in the history, it would catch whoever goes back.
+    // Replaces the page without criteria in the history. Otherwise going back would open it and redirect again.
     const replace = KIV.getCurrentRoute() === app.page;
     KIV.navigate(`availabilities/query/${encodeQuery(query)}${forced ? `/forceQuery/${forced}` : ""}`, {
       trigger: false,
@@ -212,18 +231,18 @@ export function register(KIV: Kiv): void {
     show(encodeQuery(query), forced);
   };
   const openSummary = (id: Id) => {
-    // "Your appointment is booked", or "taken", was said of the slot before this one.
+    // Closes the message about the previous slot, such as "Your appointment is booked".
     KIV.execute("KIV:clearAlert");
-    // Two quick taps have two times held, and the summary of the first one is open when the second answer comes.
-    const [list, isOpening] = (KIV.getCurrentRoute() ?? "").split("/summary/");
-    KIV.navigate(`${list}/summary/${id}`, { trigger: true, replace: isOpening !== undefined });
-    noteOrigin();
+    // After two quick taps, the summary of the first slot may already be open. The second one replaces it.
+    const [listRoute, openSummaryId] = (KIV.getCurrentRoute() ?? "").split("/summary/");
+    KIV.navigate(`${listRoute}/summary/${id}`, { trigger: true, replace: openSummaryId !== undefined });
+    markAsOpenedFromList();
   };
 
-  KIV.on("availabilities:show", (query) => openSearch(query, forcedPart()));
+  KIV.on("availabilities:show", (query) => openSearch(query, getForcedSegment()));
   KIV.on("availabilities:multiple:show", (query) => openSearch(query));
   KIV.on("availabilities:summary", openSummary);
   KIV.on("availabilities:multiple:summary", openSummary);
   KIV.on("availabilities:kiosk", () => KIV.navigate("availabilities/kiosk", { trigger: true }));
-  KIV.on("search:multiple:reservationsInserted", () => changeVisit(KIV, { several: undefined }));
+  KIV.on("search:multiple:reservationsInserted", () => updateBookingDraft(KIV, { several: undefined }));
 }

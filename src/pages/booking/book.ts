@@ -1,80 +1,83 @@
-import { isOffline } from "../../core/device/offline-dialog.ts";
+import { notifyIfOffline } from "../../core/device/offline-dialog.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { HandledException } from "../../core/requests/answer-check.ts";
-import { t } from "../../phrases/translator.ts";
-import { withHoldersContacts } from "../../records/holder-contacts.ts";
+import { HandledException } from "../../core/requests/response-check.ts";
+import { addHolderContacts } from "../../records/holder-contacts.ts";
+import { type AvailabilitiesState, type StoreAction, setLoader, setRequests } from "../../scheduling/store/index.ts";
+import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { pathSegment } from "../../utilities/path-segment.ts";
-import { type AvailabilitiesState, type StoreAction, setLoader, setRequests } from "../../visit/store/index.ts";
-import { insertReservation } from "./insert.ts";
-import { keepRequests, leaveForProfile, proceedOnReturn } from "./kept-booking.ts";
-import { bookingOutcome } from "./outcome.ts";
+import { encodePathSegment } from "../../utilities/path-segment.ts";
+import { createBookingContext } from "./booking-context.ts";
+import { advance } from "./booking-steps.ts";
+import { insertReservation } from "./insert-reservation.ts";
 import { getPatientRecord } from "./requests.ts";
 import { buildRequests } from "./reservation-request.ts";
-import { isCardMissing, isSummaryOpen } from "./rules.ts";
-import { advance } from "./steps.ts";
+import { isCardMissing, isSummaryShown } from "./rules.ts";
+import { allowResumeOnReturn, openProfileFromBooking, saveRequestsToResume } from "./saved-booking.ts";
 import { validateBookingData } from "./validation.ts";
 
-/** The page of the profile where the patient has to add something first; "" when nothing is missing. */
-async function profileDetour(KIV: Kiv, { bookingData }: AvailabilitiesState): Promise<string> {
+/**
+ * Returns the route of the profile page where the patient has to complete something before booking, or "" if nothing is
+ * missing.
+ */
+async function getRequiredProfileRoute(KIV: Kiv, { bookingData }: AvailabilitiesState): Promise<string> {
   const isChecked = KIV.config.isSettingOn("forceUserDataUpdateIfNewCompulsoryFieldsOrPrivacyNotGiven");
   if (!isChecked || KIV.isOneTimeUser() || KIV.isAdminLoggedIn()) return "";
   const userid = bookingData.userid ?? "";
   if (String(userid) === String(KIV.getLoggedUserId())) {
     return KIV.getProfileFieldToUpdate().length > 0 ? "profile/complete" : "";
   }
-  const relative = await getPatientRecord(KIV, userid);
-  if (!relative) throw new Error("The patient's record cannot be read");
-  const missing = KIV.getProfileFieldToUpdate(withHoldersContacts(KIV.getLoggedUserData(), relative));
-  return missing.length > 0 ? `profile/complete/${pathSegment(userid)}` : "";
+  const familyMember = await getPatientRecord(KIV, userid);
+  if (!familyMember) throw new Error("The patient's record cannot be read");
+  const missingFields = KIV.getProfileFieldToUpdate(addHolderContacts(KIV.getLoggedUserData(), familyMember));
+  return missingFields.length > 0 ? `profile/complete/${encodePathSegment(userid)}` : "";
 }
 
 const goToPaymentMethodProfile =
   (KIV: Kiv): StoreAction =>
   (dispatch) => {
-    proceedOnReturn(KIV);
-    dispatch(leaveForProfile(KIV, "profile/payment_method"));
+    allowResumeOnReturn(KIV);
+    dispatch(openProfileFromBooking(KIV, "profile/payment_method"));
   };
 
-/** What the book button does: checks the form, leads through the profile where that is needed, and books. */
+/** Books the chosen slots: checks the form and opens the profile first, if something is missing there. */
 export const book =
   (KIV: Kiv): StoreAction<Promise<void>> =>
   async (dispatch, getState) => {
     if (!dispatch(advance("book"))) return;
-    const stop = () => {
+    const cancel = () => {
       dispatch(advance("stop"));
       dispatch(setLoader(false));
     };
     if (
       !dispatch(validateBookingData(KIV)) ||
       empty(getState().bookingData.userid) ||
-      isOffline(KIV, t("Kiv Booking Not Made"))
+      notifyIfOffline(KIV, t("Kiv Booking Not Made"))
     )
-      return stop();
+      return cancel();
 
     dispatch(setLoader(true));
     const state = getState();
     const requests = buildRequests(KIV, state);
-    const outcome = bookingOutcome(KIV, state);
+    const requestContext = createBookingContext(KIV, state);
     try {
-      const profile = await profileDetour(KIV, state);
-      // Whoever has left the summary meanwhile has also left the wish to book, and must not rely on it.
-      if (!isSummaryOpen(KIV, getState())) {
-        outcome.tell({ type: "warning", msg: t("Kiv Booking Left") });
-        return stop();
+      const profileRoute = await getRequiredProfileRoute(KIV, state);
+      // Cancels the booking and says so, if the user has left the summary during the check of the profile.
+      if (!isSummaryShown(KIV, getState())) {
+        requestContext.notify({ type: "warning", msg: t("Kiv Booking Left") });
+        return cancel();
       }
-      if (profile || isCardMissing(KIV, state)) {
-        keepRequests(KIV, requests);
+      if (profileRoute || isCardMissing(KIV, state)) {
+        saveRequestsToResume(KIV, requests);
         dispatch(advance("leave"));
-        dispatch(profile ? leaveForProfile(KIV, profile) : goToPaymentMethodProfile(KIV));
+        dispatch(profileRoute ? openProfileFromBooking(KIV, profileRoute) : goToPaymentMethodProfile(KIV));
         return;
       }
     } catch (error) {
       KIV.log(error);
-      // An ended session has led to the sign-in page already.
+      // Shows no error after an expired session, because the sign-in page is open already.
       if (KIV.isLoggedIn() && !(error instanceof HandledException))
-        outcome.tell({ type: "danger", msg: t("Service Not Reachable") });
-      return stop();
+        requestContext.notify({ type: "danger", msg: t("Service Not Reachable") });
+      return cancel();
     }
     dispatch(setRequests(requests));
     if (dispatch(advance("send"))) await dispatch(insertReservation(KIV));

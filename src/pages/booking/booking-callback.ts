@@ -1,10 +1,10 @@
-import type { Flag, Id } from "../../core/envelope.ts";
 import { toCents } from "../../core/formats/money.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import type { Flag, Id } from "../../core/platform-data.ts";
 import { type AppEvent, sendAppEvent } from "../../core/requests/app-events.ts";
+import { getServiceAndDoctorNotices } from "../../scheduling/slot.ts";
 import { empty, realEmpty } from "../../utilities/emptiness.ts";
-import { wholeNumber } from "../../utilities/numbers.ts";
-import { announcementsOf } from "../../visit/slot.ts";
+import { toWholeNumber } from "../../utilities/numbers.ts";
 import type { BookedReservation } from "./requests.ts";
 import "./settings.ts";
 
@@ -27,8 +27,8 @@ declare module "../../core/kiv.ts" {
   }
 }
 
-/** A measured event as the clinic's tag on the page takes it. */
-interface TrackedEvent {
+/** An event in the format of the clinic's analytics tag. */
+interface AnalyticsEvent {
   event: string;
   transaction_id?: Id | null;
   value: number;
@@ -38,21 +38,27 @@ interface TrackedEvent {
 declare global {
   interface Window {
     /** Queue of the clinic's analytics tag. */
-    dataLayer?: TrackedEvent[];
+    dataLayer?: AnalyticsEvent[];
   }
 }
 
-/** Clinics write scripts into these settings. The app never runs them: it only looks at whether there is one. */
-const hookText = (KIV: Kiv, name: "kivAddReservationCallback" | "kivAddReservationGoogleAnalyticsCallback"): string =>
+/**
+ * Returns the script in a clinic's setting, on one line. The app never runs such scripts, it only checks whether there
+ * is one.
+ */
+const getCallbackScript = (
+  KIV: Kiv,
+  name: "kivAddReservationCallback" | "kivAddReservationGoogleAnalyticsCallback",
+): string =>
   String(KIV.config.getInstanceConfig(name) ?? "")
     .replace(/[\r\n]/g, "")
     .replace(/ {2,}/g, "")
     .replaceAll('"', "'")
     .trim();
 
-function callbackRecord(KIV: Kiv, reservation: BookedReservation): ReservationCallbackRecord {
+function createCallbackRecord(KIV: Kiv, reservation: BookedReservation): ReservationCallbackRecord {
   const { fname, lname, lname_2, email, custom_0 } = KIV.getLoggedUserData() ?? {};
-  const { activity, resource } = announcementsOf(KIV, reservation);
+  const { activity, resource } = getServiceAndDoctorNotices(KIV, reservation);
   return {
     ...reservation,
     isUser: KIV.isAdminLoggedIn() ? 0 : 1,
@@ -68,9 +74,9 @@ function callbackRecord(KIV: Kiv, reservation: BookedReservation): ReservationCa
   };
 }
 
-function announce(KIV: Kiv, record: ReservationCallbackRecord): void {
-  if (!hookText(KIV, "kivAddReservationCallback")) return;
-  if (wholeNumber(KIV.config.getInstanceConfig("kivAddReservationCallbackTarget")) === 0) {
+function sendCallbackRecord(KIV: Kiv, record: ReservationCallbackRecord): void {
+  if (!getCallbackScript(KIV, "kivAddReservationCallback")) return;
+  if (toWholeNumber(KIV.config.getInstanceConfig("kivAddReservationCallbackTarget")) === 0) {
     KIV.sendMessageToParentFrame({ fn: "addReservationCallback", resp: record });
   } else {
     setTimeout(() => KIV.trigger("availabilities:reservationAdded", record));
@@ -83,35 +89,41 @@ function application(KIV: Kiv): number {
   return KIV.fromBackOffice() ? FROM_BACKOFFICE : FROM_KIV;
 }
 
-/** The tracker learns that something was booked and for how much, but not by whom, nor what for: that is health data. */
-async function measure(KIV: Kiv, { resid, online_activityPrice, activityPrice }: BookedReservation): Promise<void> {
-  const hook = hookText(KIV, "kivAddReservationGoogleAnalyticsCallback");
-  if (!hook || empty(KIV.config.getInstanceConfig("kivAnalytics")?.googleAnalytics?.id)) return;
+/**
+ * Reports a booking and its price to the clinic's analytics. Patient and service are left out, because they are health
+ * data.
+ */
+async function sendAnalyticsEvents(
+  KIV: Kiv,
+  { resid, online_activityPrice, activityPrice }: BookedReservation,
+): Promise<void> {
+  const script = getCallbackScript(KIV, "kivAddReservationGoogleAnalyticsCallback");
+  if (!script || empty(KIV.config.getInstanceConfig("kivAnalytics")?.googleAnalytics?.id)) return;
   const { APP_EVENT_GOOGLE_ANALYTICS_EVENT_SENDING, APP_EVENT_GOOGLE_ANALYTICS_EVENT_SENT } = KIV.constants;
   const inclusionType = KIV.config.getInclusionType(KIV);
-  const tell = (eventType: number, streamId?: string) => {
+  const reportEvent = (eventType: number, streamId?: string) => {
     const event: AppEvent = { eventType, application: application(KIV), resid: resid ?? undefined };
     return sendAppEvent(KIV, event, { streamId: streamId ?? null, inclusionType }).catch(() => undefined);
   };
-  const announced = Array.from(hook.matchAll(/event_callback/g));
-  await Promise.all(announced.map(() => tell(APP_EVENT_GOOGLE_ANALYTICS_EVENT_SENDING)));
+  const callbackMatches = Array.from(script.matchAll(/event_callback/g));
+  await Promise.all(callbackMatches.map(() => reportEvent(APP_EVENT_GOOGLE_ANALYTICS_EVENT_SENDING)));
   window.dataLayer ??= [];
-  for (const _ of announced) {
+  for (const _ of callbackMatches) {
     window.dataLayer.push({
       event: "reservation",
       transaction_id: resid,
       value: toCents(realEmpty(online_activityPrice) ? activityPrice : online_activityPrice) / 100,
-      event_callback: (streamId) => void tell(APP_EVENT_GOOGLE_ANALYTICS_EVENT_SENT, streamId),
+      event_callback: (streamId) => void reportEvent(APP_EVENT_GOOGLE_ANALYTICS_EVENT_SENT, streamId),
     });
   }
 }
 
-/** Tells the clinic's own page and its analytics of a new appointment. Never fails its caller. */
+/** Tells the parent page and the clinic's analytics about a new appointment. Never throws an error. */
 export function addReservationCallback(KIV: Kiv, reservation: BookedReservation): void {
   try {
-    announce(KIV, callbackRecord(KIV, reservation));
+    sendCallbackRecord(KIV, createCallbackRecord(KIV, reservation));
   } catch (error) {
     KIV.log(error);
   }
-  measure(KIV, reservation).catch(KIV.log);
+  sendAnalyticsEvents(KIV, reservation).catch(KIV.log);
 }

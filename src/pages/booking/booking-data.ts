@@ -1,15 +1,15 @@
-import { type Id, isOn } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { secondaryConstants } from "../../core/secondary-constants.ts";
-import { mustAnswer } from "../../core/session/staff-rights.ts";
+import { type Id, isFlagOn } from "../../core/platform-data.ts";
+import { areRequiredFieldsEnforced } from "../../core/session/staff-rights.ts";
+import { sharedConstants } from "../../core/shared-constants.ts";
+import { getAreaConfiguration } from "../../scheduling/area-configuration.ts";
+import type { Availability } from "../../scheduling/slot.ts";
+import type { BookingData, BookingField } from "../../scheduling/store/index.ts";
 import { isPortalInstancePrivacyEnabled } from "../../services/instance.ts";
-import { choices, type FieldKeys, keysOf } from "../../shell/custom-fields/field-settings.ts";
+import { type FieldKeys, parseChoices, parseFieldKeys } from "../../shell/custom-fields/field-settings.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { wholeNumber } from "../../utilities/numbers.ts";
+import { toWholeNumber } from "../../utilities/numbers.ts";
 import { makeRandomID } from "../../utilities/text.ts";
-import { getAreaConfiguration } from "../../visit/area-configuration.ts";
-import type { Availability } from "../../visit/slot.ts";
-import type { BookingData, BookingField } from "../../visit/store/index.ts";
 import { canSpecifyContacts } from "./rules.ts";
 
 const {
@@ -19,7 +19,7 @@ const {
   CUSTOM_FIELD_SELECT,
   CUSTOM_FIELD_SURVEY,
   CUSTOM_FIELD_UPLOAD,
-} = secondaryConstants;
+} = sharedConstants;
 
 export const makeBookingField = <Value>(data: Value, field: Partial<BookingField> = {}): BookingField<Value> => ({
   required: false,
@@ -32,20 +32,25 @@ export const makeBookingField = <Value>(data: Value, field: Partial<BookingField
   data,
 });
 
-/** Names the slots of one booking: by their service, and apart where two ids run together to the same text. */
-export function withClientIds(slots: readonly Availability[]): (Availability & { client_availabilityid: string })[] {
-  const taken = new Set<string>();
+/**
+ * Gives each slot of a booking a unique `client_availabilityid` from the ids of its type and service. Adds a suffix if
+ * two are equal, such as 1 + 23 and 12 + 3.
+ */
+export function addClientIds(slots: readonly Availability[]): (Availability & { client_availabilityid: string })[] {
+  const usedIds = new Set<string>();
   return slots.map((slot) => {
     const name = `${slot.typologyid ?? ""}${slot.activityid}`;
     let client_availabilityid = name;
-    for (let copy = 2; taken.has(client_availabilityid); copy += 1) client_availabilityid = `${name}_${copy}`;
-    taken.add(client_availabilityid);
+    for (let suffix = 2; usedIds.has(client_availabilityid); suffix += 1) client_availabilityid = `${name}_${suffix}`;
+    usedIds.add(client_availabilityid);
     return { ...slot, client_availabilityid };
   });
 }
 
-/** A free time, or a service that a patient asks the clinic for: what is to be filled in depends on service and place. */
-interface AskedService {
+/**
+ * A slot, or a service that a patient requests from the clinic. Service and location decide which fields the form has.
+ */
+interface RequestedService {
   areaid?: Id;
   member_name?: string;
   res_custom_policy?: FieldKeys;
@@ -53,92 +58,97 @@ interface AskedService {
   kivBookability?: unknown;
 }
 
-/** The clinic's own questions, without those that nobody could answer. */
-export function buildCustomFields(KIV: Kiv, service: AskedService): Record<string, BookingField> {
+/** Creates the clinic's own form fields, without those that the user cannot fill in. */
+export function buildCustomFields(KIV: Kiv, service: RequestedService): Record<string, BookingField> {
   const { FIELD_COMPULSORY, FIELD_INVISIBLE } = KIV.constants;
-  const mayUpload =
-    wholeNumber(service.kivBookability) !== BOOKABILITY_FORM_REDIRECT &&
+  const canUpload =
+    toWholeNumber(service.kivBookability) !== BOOKABILITY_FORM_REDIRECT &&
     (!KIV.isOperatorNotResourceLoggedIn() || KIV.config.canOperatorUploadDocuments(KIV));
   const settings =
     getAreaConfiguration(KIV, "customsReservationConfigurations", service.areaid, service.member_name) ?? {};
-  const keys = keysOf(service.res_custom_policy);
+  const keys = parseFieldKeys(service.res_custom_policy);
   const fields: Record<string, BookingField> = {};
   for (const [key, setting] of Object.entries(settings)) {
-    const policy = wholeNumber(setting?.policy);
-    const type = wholeNumber(setting?.properties?.type);
+    const policy = toWholeNumber(setting?.policy);
+    const type = toWholeNumber(setting?.properties?.type);
     const surveyid = service.res_custom_survey_field?.[key];
-    const isKnown = type >= CUSTOM_FIELD_INPUT && type <= CUSTOM_FIELD_CONSENT;
-    if (!isKnown || !isOn(setting?.enabled) || policy === FIELD_INVISIBLE || !keys.includes(key)) continue;
-    if ((type === CUSTOM_FIELD_SURVEY && empty(surveyid)) || (type === CUSTOM_FIELD_UPLOAD && !mayUpload)) continue;
+    const isKnownType = type >= CUSTOM_FIELD_INPUT && type <= CUSTOM_FIELD_CONSENT;
+    if (!isKnownType || !isFlagOn(setting?.enabled) || policy === FIELD_INVISIBLE || !keys.includes(key)) continue;
+    if ((type === CUSTOM_FIELD_SURVEY && empty(surveyid)) || (type === CUSTOM_FIELD_UPLOAD && !canUpload)) continue;
     fields[key] = makeBookingField<unknown>(null, {
-      required: mustAnswer(KIV) && policy === FIELD_COMPULSORY,
+      required: areRequiredFieldsEnforced(KIV) && policy === FIELD_COMPULSORY,
       type,
       options: {
         ...(type === CUSTOM_FIELD_SURVEY && { surveyid }),
-        ...(type === CUSTOM_FIELD_SELECT && { choices: choices(setting?.properties ?? {}) }),
+        ...(type === CUSTOM_FIELD_SELECT && { choices: parseChoices(setting?.properties ?? {}) }),
       },
     });
   }
   return fields;
 }
 
-type Policy = number | string | undefined;
+type FieldPolicy = number | string | undefined;
 
-/** A field that the clinic shows or demands; nothing when it does neither. */
-function fieldByPolicy(KIV: Kiv, policy: Policy, data: unknown, filledIn?: unknown): BookingField | undefined {
+/** Creates a field if the clinic's policy shows or requires it. Otherwise returns undefined. */
+function createFieldByPolicy(
+  KIV: Kiv,
+  policy: FieldPolicy,
+  data: unknown,
+  prefilledValue?: unknown,
+): BookingField | undefined {
   const { FIELD_VISIBLE, FIELD_COMPULSORY } = KIV.constants;
-  const value = wholeNumber(policy);
+  const value = toWholeNumber(policy);
   if (value !== FIELD_VISIBLE && value !== FIELD_COMPULSORY) return undefined;
-  return makeBookingField(data, { required: value === FIELD_COMPULSORY, filledIn });
+  return makeBookingField(data, { required: value === FIELD_COMPULSORY, prefilledValue });
 }
 
-export function buildCommunicationFields(KIV: Kiv, { areaid, member_name }: AskedService) {
+export function buildCommunicationFields(KIV: Kiv, { areaid, member_name }: RequestedService) {
   const policies = getAreaConfiguration(KIV, "addReservationAdditionalFields", areaid, member_name);
   const { email, phone } = (!KIV.isAdminLoggedIn() && KIV.getLoggedUserData()) || {};
   return {
-    communication_email: fieldByPolicy(KIV, policies?.communicationEmail, email, email),
-    communication_phone: fieldByPolicy(KIV, policies?.communicationPhone, phone, phone),
+    communication_email: createFieldByPolicy(KIV, policies?.communicationEmail, email, email),
+    communication_phone: createFieldByPolicy(KIV, policies?.communicationPhone, phone, phone),
   };
 }
 
-export function buildPrescriptionPolicyFields(KIV: Kiv, { areaid, member_name }: AskedService) {
+export function buildPrescriptionPolicyFields(KIV: Kiv, { areaid, member_name }: RequestedService) {
   const policies = getAreaConfiguration(KIV, "prescriptionPolicy", areaid, member_name);
-  // A clinic with classes of urgency of its own does not ask for those of the public health service.
+  // Clinics with their own priorities do not ask for the priority of the public health service.
   const priority = KIV.config.isPrescriptionPriorityConvenzionato() ? policies?.kivPriority : undefined;
   return {
-    prescription_code: fieldByPolicy(KIV, policies?.kivCode, ""),
-    prescription_doctor: fieldByPolicy(KIV, policies?.kivDoctor, ""),
-    prescription_priority: fieldByPolicy(KIV, priority, ""),
-    prescription_summary: fieldByPolicy(KIV, policies?.kivSummary, ""),
+    prescription_code: createFieldByPolicy(KIV, policies?.kivCode, ""),
+    prescription_doctor: createFieldByPolicy(KIV, policies?.kivDoctor, ""),
+    prescription_priority: createFieldByPolicy(KIV, priority, ""),
+    prescription_summary: createFieldByPolicy(KIV, policies?.kivSummary, ""),
   };
 }
 
-/** The clinic may want the box ticked from the start; who unticks it has decided. */
-function waitingListField(
+/** Ticks the checkbox if that was saved before, or if the clinic wants it by default. */
+function createWaitingListField(
   isMultiple: boolean,
   slot: Availability | undefined,
-  kept: unknown,
+  savedValue: unknown,
 ): BookingField | undefined {
-  if (isMultiple) return makeBookingField<unknown>(kept);
-  if (wholeNumber(slot?.kivClientsWaitingList) !== 1) return undefined;
-  const isTicked = !empty(kept) || wholeNumber(slot?.kivClientsWaitingListDefaultValue) === 1;
+  if (isMultiple) return makeBookingField<unknown>(savedValue);
+  if (toWholeNumber(slot?.kivClientsWaitingList) !== 1) return undefined;
+  const isTicked = !empty(savedValue) || toWholeNumber(slot?.kivClientsWaitingListDefaultValue) === 1;
   return makeBookingField<unknown>(isTicked ? true : "");
 }
 
-function insuranceCardField(KIV: Kiv, slot: Availability): BookingField {
-  const digits = wholeNumber(slot.insurance_card_auth_digit_number);
+function createInsuranceCardField(KIV: Kiv, slot: Availability): BookingField {
+  const digits = toWholeNumber(slot.insurance_card_auth_digit_number);
   return makeBookingField("", {
-    required: mustAnswer(KIV),
+    required: areRequiredFieldsEnforced(KIV),
     ...(digits > 0 && { validation: { type: "length", rule: "=", value: digits } }),
   });
 }
 
-const present = (fields: BookingData): BookingData =>
+const removeEmptyFields = (fields: BookingData): BookingData =>
   Object.fromEntries(Object.entries(fields).filter(([, field]) => field !== undefined && !isEmptyRecord(field)));
 const isEmptyRecord = (value: unknown) =>
   typeof value === "object" && value !== null && Object.keys(value).length === 0;
 
-/** Every field of the booking form, for slots that `withClientIds` has named. */
+/** Creates all fields of the booking form. Call `addClientIds` for the slots first. */
 export function buildBookingData(
   KIV: Kiv,
   userid: Id | null,
@@ -146,9 +156,9 @@ export function buildBookingData(
   isMultiple: boolean,
 ): BookingData {
   const [first] = slots;
-  const waiting = KIV.localStorage.take("last_availability_waiting_list") ?? "";
+  const savedWaitingList = KIV.localStorage.take("last_availability_waiting_list") ?? "";
   const note = isMultiple ? "" : (KIV.localStorage.take("last_availability_summary") ?? "");
-  const isPatientsSingle = !isMultiple && !KIV.isAdminLoggedIn();
+  const hasPrescriptionFields = !isMultiple && !KIV.isAdminLoggedIn();
   const hasNotes = !KIV.config.isSettingOn("disableReservationsNotes");
 
   const data: BookingData = { customFields: {}, summary: {} };
@@ -157,20 +167,22 @@ export function buildBookingData(
     const fields = buildCustomFields(KIV, slot);
     if (!isEmptyRecord(fields)) data.customFields = { ...data.customFields, [id]: fields };
     if (canSpecifyContacts(KIV)) {
-      const contacts = buildCommunicationFields(KIV, slot);
-      data.communication_email ??= contacts.communication_email;
-      data.communication_phone ??= contacts.communication_phone;
+      const contactFields = buildCommunicationFields(KIV, slot);
+      data.communication_email ??= contactFields.communication_email;
+      data.communication_phone ??= contactFields.communication_phone;
     }
     if (hasNotes) data.summary = { ...data.summary, [id]: makeBookingField(note) };
   }
   return {
     userid,
-    ...present({
+    ...removeEmptyFields({
       ...data,
-      ...(isPatientsSingle && first && buildPrescriptionPolicyFields(KIV, first)),
-      waiting_list: waitingListField(isMultiple, first, waiting),
+      ...(hasPrescriptionFields && first && buildPrescriptionPolicyFields(KIV, first)),
+      waiting_list: createWaitingListField(isMultiple, first, savedWaitingList),
       insurance_card_number:
-        first && wholeNumber(first.insurance_card_auth_enabled) === 1 ? insuranceCardField(KIV, first) : undefined,
+        first && toWholeNumber(first.insurance_card_auth_enabled) === 1
+          ? createInsuranceCardField(KIV, first)
+          : undefined,
       privacy: isPortalInstancePrivacyEnabled({ KIV }) ? makeBookingField(false, { required: true }) : undefined,
     }),
   };

@@ -1,7 +1,6 @@
 import { describe, expect, it, vi } from "vitest";
-import { awaitOutcome } from "../../core/page/outcome.ts";
-import { restoreDocuments } from "../../kit/clinic/upload-document.ts";
-import { wordAsClinic } from "../../phrases/translator.ts";
+import { createRequestContext } from "../../core/page/request-context.ts";
+import { restoreDocuments } from "../../kit/clinic/documents-slice.ts";
 import {
   type BookingStep,
   setBookingData,
@@ -9,32 +8,33 @@ import {
   setContactPhone,
   setPrivacy,
   setReservationNote,
-} from "../../visit/store/index.ts";
-import { afterBooking } from "./after-booking.ts";
+} from "../../scheduling/store/index.ts";
+import { addClinicTranslations } from "../../translations/translator.ts";
 import { book } from "./book.ts";
-import { showBookingSummary } from "./controller.tsx";
-import { cancelRetry, retryInsert } from "./insert.ts";
-import { type BookingEvent, nextStep } from "./steps.ts";
+import { type BookingEvent, getNextStep } from "./booking-steps.ts";
+import { handleBookingSuccess } from "./booking-success.ts";
+import { cancelRetry, retryInsert } from "./insert-reservation.ts";
+import { showBookingSummary } from "./show-booking-summary.tsx";
 import {
-  accepted,
-  bookingKiv,
-  justBooked,
-  opened,
-  refused,
+  createBookingKiv,
+  createRefusal,
+  createStoreWithSlots,
+  createSuccess,
+  installFakeTimers,
+  openSummary,
   route,
-  settled,
   slot,
-  withFakeTimers,
-  withSlots,
+  unpaidFields,
+  waitForResponses,
 } from "./testing.ts";
 
-withFakeTimers();
+installFakeTimers();
 
-// A clinic's own words name the time as its settings do.
-wordAsClinic({ "Payment Time Advance": "Pay within %{0}" });
+// This clinic's own translation contains the payment deadline.
+addClinicTranslations({ "Payment Time Advance": "Pay within %{0}" });
 
-it("leads a booking on only along the drawn edges", () => {
-  const ways: [BookingStep, BookingEvent, BookingStep | undefined][] = [
+it("changes the booking step only by allowed transitions", () => {
+  const transitions: [BookingStep, BookingEvent, BookingStep | undefined][] = [
     ["checking", "book", undefined],
     ["sending", "book", undefined],
     ["sending", "resume", undefined],
@@ -45,35 +45,36 @@ it("leads a booking on only along the drawn edges", () => {
     ["booked", "open", "form"],
     ["unknown", "missing", "form"],
   ];
-  for (const [step, event, next] of ways) expect([step, event, nextStep(step, event)]).toEqual([step, event, next]);
+  for (const [step, event, next] of transitions)
+    expect([step, event, getNextStep(step, event)]).toEqual([step, event, next]);
 });
 
-describe("a patient who books", () => {
-  it("sends one request, however often the button is pressed, and sees the appointment", async () => {
-    const app = await opened();
-    app.replies["POST reservations"] = accepted();
+describe("a booking", () => {
+  it("sends one request after several clicks, and opens the appointment", async () => {
+    const app = await openSummary();
+    app.replies["POST reservations"] = createSuccess();
     app.store.dispatch(setReservationNote({ id: "412", text: "Knee" }));
     void app.store.dispatch(book(app.KIV));
     await app.book();
     await app.book();
-    expect(app.posts()).toHaveLength(1);
-    const [request] = app.posts();
+    expect(app.getPostRequests()).toHaveLength(1);
+    const [request] = app.getPostRequests();
     expect(request?.data).toMatchObject({ userid: "5", client_availabilityid: "412", summary: "Knee" });
     expect(request?.data).not.toHaveProperty("id");
-    expect(app.visits).toEqual([["900", "5", { type: "success", msg: "Booked", matter: "visit:900" }]]);
+    expect(app.visits).toEqual([["900", "5", { type: "success", msg: "Booked", subject: "visit:900" }]]);
     expect(app.KIV.localStorage.get("last_reservation_added")).toMatchObject({ id: "900" });
     expect(app.step()).toBe("booked");
   });
 
-  it("is led on after the platform's OK, whatever fails then", async () => {
-    const broken = () => {
+  it("opens the appointment even if later steps fail", async () => {
+    const fail = () => {
       throw new Error("broken");
     };
-    const app = await opened(
+    const app = await openSummary(
       {},
-      { clearResponseCacheItemsByJsonFn: broken, log: () => {}, updateLoggedUserData: broken },
+      { clearResponseCacheItemsByJsonFn: fail, log: () => {}, updateLoggedUserData: fail },
     );
-    app.replies["POST reservations"] = accepted();
+    app.replies["POST reservations"] = createSuccess();
     await app.book();
     expect(app.visits).toHaveLength(1);
     expect(app.alerts).toEqual([]);
@@ -86,14 +87,14 @@ describe("a patient who books", () => {
     ["in advance", "PAY", { online_activityPrice: "30", is_pending: 1, payment_required: 2 }, {}, "pay/900/userid/5"],
     ["later, once the clinic has approved it", "PAY", { online_activityPrice: "30", is_pending: 1 }, {}, undefined],
     ["later, once the clinic's system knows it", "PAY", { online_activityPrice: "30" }, { sincro_on: 1 }, undefined],
-  ] as const)("pays %s", async (_, mode, fields, beside, payment) => {
-    const app = await opened();
-    app.replies["POST reservations"] = accepted(fields, beside);
+  ] as const)("lets the patient pay %s", async (_, mode, fields, responseFields, paymentRoute) => {
+    const app = await openSummary();
+    app.replies["POST reservations"] = createSuccess(fields, responseFields);
     app.store.dispatch(setBookingMode(mode));
     await app.book();
-    await settled();
-    await settled();
-    if (payment) expect(app.visits[0]?.slice(0, 2)).toEqual(["payment", payment]);
+    await waitForResponses();
+    await waitForResponses();
+    if (paymentRoute) expect(app.visits[0]?.slice(0, 2)).toEqual(["payment", paymentRoute]);
     else expect(app.visits[0]?.[0]).toBe("900");
   });
 
@@ -101,29 +102,31 @@ describe("a patient who books", () => {
     ["that it has", { enabled: 1, advance: "24 hours" }, "Pay within 24 hours"],
     ["and none that is switched off", { enabled: 0, advance: "24 hours" }, "Payment Time Left"],
     ["and none without a time", { enabled: 1 }, "Payment Time Left"],
-  ])("that must be paid leads to the payment, with the clinic's deadline %s", async (_, rule, msg) => {
-    const app = await opened({ price: 0, reservationPaymentPolicy: { patientCancellationIfNotPaidWithin: rule } });
+  ])("of a prepaid appointment opens the payment page with the clinic's deadline, %s", async (_, rule, msg) => {
+    const app = await openSummary({ price: 0, reservationPaymentPolicy: { patientCancellationIfNotPaidWithin: rule } });
     app.KIV.AvailabilitiesApp.store = undefined;
-    const prepaid = { payment_required: 2, online_activityPrice: "30" } as const;
-    const store = withSlots(app, slot(prepaid));
+    const prepaidFields = { payment_required: 2, online_activityPrice: "30" } as const;
+    const slotsStore = createStoreWithSlots(app, slot(prepaidFields));
     await app.open();
-    app.replies["POST reservations"] = accepted({
-      ...prepaid,
-      ...justBooked,
+    app.replies["POST reservations"] = createSuccess({
+      ...prepaidFields,
+      ...unpaidFields,
       is_pending: 1,
       payment_expiration_from_start_time: 24,
     });
-    void store.dispatch(book(app.KIV));
-    await settled();
+    void slotsStore.dispatch(book(app.KIV));
+    await waitForResponses();
     expect(app.visits[0]).toMatchObject(["payment", "pay/900/userid/5", { alert: { msg } }]);
   });
 
-  it("that the patient still has to pay is not simply booked for staff", async () => {
+  it("warns staff that the patient still has to pay", async () => {
     const patientCancellationIfNotPaidWithin = { enabled: 1, advance: "24 hours" };
     const policy = { reservationPaymentPolicy: { patientCancellationIfNotPaidWithin } };
-    const app = await opened(policy, { isAdminLoggedIn: () => true });
-    const answer = accepted({ ...justBooked, payment_required: 2, activityPrice: "30", is_pending: 1 });
-    await app.store.dispatch(afterBooking(app.KIV, app.store.getState(), answer, awaitOutcome(app.KIV, { about: "" })));
+    const app = await openSummary(policy, { isAdminLoggedIn: () => true });
+    const response = createSuccess({ ...unpaidFields, payment_required: 2, activityPrice: "30", is_pending: 1 });
+    await app.store.dispatch(
+      handleBookingSuccess(app.KIV, app.store.getState(), response, createRequestContext(app.KIV, { subjectName: "" })),
+    );
     expect(app.visits[0]?.[2]).toMatchObject({ type: "warning", msg: expect.stringMatching(/Pay within 24 hours$/) });
   });
 
@@ -131,33 +134,33 @@ describe("a patient who books", () => {
     ["the only one of several that is paid in advance", [1, 2], "pay/902/userid/5"],
     ["nothing at once where more are, which are chosen from the list", [2, 2], undefined],
     ["nothing at once where none is", [1, 1], undefined],
-  ])("pays %s", async (_, required, payment) => {
+  ])("of several appointments opens the payment of %s", async (_, required, paymentRoute) => {
     const goToMyReservations = vi.fn();
-    const app = await opened({}, { goToMyReservations });
+    const app = await openSummary({}, { goToMyReservations });
     const slots = required.map((payment_required, at) =>
       slot({ client_availabilityid: `4${at}`, activityPrice: 30, payment_required, preparation: "Come fasting" }),
     );
     const booking = { ...app.store.getState(), isMultiple: true, selectedAvailabilities: slots };
-    const answer = { result: "OK", msg: "Booked", client_return: { 40: "901", 41: "902" } } as const;
-    const outcome = awaitOutcome(app.KIV, { about: "" });
-    void app.store.dispatch(afterBooking(app.KIV, booking, answer, outcome));
-    const told = () => JSON.stringify([app.visits, goToMyReservations.mock.calls]);
-    await vi.waitFor(() => expect(told()).toContain("Come fasting"));
-    expect([app.visits[0]?.[1], goToMyReservations.mock.calls.length]).toEqual([payment, payment ? 0 : 1]);
+    const response = { result: "OK", msg: "Booked", client_return: { 40: "901", 41: "902" } } as const;
+    const requestContext = createRequestContext(app.KIV, { subjectName: "" });
+    void app.store.dispatch(handleBookingSuccess(app.KIV, booking, response, requestContext));
+    const getNotified = () => JSON.stringify([app.visits, goToMyReservations.mock.calls]);
+    await vi.waitFor(() => expect(getNotified()).toContain("Come fasting"));
+    expect([app.visits[0]?.[1], goToMyReservations.mock.calls.length]).toEqual([paymentRoute, paymentRoute ? 0 : 1]);
   });
 
-  it("for which a coupon has left nothing to pay asks for no payment in time", async () => {
+  it("shows no payment deadline if a coupon covers the whole price", async () => {
     const patientCancellationIfNotPaidWithin = { enabled: 1, advance: "24 hours" };
-    const app = await opened({ price: 0, reservationPaymentPolicy: { patientCancellationIfNotPaidWithin } });
-    const free = { payment_required: 2, couponid: 3, online_activityPrice: 0 } as const;
-    app.replies["POST reservations"] = accepted({
-      ...free,
-      ...justBooked,
+    const app = await openSummary({ price: 0, reservationPaymentPolicy: { patientCancellationIfNotPaidWithin } });
+    const freeFields = { payment_required: 2, couponid: 3, online_activityPrice: 0 } as const;
+    app.replies["POST reservations"] = createSuccess({
+      ...freeFields,
+      ...unpaidFields,
       is_pending: 1,
       payment_expiration_from_start_time: 24,
     });
     await app.book();
-    await settled();
+    await waitForResponses();
     expect(app.visits[0]?.[0]).toBe("900");
     expect(app.visits[0]?.[2]).not.toMatchObject({ msg: expect.stringContaining("Pay within") });
   });
@@ -166,147 +169,147 @@ describe("a patient who books", () => {
     ["their own visit", {}, undefined, { preSelectLastBookedInsurance: "", preSelectLastBookedArea: { areaid: "3" } }],
     ["their child's", {}, "6", {}],
     ["that of a caller at the front desk", { isAdminLoggedIn: () => true }, "77", {}],
-  ])("finds insurance and place of %s in their next search, or nothing", async (_, members, userid, expected) => {
-    const app = await opened({ preSelectLastBookedInsurance: 1, kivPrefilterFavoriteLocation: 1 }, members);
+  ])("preselects insurance and location of %s in the next search, or nothing", async (_, members, userid, expected) => {
+    const app = await openSummary({ preSelectLastBookedInsurance: 1, kivPrefilterFavoriteLocation: 1 }, members);
     const updateLoggedUserData = vi.spyOn(app.KIV, "updateLoggedUserData");
     if (userid) app.store.dispatch(setBookingData({ ...app.store.getState().bookingData, userid }));
-    app.replies["POST reservations"] = accepted();
+    app.replies["POST reservations"] = createSuccess();
     await app.book();
-    expect(app.posts()).toHaveLength(1);
+    expect(app.getPostRequests()).toHaveLength(1);
     expect(Object.assign({}, ...updateLoggedUserData.mock.calls.flat())).toEqual(expected);
   });
 
-  it("is not sent off without a required field, and is led to it", async () => {
-    const app = await opened({ addReservationAdditionalFields: { communicationPhone: 2 } }, {}, { phone: "" });
+  it("is not sent without a required field, and scrolls to that field", async () => {
+    const app = await openSummary({ addReservationAdditionalFields: { communicationPhone: 2 } }, {}, { phone: "" });
     const section = document.body.appendChild(document.createElement("div"));
     section.id = app.store.getState().bookingData.communication_phone?.id ?? "";
     section.scrollIntoView = vi.fn();
     await app.book();
-    expect(app.posts()).toEqual([]);
+    expect(app.getPostRequests()).toEqual([]);
     expect(app.store.getState().bookingData.communication_phone?.error).toBe(true);
     expect(section.scrollIntoView).toHaveBeenCalled();
     app.store.dispatch(setContactPhone("333 1234567"));
     await app.book();
-    expect(app.posts()).toHaveLength(1);
+    expect(app.getPostRequests()).toHaveLength(1);
   });
 
-  it("does not book after leaving the summary while the profile was being checked", async () => {
-    const app = await opened({ forceUserDataUpdateIfNewCompulsoryFieldsOrPrivacyNotGiven: 1 });
+  it("is cancelled if the user leaves the summary while the profile is checked", async () => {
+    const app = await openSummary({ forceUserDataUpdateIfNewCompulsoryFieldsOrPrivacyNotGiven: 1 });
     await app.open({ activityid: "12", userid: "6" });
     app.replies["GET users/6"] = () => {
       app.page.route = "availabilities/query/activityid%3D12";
       return { result: "OK", return: { memberid: "6" } };
     };
     await app.book();
-    expect(app.posts()).toEqual([]);
+    expect(app.getPostRequests()).toEqual([]);
     expect(app.step()).toBe("form");
   });
 });
 
-describe("a refusal", () => {
-  const faults = { return: { custom_7: "?", communication_phone: "?" } };
+describe("a refused booking", () => {
+  const faultyFields = { return: { custom_7: "?", communication_phone: "?" } };
   it.each([
-    ["marks the fields that the form has", "VELQUIN_VALIDATION_ERROR", faults, [], []],
+    ["marks the fields that the form has", "VELQUIN_VALIDATION_ERROR", faultyFields, [], []],
     ["tells what no field can show", "VELQUIN_VALIDATION_ERROR", { return: { other: "?" } }, [], ["Not possible"]],
     ["tells of the patient's age", "VELQUIN_AGE_LIMIT_VIOLATION", {}, [], ["Not possible"]],
     ["leads to the appointments at their limit", "VELQUIN_MAX_RES_BOOKED_ONLINE", {}, ["reservations"], []],
     ["leads back to the search for other reasons", "SOMETHING", {}, ["search"], []],
     ["of a crowded platform without retries is one of these", "VELQUIN_MAX_API_THROUGHPUT_REACHED", {}, ["search"], []],
-  ])("%s", async (_, exception, more, pages, alerts) => {
-    const app = await opened({ addReservationAdditionalFields: { communicationPhone: 1 } });
-    app.replies["POST reservations"] = refused(exception, more);
+  ])("%s", async (_, exception, responseFields, pages, alerts) => {
+    const app = await openSummary({ addReservationAdditionalFields: { communicationPhone: 1 } });
+    app.replies["POST reservations"] = createRefusal(exception, responseFields);
     await app.book();
     expect(app.visits.map(([page]) => page)).toEqual(pages);
-    // What was searched for is still chosen there.
+    // The search page still has the criteria of the booking.
     if (pages[0] === "search") expect(app.visits[0]?.[1]).toContain("activityid%3D12");
     expect(app.alerts.map((alert) => (alert as { msg: string }).msg)).toEqual(alerts);
-    expect(Boolean(app.store.getState().bookingData.communication_phone?.error)).toBe(more === faults);
+    expect(Boolean(app.store.getState().bookingData.communication_phone?.error)).toBe(responseFields === faultyFields);
     expect(app.step()).toBe("form");
   });
 
-  it("shows other times of the same search when the slot is gone", async () => {
-    const app = await opened();
-    app.replies["POST reservations"] = refused("PROVIDER_RESERVATION_CONFLICT_ERROR");
-    const searched: string[] = [];
-    app.KIV.on("availabilities:show", (query) => searched.push(query));
+  it("shows other slots of the same search if the slot is taken", async () => {
+    const app = await openSummary();
+    app.replies["POST reservations"] = createRefusal("PROVIDER_RESERVATION_CONFLICT_ERROR");
+    const searchQueries: string[] = [];
+    app.KIV.on("availabilities:show", (query) => searchQueries.push(query));
     await app.book();
-    expect(searched).toEqual([expect.stringContaining("activityid=12")]);
+    expect(searchQueries).toEqual([expect.stringContaining("activityid=12")]);
     expect(app.sent.at(-1)).toMatchObject({ method: "GET", path: "availabilities" });
     expect(app.alerts).toHaveLength(1);
   });
 
-  it("for too much to do is the patient's to decide on first, and ends after the allowed tries", async () => {
+  it("offers a retry if the platform is too busy, and stops after the allowed number of retries", async () => {
     const rule = { insert_reservation: { enableRetryClient: 1, maxRetryClientAttempts: 2 } };
     const goToLastPage = vi.fn();
-    const app = await opened({ apiConcurrentTroughputLimit: rule }, { goToLastPage });
-    app.replies["POST reservations"] = refused("VELQUIN_MAX_API_THROUGHPUT_REACHED");
+    const app = await openSummary({ apiConcurrentTroughputLimit: rule }, { goToLastPage });
+    app.replies["POST reservations"] = createRefusal("VELQUIN_MAX_API_THROUGHPUT_REACHED");
     await app.book();
     expect(app.step()).toBe("crowded");
     expect(app.store.getState()).toMatchObject({ loader: false, retryInsertReservation: { showDialog: true } });
-    expect(app.posts()).toHaveLength(1);
+    expect(app.getPostRequests()).toHaveLength(1);
     void app.store.dispatch(retryInsert(app.KIV));
     void app.store.dispatch(retryInsert(app.KIV));
-    await settled();
-    expect(app.posts()).toHaveLength(3);
+    await waitForResponses();
+    expect(app.getPostRequests()).toHaveLength(3);
     expect(goToLastPage).toHaveBeenCalledTimes(1);
     expect(app.step()).toBe("form");
 
-    const other = await opened({ apiConcurrentTroughputLimit: rule }, { goToLastPage });
-    other.replies["POST reservations"] = refused("VELQUIN_MAX_API_THROUGHPUT_REACHED");
-    await other.book();
-    other.store.dispatch(cancelRetry(other.KIV));
-    await settled();
-    expect(other.posts()).toHaveLength(1);
-    expect(other.step()).toBe("form");
+    const otherApp = await openSummary({ apiConcurrentTroughputLimit: rule }, { goToLastPage });
+    otherApp.replies["POST reservations"] = createRefusal("VELQUIN_MAX_API_THROUGHPUT_REACHED");
+    await otherApp.book();
+    otherApp.store.dispatch(cancelRetry(otherApp.KIV));
+    await waitForResponses();
+    expect(otherApp.getPostRequests()).toHaveLength(1);
+    expect(otherApp.step()).toBe("form");
   });
 });
 
 it.each([
-  ["is refused", refused("VELQUIN_FILE"), 1, "Booked a.pdf: Not possible"],
+  ["is refused", createRefusal("VELQUIN_FILE"), 1, "Booked a.pdf: Not possible"],
   ["is lost", "lost" as const, 0, "Booked KIV Summary Upload Document Error"],
   ["has arrived, though its answer is lost", "lost" as const, 1, "Booked"],
   ["may have arrived, which nobody can tell", "lost" as const, undefined, "Booked Kiv Booking Files Unknown"],
-])("sends chosen files to the new appointment, and tells what is missing: one %s", async (_, reply, stored, msg) => {
-  const question = { enabled: 1, policy: 2, properties: { type: 4 } };
-  const app = bookingKiv({ customsReservationConfigurations: { custom_1: question } });
-  const store = withSlots(app, slot({ res_custom_policy: ["custom_1"] }));
+])("uploads files to the new appointment and warns if one %s", async (_, uploadResponse, storedCount, msg) => {
+  const uploadField = { enabled: 1, policy: 2, properties: { type: 4 } };
+  const app = createBookingKiv({ customsReservationConfigurations: { custom_1: uploadField } });
+  const store = createStoreWithSlots(app, slot({ res_custom_policy: ["custom_1"] }));
   void showBookingSummary(app.KIV, { id: "s1", isMultiple: false, querystring_obj: {} });
-  await settled();
-  const press = async () => {
+  await waitForResponses();
+  const clickBook = async () => {
     void store.dispatch(book(app.KIV));
-    await settled();
+    await waitForResponses();
   };
-  const posts = () => app.sent.filter(({ method }) => method === "POST");
-  await press();
-  expect(posts()).toEqual([]);
+  const getPostRequests = () => app.sent.filter(({ method }) => method === "POST");
+  await clickBook();
+  expect(getPostRequests()).toEqual([]);
 
   const id = store.getState().bookingData.customFields?.["412"]?.custom_1?.id;
   store.dispatch(restoreDocuments([{ downloadid: "1", token: "", id, filename: "a.pdf", content: "data:," }]));
-  app.replies["POST reservations/900/downloads"] = reply;
+  app.replies["POST reservations/900/downloads"] = uploadResponse;
   app.replies["GET reservations/900/downloads"] =
-    stored === undefined ? "lost" : { result: "OK", return: { results: Array(stored).fill({}) } };
-  app.replies["POST reservations"] = accepted();
-  await press();
-  expect(posts()[1]?.data).toMatchObject({ filename: "a.pdf", custom_field: "custom_1" });
+    storedCount === undefined ? "lost" : { result: "OK", return: { results: Array(storedCount).fill({}) } };
+  app.replies["POST reservations"] = createSuccess();
+  await clickBook();
+  expect(getPostRequests()[1]?.data).toMatchObject({ filename: "a.pdf", custom_field: "custom_1" });
   expect(app.visits[0]?.[2]).toMatchObject({ msg });
 });
 
-it("sends a visitor to sign in, and nothing else", async () => {
-  const app = bookingKiv();
+it("only redirects a visitor to the sign-in page", async () => {
+  const app = createBookingKiv();
   app.page.isLoggedIn = false;
-  withSlots(app, slot());
+  createStoreWithSlots(app, slot());
   void showBookingSummary(app.KIV, { id: "s1", isMultiple: false, querystring_obj: {} });
-  await settled();
+  await waitForResponses();
   expect(app.visits).toEqual([
     ["login", null, { anchor: { page: "availabilities", route: route("s1") }, replace: true }],
   ]);
 });
 
-it("needs the consent that portals ask for", async () => {
-  const app = await opened({ isPortal: 1, portal2privacy: 1 });
+it("requires the privacy consent on a portal", async () => {
+  const app = await openSummary({ isPortal: 1, portal2privacy: 1 });
   await app.book();
-  expect(app.posts()).toEqual([]);
+  expect(app.getPostRequests()).toEqual([]);
   app.store.dispatch(setPrivacy(true));
   await app.book();
-  expect(app.posts()[0]?.data.privacy).toBe(true);
+  expect(app.getPostRequests()[0]?.data.privacy).toBe(true);
 });

@@ -1,74 +1,87 @@
-import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import type { Id } from "../../core/platform-data.ts";
 import { getReservationStartDate } from "../../records/reservation-status.ts";
-import { empty } from "../../utilities/emptiness.ts";
-import { type Availability, type Solution, slotsIn } from "../../visit/slot.ts";
+import { updateBookingDraft } from "../../scheduling/booking-draft.ts";
+import { type Availability, getSlotsOfEntry, type Solution } from "../../scheduling/slot.ts";
 import {
   type AvailabilitiesStore,
-  answersWith,
-  chosenEntry,
   fetchAvailabilities,
-  isPageOpen,
-  recallTime,
-  rememberTime,
+  filterResponseEntries,
+  findChosenSlot,
+  findSlotOrSolution,
+  getSearch,
+  isCurrentState,
   type StoreAction,
-  searches,
-  searchOf,
+  saveChosenSlotById,
+  searchActions,
   setMultipleData,
   setView,
-  translateTimes,
-} from "../../visit/store/index.ts";
-import { changeVisit } from "../../visit/visit.ts";
-import { isSummaryOpen } from "./rules.ts";
+  translateSlots,
+} from "../../scheduling/store/index.ts";
+import { empty } from "../../utilities/emptiness.ts";
+import { isSummaryShown } from "./rules.ts";
 
-/** What a sign-in was told of the booking. */
-const HAND_OFF = ["last_availabilities_searched", "last_availabilities_additional_parameters"] as const;
+/** Storage keys with the booking that the sign-in page has received. */
+const SIGN_IN_STORAGE_KEYS = ["last_availabilities_searched", "last_availabilities_additional_parameters"] as const;
 
-/** Whether the time has come since it was chosen. What is chosen now is free, whatever this device's clock says. */
-export function hasPassed(KIV: Kiv, id: Id | null): boolean {
-  const { entry, at = Date.now() } = recallTime(KIV, id) ?? {};
-  const starts = entry ? slotsIn(entry).map((slot) => getReservationStartDate(KIV, slot).getTime()) : [];
-  return starts.some((start) => at < start && start < Date.now());
+/**
+ * Whether the slot has started since it was chosen. A slot that is offered now is free, even if the device's clock is
+ * wrong.
+ */
+export function hasSlotPassed(KIV: Kiv, id: Id | null): boolean {
+  const { entry, chosenAt = Date.now() } = findChosenSlot(KIV, id) ?? {};
+  const starts = entry ? getSlotsOfEntry(entry).map((slot) => getReservationStartDate(KIV, slot).getTime()) : [];
+  return starts.some((start) => chosenAt < start && start < Date.now());
 }
 
-/** The chosen slot, or every slot of the chosen solution: from the list, as it was kept, or from a search. */
-export async function findSlots(KIV: Kiv, store: AvailabilitiesStore, id: Id): Promise<Availability[]> {
-  KIV.localStorage.unset(...HAND_OFF);
-  changeVisit(KIV, { selected: undefined, selectedFor: undefined });
-  const known = chosenEntry(store.getState(), id);
-  if (known) rememberTime(KIV, store.getState(), id);
-  const recalled = known ? undefined : recallTime(KIV, id);
-  if (recalled) store.dispatch(setMultipleData(recalled.areaStates));
-  let chosen = known ?? recalled?.entry;
-  if (!chosen && store.getState().availabilities.rawResponse.length === 0) {
+/**
+ * Returns the chosen slot, or all slots of the chosen solution: from the current list, from storage or from a new
+ * search.
+ */
+export async function findChosenSlots(KIV: Kiv, store: AvailabilitiesStore, id: Id): Promise<Availability[]> {
+  KIV.localStorage.unset(...SIGN_IN_STORAGE_KEYS);
+  updateBookingDraft(KIV, { selected: undefined, selectedFor: undefined });
+  const listedEntry = findSlotOrSolution(store.getState(), id);
+  if (listedEntry) saveChosenSlotById(KIV, store.getState(), id);
+  const savedChoice = listedEntry ? undefined : findChosenSlot(KIV, id);
+  if (savedChoice) store.dispatch(setMultipleData(savedChoice.areaStates));
+  let selectedEntry = listedEntry ?? savedChoice?.entry;
+  if (!selectedEntry && store.getState().availabilities.rawResponse.length === 0) {
     await store.dispatch(fetchAvailabilities(KIV));
-    chosen = chosenEntry(store.getState(), id);
+    selectedEntry = findSlotOrSolution(store.getState(), id);
   }
-  if (!chosen) return [];
-  const isTranslated = !recalled || recalled.lang === String(KIV.config.get("lang"));
-  return isTranslated ? slotsIn(chosen) : store.dispatch(translateTimes(KIV, slotsIn(chosen)));
+  if (!selectedEntry) return [];
+  const isTranslated = !savedChoice || savedChoice.lang === String(KIV.config.get("lang"));
+  return isTranslated
+    ? getSlotsOfEntry(selectedEntry)
+    : store.dispatch(translateSlots(KIV, getSlotsOfEntry(selectedEntry)));
 }
 
-/** Whether one doctor would have to be in both. Some clinics don't tell whose a time is. */
-const excludeEachOther = (one: Availability, other: Availability): boolean =>
-  String(one.id) === String(other.id) ||
-  (!empty(one.resourceid) &&
-    String(one.resourceid) === String(other.resourceid) &&
-    one.start_datetime_timestamp < other.end_datetime_timestamp &&
-    other.start_datetime_timestamp < one.end_datetime_timestamp);
+/**
+ * Whether both are the same slot, or need the same doctor at the same time. Some clinics do not send the doctor's id.
+ */
+const areSlotsConflicting = (slot: Availability, otherSlot: Availability): boolean =>
+  String(slot.id) === String(otherSlot.id) ||
+  (!empty(slot.resourceid) &&
+    String(slot.resourceid) === String(otherSlot.resourceid) &&
+    slot.start_datetime_timestamp < otherSlot.end_datetime_timestamp &&
+    otherSlot.start_datetime_timestamp < slot.end_datetime_timestamp);
 
-/** Whoever has gone back to the free times while some were being booked is not offered them again. */
-export const takeFromList =
+/**
+ * Removes booked slots, and slots that conflict with them, from the search results. The user may have gone back to the
+ * list during the booking.
+ */
+export const removeBookedSlots =
   (KIV: Kiv, booked: readonly Availability[]): StoreAction =>
   (dispatch, getState) => {
     const isFree = (entry: Availability | Solution) =>
-      !slotsIn(entry).some((slot) => booked.some((one) => excludeEachOther(slot, one)));
+      !getSlotsOfEntry(entry).some((slot) => booked.some((bookedSlot) => areSlotsConflicting(slot, bookedSlot)));
     for (const name of ["main", "compared", "neighbour"] as const) {
-      dispatch(searches[name].setAnswers(answersWith(searchOf(getState(), name).rawResponse, isFree)));
+      dispatch(searchActions[name].setAnswers(filterResponseEntries(getSearch(getState(), name).rawResponse, isFree)));
     }
     const { isSearching, currentAvailabilitiesView } = getState();
     if (isSearching) return;
     dispatch(setView(KIV, currentAvailabilitiesView));
-    const isListShown = isPageOpen(KIV, getState()) && !isSummaryOpen(KIV, getState());
+    const isListShown = isCurrentState(KIV, getState()) && !isSummaryShown(KIV, getState());
     if (isListShown && getState().slots.data.length === 0) void dispatch(fetchAvailabilities(KIV));
   };

@@ -1,6 +1,6 @@
-export { showBookingSummary } from "./controller.tsx";
-export { sentBooking } from "./finding.ts";
+export { sentBookingChange } from "./check-booking.ts";
+export { showBookingSummary } from "./show-booking-summary.tsx";
 
-/** Whoever books has no use for their code. */
-export const loadDeferredRequest = () => import("./deferred/controller.tsx");
-export const loadUntrustedRequest = () => import("./untrusted/request-page.ts");
+/** Loaded on demand, because a normal booking does not need this code. */
+export const loadDeferredRequest = () => import("./deferred/show-deferred-request.tsx");
+export const loadUntrustedRequest = () => import("./untrusted/untrusted-request-page.ts");

@@ -1,11 +1,11 @@
 import { expect, test, vi } from "vitest";
 import { constants } from "../../core/constants.ts";
-import { sessionKiv } from "../../core/session/session-testing.ts";
-import type { AvailabilitiesState } from "../../visit/store/index.ts";
-import { bookedBeforeAlert, finishBooking } from "./next-page.ts";
+import { createSessionKiv } from "../../core/session/session-testing.ts";
+import type { AvailabilitiesState } from "../../scheduling/store/index.ts";
+import { createLastBookingAlert, finishBooking } from "./next-page.ts";
 
-test("an appointment that nobody has looked at yet is gone when the patient signs out", () => {
-  const { KIV, signIn } = sessionKiv();
+test("deletes the data of a new appointment when the patient signs out", () => {
+  const { KIV, signIn } = createSessionKiv();
   Object.assign(KIV, { goToPrintReservation: vi.fn() });
   signIn();
   const reservation = { id: "900", fname: "Ana", activityTitle: "Fertility advice" };
@@ -22,13 +22,22 @@ test.each<[string[], string | undefined, string, object?, boolean?]>([
   [["7"], undefined, "Kiv Booking Found Unconfirmed", { payment_required: 0 }],
   [["7"], undefined, "Kiv Booking Found", { payment_required: 0, is_pending: 0 }],
   [["7"], undefined, "Payment Time Left Kiv Pay Deadline Portal", {}, true],
-])("whoever comes back to the times %o, booked for %s, reads %s", async (resids, whom, msg, more, isPortal = false) => {
-  const due = { payment_required: 2, activityPrice: "40.00", payment_status: 0, is_pending: 1, ...more };
-  const KIV = Object.assign(sessionKiv().KIV, {
-    constants,
-    config: { getInstanceConfig: () => undefined, isPortalInstance: () => isPortal },
-    permanentLocalStorage: { get: () => undefined },
-    ajaxRest: async () => ({ result: "OK", return: due }),
-  });
-  expect(await bookedBeforeAlert(KIV, { id: "1", resids, whom })).toMatchObject({ msg });
-});
+])(
+  "a user who returns to the booked slots %o, booked for %s, reads '%s'",
+  async (resids, whom, expectedText, reservationFields, isPortal = false) => {
+    const dueReservation = {
+      payment_required: 2,
+      activityPrice: "40.00",
+      payment_status: 0,
+      is_pending: 1,
+      ...reservationFields,
+    };
+    const KIV = Object.assign(createSessionKiv().KIV, {
+      constants,
+      config: { getInstanceConfig: () => undefined, isPortalInstance: () => isPortal },
+      permanentLocalStorage: { get: () => undefined },
+      ajaxRest: async () => ({ result: "OK", return: dueReservation }),
+    });
+    expect(await createLastBookingAlert(KIV, { id: "1", resids, whom })).toMatchObject({ msg: expectedText });
+  },
+);

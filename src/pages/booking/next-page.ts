@@ -1,86 +1,91 @@
-import type { Id } from "../../core/envelope.ts";
 import { toCents } from "../../core/formats/money.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { AlertOptions } from "../../core/page/commands.ts";
-import type { Outcome } from "../../core/page/outcome.ts";
-import { t } from "../../phrases/translator.ts";
-import { inTime, portalDeadlineText } from "../../records/payment-deadline.ts";
+import type { RequestContext } from "../../core/page/request-context.ts";
+import type { Id } from "../../core/platform-data.ts";
+import { getDeadlineTextValues, getPortalPaymentDeadlineText } from "../../records/payment-deadline.ts";
 import { isPayButtonVisible } from "../../records/reservation-payment.ts";
 import { isReservationApproved, isReservationToApprove } from "../../records/reservation-status.ts";
+import { fetchBookingPaymentStatus } from "../../scheduling/booking-payment-status.ts";
+import type { AvailabilitiesState, BookingMode } from "../../scheduling/store/index.ts";
 import { isExternalPayment } from "../../services/instance.ts";
 import { startPaymentFlow } from "../../services/payment-flow.ts";
+import { t } from "../../translations/translator.ts";
 import { isMobileApp } from "../../utilities/browser.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { wholeNumber } from "../../utilities/numbers.ts";
-import { pathSegment } from "../../utilities/path-segment.ts";
-import { pause } from "../../utilities/pending.ts";
+import { toWholeNumber } from "../../utilities/numbers.ts";
+import { encodePathSegment } from "../../utilities/path-segment.ts";
+import { sleep } from "../../utilities/promises.ts";
 import { escapeMarkup } from "../../utilities/text.ts";
-import { lookUpBooked } from "../../visit/prepaid.ts";
-import type { AvailabilitiesState, BookingMode } from "../../visit/store/index.ts";
-import type { Booked } from "./kept-booking.ts";
-import { type BookedReservation, getBookedReservation, type InsertAnswer } from "./requests.ts";
+import { type BookedReservation, getBookedReservation, type InsertResponse } from "./requests.ts";
 import { isPaymentCompulsory } from "./rules.ts";
+import type { LastBooking } from "./saved-booking.ts";
 
-/** What is said of an appointment that has to be paid online, and is not. Staff tell the patient. */
-export const unpaidAlert = (KIV: Kiv, deadline: string | undefined): AlertOptions => ({
+/** Creates the alert for an appointment that still has to be paid online. Staff tell the patient about it. */
+export const createUnpaidAlert = (KIV: Kiv, deadline: string | undefined): AlertOptions => ({
   type: "warning",
   msg: deadline
-    ? t("Payment Time Advance", inTime(KIV, deadline))
-    : `${t("Payment Time Left")} ${portalDeadlineText(KIV)}`.trim(),
+    ? t("Payment Time Advance", getDeadlineTextValues(KIV, deadline))
+    : `${t("Payment Time Left")} ${getPortalPaymentDeadlineText(KIV)}`.trim(),
 });
 
-/** The same for several, `count` of which have to be paid. */
-export const severalUnpaid = (deadline: string | undefined, count?: number): AlertOptions => ({
+/** The same alert for several appointments, of which `count` have to be paid. */
+export const createSeveralUnpaidAlert = (deadline: string | undefined, count?: number): AlertOptions => ({
   type: "warning",
   msg: t(deadline ? "Kiv Pay Pending Appointment" : "Kiv Pay Pending Appointment: kept", [count, deadline]),
 });
 
-/** For whoever has come back to the slot that they have booked: what has to be paid in advance may still be due. */
-export async function bookedBeforeAlert(KIV: Kiv, { resids, whom }: Booked): Promise<AlertOptions | undefined> {
-  const told = await wordOnBooked(KIV, resids);
-  // Staff may go on to another patient while it still stands there.
-  return told && whom ? { ...told, msg: `${escapeMarkup(whom)}: ${told.msg}` } : told;
+/** Creates the alert for a user who returns to a slot that they have booked. A prepayment may still be due. */
+export async function createLastBookingAlert(
+  KIV: Kiv,
+  { resids, whom }: LastBooking,
+): Promise<AlertOptions | undefined> {
+  const statusAlert = await createStatusAlert(KIV, resids);
+  // Names the patient, because staff may serve another one while the alert is still shown.
+  return statusAlert && whom ? { ...statusAlert, msg: `${escapeMarkup(whom)}: ${statusAlert.msg}` } : statusAlert;
 }
 
-async function wordOnBooked(KIV: Kiv, ids: Id[]): Promise<AlertOptions | undefined> {
-  const { payment, deadline, isToConfirm } = await lookUpBooked(KIV, ids);
+async function createStatusAlert(KIV: Kiv, ids: Id[]): Promise<AlertOptions | undefined> {
+  const { payment, deadline, needsClinicApproval } = await fetchBookingPaymentStatus(KIV, ids);
   if (payment === "cancelled") return undefined;
   if (payment === "begun") return { type: "warning", msg: t("Kiv Booking Payment Begun") };
-  if (isToConfirm) return { type: "warning", msg: t("Kiv Booking Found Unconfirmed") };
+  if (needsClinicApproval) return { type: "warning", msg: t("Kiv Booking Found Unconfirmed") };
   if (payment !== "unpaid") {
     return { type: "success", msg: t(ids.length > 1 ? "Kiv Bookings Found" : "Kiv Booking Found") };
   }
-  return ids.length === 1 ? unpaidAlert(KIV, deadline) : severalUnpaid(deadline);
+  return ids.length === 1 ? createUnpaidAlert(KIV, deadline) : createSeveralUnpaidAlert(deadline);
 }
 
-const chosenUser = ({ bookingData: { userid } }: AvailabilitiesState): Id | undefined =>
+const getChosenUserid = ({ bookingData: { userid } }: AvailabilitiesState): Id | undefined =>
   userid && !empty(userid) ? userid : undefined;
 
-/** Where a patient goes with a new appointment: to pay it, to wait for the clinic's own system, or to its page. */
-export function choosePage(
+/**
+ * Returns what follows a new appointment: the payment, a wait for the clinic's own system, or the appointment's page.
+ */
+export function getNextPage(
   mode: BookingMode | null,
   reservation: BookedReservation,
   sincro_on: unknown,
 ): "pay" | "wait" | "show" {
-  const sincro = wholeNumber(sincro_on);
+  const sincroStatus = toWholeNumber(sincro_on);
   const paysNow = mode === "PAY" && toCents(reservation.online_activityPrice) > 0;
   const isPrepaid = isPaymentCompulsory({ payment_required: reservation.payment_required ?? undefined });
-  if (sincro > 0) return "wait";
-  if (paysNow && isReservationApproved(reservation) && sincro <= 0) return "pay";
+  if (sincroStatus > 0) return "wait";
+  if (paysNow && isReservationApproved(reservation) && sincroStatus <= 0) return "pay";
   if (paysNow && isReservationToApprove(reservation)) {
-    if (isPrepaid && sincro === 0) return "pay";
-    if (sincro === -1) return "wait";
+    if (isPrepaid && sincroStatus === 0) return "pay";
+    if (sincroStatus === -1) return "wait";
   }
   return "show";
 }
 
-/** What the patient reads of an appointment that is to be paid now. */
-export const paymentAlert = (KIV: Kiv, reservation: BookedReservation): AlertOptions =>
+/** Creates the alert for the payment page. */
+export const createPaymentAlert = (KIV: Kiv, reservation: BookedReservation): AlertOptions =>
   isReservationToApprove(reservation)
-    ? unpaidAlert(KIV, undefined)
+    ? createUnpaidAlert(KIV, undefined)
     : { type: "success", msg: t("Pay Confirmed Waiting") };
 
-/** Opens the payment page. On a phone, methods that lead to the provider's own page are paid in the system browser. */
+/** Opens the payment page. In the phone app, payment methods with a website of their own open in the system browser. */
 export function goToReservationPayment(
   KIV: Kiv,
   booking: AvailabilitiesState,
@@ -89,8 +94,8 @@ export function goToReservationPayment(
   [slot] = booking.selectedAvailabilities,
 ): void {
   KIV.localStorage.set("from_summary_reservation", 1);
-  const userid = chosenUser(booking);
-  const route = `pay/${pathSegment(reservation.id)}${userid ? `/userid/${pathSegment(userid)}` : ""}`;
+  const userid = getChosenUserid(booking);
+  const route = `pay/${encodePathSegment(reservation.id)}${userid ? `/userid/${encodePathSegment(userid)}` : ""}`;
   const isExternal = isMobileApp() && isExternalPayment(KIV, slot?.payment_method ?? "", true);
   if (isExternal) KIV.localStorage.set("paymentAnchor", 1);
   const { PAYMENT_RESERVATION } = KIV.constants;
@@ -102,7 +107,7 @@ export function finishBooking(
   KIV: Kiv,
   booking: AvailabilitiesState,
   reservation: BookedReservation,
-  { additional_return }: InsertAnswer,
+  { additional_return }: InsertResponse,
   alert: AlertOptions,
 ): void {
   KIV.localStorage.set("last_reservation_added", reservation);
@@ -110,44 +115,44 @@ export function finishBooking(
   KIV.localStorage.set("last_reservation_added_kiv_configurations", additional_return?.kiv_configurations);
   KIV.localStorage.set("from_summary_reservation", 1);
   if (KIV.isKioskKiv()) KIV.trigger("availabilities:kiosk");
-  else KIV.goToPrintReservation(reservation.id ?? "", chosenUser(booking), alert);
+  else KIV.goToPrintReservation(reservation.id ?? "", getChosenUserid(booking), alert);
 }
 
 export function finishMultipleBooking(KIV: Kiv, booking: AvailabilitiesState, alert: AlertOptions): void {
   KIV.localStorage.set("from_summary_reservation", 1);
   if (KIV.isKioskKiv()) KIV.trigger("availabilities:kiosk");
-  else KIV.goToMyReservations(chosenUser(booking), alert);
+  else KIV.goToMyReservations(getChosenUserid(booking), alert);
 }
 
-const PAUSE = 2000;
-const TRIES = 8;
+const CHECK_INTERVAL_MS = 2000;
+const MAX_CHECKS = 8;
 
 /**
- * The clinic's own system has to take the appointment over before it can be paid. Whoever wanted to pay at once waits
- * for that a little while; the appointment's page offers the payment later on too.
+ * Waits until the clinic's own system has imported the appointment, which can only be paid after that. If this takes
+ * too long, the appointment's page opens, where the patient can pay later.
  */
 export async function startSincroPayment(
   KIV: Kiv,
   booking: AvailabilitiesState,
   reservation: BookedReservation,
-  answer: InsertAnswer,
+  response: InsertResponse,
   alert: AlertOptions,
-  outcome: Outcome,
+  requestContext: RequestContext,
 ): Promise<void> {
   const wantsToPay = booking.bookingMode === "PAY" && toCents(reservation.online_activityPrice) > 0;
-  for (let left = wantsToPay ? TRIES : 0; left > 0; left -= 1) {
-    await pause(PAUSE);
+  for (let checksLeft = wantsToPay ? MAX_CHECKS : 0; checksLeft > 0; checksLeft -= 1) {
+    await sleep(CHECK_INTERVAL_MS);
     const current = await getBookedReservation(KIV, reservation.id ?? "");
-    // The patient may have gone elsewhere, and is not called back for this.
-    if (!outcome.isHere()) break;
+    // Stops if the patient has left the page.
+    if (!requestContext.isStillOnPage()) break;
     if (!empty(current?.legacyid) && current && isPayButtonVisible(KIV, current)) {
-      const payable = { ...reservation, ...current, id: reservation.id };
-      goToReservationPayment(KIV, booking, payable, paymentAlert(KIV, payable));
+      const payableReservation = { ...reservation, ...current, id: reservation.id };
+      goToReservationPayment(KIV, booking, payableReservation, createPaymentAlert(KIV, payableReservation));
       return;
     }
   }
-  const later: AlertOptions = { type: "warning", msg: t("Kiv Booking Payment Later") };
-  const told = wantsToPay ? later : alert;
-  if (outcome.isHere()) finishBooking(KIV, booking, reservation, answer, told);
-  else outcome.tell(told);
+  const payLaterAlert: AlertOptions = { type: "warning", msg: t("Kiv Booking Payment Later") };
+  const finalAlert = wantsToPay ? payLaterAlert : alert;
+  if (requestContext.isStillOnPage()) finishBooking(KIV, booking, reservation, response, finalAlert);
+  else requestContext.notify(finalAlert);
 }

@@ -1,51 +1,59 @@
-import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { showFailedPage } from "../../core/navigation/page-problem.ts";
-import { noteOrigin } from "../../shell/list-place.ts";
-import { routeWith } from "../../utilities/query.ts";
-import { withLastInsurance } from "../../visit/payer.ts";
-import { areaStatesOf, isSearchFailure } from "../../visit/search-answers.ts";
-import { type Availability, slotsIn, slotsOf, solutionsOf } from "../../visit/slot.ts";
-import { type AvailabilitiesStore, keepTime, searchBeside } from "../../visit/store/index.ts";
-import { readVisit } from "../../visit/visit.ts";
-import type { SummaryOptions } from "./controller.tsx";
+import type { Id } from "../../core/platform-data.ts";
+import { getBookingDraft } from "../../scheduling/booking-draft.ts";
+import { addLastInsurance } from "../../scheduling/search-insurance.ts";
+import { getAreaSearchStates, isSearchFailure } from "../../scheduling/search-responses.ts";
+import { type Availability, getSlots, getSlotsOfEntry, getSolutions } from "../../scheduling/slot.ts";
+import { type AvailabilitiesStore, saveChosenSlot, searchWithoutShowing } from "../../scheduling/store/index.ts";
+import { markAsOpenedFromList } from "../../shell/list-position.ts";
+import { getRouteWithCriterion } from "../../utilities/query.ts";
+import type { BookingSummaryOptions } from "./show-booking-summary.tsx";
 
-/** The same for the same visits, whatever the platform calls them and whoever pays. */
-const visitsOf = (slots: readonly Availability[]): string =>
+/** Returns a key that is equal for the same appointments, even if their slots have other ids or another insurance. */
+const getAppointmentsKey = (slots: readonly Availability[]): string =>
   slots.map((slot) => [slot.activityid, slot.resourceid, slot.areaid, slot.start_datetime_timestamp].join()).join();
 
 /**
- * Whoever has looked for times before signing in pays with their own insurance: the same time is opened with it, where it
- * is free there, too. True when another summary takes the place of this one.
+ * Opens the same slot with the user's own insurance, if it is free there. Users who search before they sign in see
+ * slots without that insurance. Returns true if another page replaces this summary.
  */
-export async function opensWithInsurance(
+export async function reopenWithOwnInsurance(
   KIV: Kiv,
   store: AvailabilitiesStore,
   slots: readonly Availability[],
-  { querystring_obj }: SummaryOptions,
+  { querystring_obj }: BookingSummaryOptions,
   isShown: () => boolean,
 ): Promise<boolean> {
   const [slot] = slots;
-  const { insuranceid } = withLastInsurance(KIV, querystring_obj);
-  const isChosen = readVisit(KIV, "time")?.isPayerChosen;
-  if (!slot || isChosen || String(slot.insuranceid) === String(insuranceid)) return !isShown();
-  const answers = await store.dispatch(searchBeside(KIV, slot.start_date, { insuranceid }));
+  const { insuranceid } = addLastInsurance(KIV, querystring_obj);
+  const isInsuranceChosen = getBookingDraft(KIV, "time")?.isInsuranceChosen;
+  if (!slot || isInsuranceChosen || String(slot.insuranceid) === String(insuranceid)) return !isShown();
+  const responses = await store.dispatch(searchWithoutShowing(KIV, slot.start_date, { insuranceid }));
   if (!isShown()) return true;
-  const found = [...answers.flatMap(solutionsOf), ...answers.flatMap(slotsOf)];
-  const same = found.find((one) => visitsOf(slotsIn(one)) === visitsOf(slots));
-  if (!same) {
-    if (!answers.some(isSearchFailure)) return false;
-    // Nobody pays more because the platform was busy for a moment.
+  const foundEntries = [...responses.flatMap(getSolutions), ...responses.flatMap(getSlots)];
+  const sameEntry = foundEntries.find(
+    (entry) => getAppointmentsKey(getSlotsOfEntry(entry)) === getAppointmentsKey(slots),
+  );
+  if (!sameEntry) {
+    if (!responses.some(isSearchFailure)) return false;
+    // Shows an error page instead of a higher price, because the platform was only busy for a moment.
     showFailedPage(KIV, "availabilities", KIV.getCurrentRoute() ?? "");
     return true;
   }
-  const id = "solutionid" in same ? same.solutionid : same.id;
-  keepTime(KIV, same, { id, answers, areaStates: areaStatesOf(answers), isPayerChosen: true, isPayerFilledIn: true });
-  // That summary has a search of its own to go back to.
+  const id = "solutionid" in sameEntry ? sameEntry.solutionid : sameEntry.id;
+  saveChosenSlot(KIV, sameEntry, {
+    id,
+    responses,
+    areaStates: getAreaSearchStates(responses),
+    isInsuranceChosen: true,
+    isInsurancePrefilled: true,
+  });
+  // Clears the store, because the new summary has its own search.
   KIV.AvailabilitiesApp.store = undefined;
-  const route = routeWith(KIV.getCurrentRoute() ?? "", "insuranceid", insuranceid as Id);
+  const route = getRouteWithCriterion(KIV.getCurrentRoute() ?? "", "insuranceid", insuranceid as Id);
   const { isFromList } = window.history.state ?? {};
   KIV.navigate(route.replace(/[^/]*$/, String(id)), { trigger: true, replace: true });
-  if (isFromList) noteOrigin();
+  if (isFromList) markAsOpenedFromList();
   return true;
 }

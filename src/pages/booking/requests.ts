@@ -1,18 +1,18 @@
-import { type Id, itemsOf, type ListReturn, type ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import type { WindowValues } from "../../core/memory/remembered.ts";
-import type { Outcome } from "../../core/page/outcome.ts";
-import { answerOrNothing, checked } from "../../core/requests/certain-answer.ts";
+import type { WindowValues } from "../../core/memory/stored-values.ts";
+import type { RequestContext } from "../../core/page/request-context.ts";
+import { getResponseItems, type Id, type ListReturn, type ResponseEnvelope } from "../../core/platform-data.ts";
+import { checkResponse, fetchResponseOrUndefined } from "../../core/requests/checked-response.ts";
 import type { RequestData, RequestMethod, RequestOptions } from "../../core/requests/request-types.ts";
-import { certain } from "../../core/requests/requests.ts";
+import { ALWAYS_SETTLE_OPTIONS } from "../../core/requests/requests.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
-import { readReservation } from "../../records/reservation-requests.ts";
-import { type UserFields, withClinicsBirthday } from "../../records/user-fields.ts";
-import { wholeNumber } from "../../utilities/numbers.ts";
-import { pathSegment } from "../../utilities/path-segment.ts";
-import type { Availability } from "../../visit/slot.ts";
+import { fetchLatestReservation } from "../../records/reservation-requests.ts";
+import { applyClinicBirthdayFormat, type UserFields } from "../../records/user-fields.ts";
+import type { Availability } from "../../scheduling/slot.ts";
+import { toWholeNumber } from "../../utilities/numbers.ts";
+import { encodePathSegment } from "../../utilities/path-segment.ts";
 
-/** What is sent for one chosen slot. */
+/** The fields that are sent for one chosen slot. */
 export type ReservationRequest = Record<string, unknown>;
 
 export interface BookedReservation extends ReservationFields {
@@ -21,7 +21,7 @@ export interface BookedReservation extends ReservationFields {
   owner_name?: string;
 }
 
-export interface InsertAnswer extends ResponseEnvelope<unknown> {
+export interface InsertResponse extends ResponseEnvelope<unknown> {
   resid?: Id;
   warnings?: string;
   sincro_on?: number | string;
@@ -30,91 +30,93 @@ export interface InsertAnswer extends ResponseEnvelope<unknown> {
     checkin?: WindowValues["last_reservation_added_checkin_configs"];
     kiv_configurations?: WindowValues["last_reservation_added_kiv_configurations"];
   };
-  /** Of a booking of several appointments: the ids by `client_availabilityid`. */
+  /** For a booking of several appointments: their ids by `client_availabilityid`. */
   client_return?: Record<string, Id | undefined>;
 }
 
-const sending = (method: RequestMethod, data?: RequestData) => ({ options: { method }, data });
-const unseen = { loading: { enabled: false } };
+const createAjaxOptions = (method: RequestMethod, data?: RequestData) => ({ options: { method }, data });
+const NO_LOADER = { loading: { enabled: false } };
 
-type Heard = Pick<RequestOptions, "outcome" | "onWithheld">;
+type ContextOptions = Pick<RequestOptions, "requestContext" | "onResponseDiscarded">;
 
-/** Nothing when it is unknown what has become of the booking. */
+/** Resolves with undefined if there is no response. The appointment may exist all the same. */
 export const postReservation = (
   KIV: Kiv,
   request: ReservationRequest,
-  heard: Heard,
-): Promise<InsertAnswer | undefined> =>
-  answerOrNothing(KIV, {
-    ...heard,
-    searchPath: wholeNumber(request.reserved) === 1 ? "reserved" : "reservations",
-    ajax: sending("POST", request),
-  }) as Promise<InsertAnswer | undefined>;
+  contextOptions: ContextOptions,
+): Promise<InsertResponse | undefined> =>
+  fetchResponseOrUndefined(KIV, {
+    ...contextOptions,
+    searchPath: toWholeNumber(request.reserved) === 1 ? "reserved" : "reservations",
+    ajax: createAjaxOptions("POST", request),
+  }) as Promise<InsertResponse | undefined>;
 
 export const postReservations = (
   KIV: Kiv,
   availabilities: ReservationRequest[],
-  heard: Heard,
-): Promise<InsertAnswer | undefined> =>
-  answerOrNothing(KIV, {
-    ...heard,
+  contextOptions: ContextOptions,
+): Promise<InsertResponse | undefined> =>
+  fetchResponseOrUndefined(KIV, {
+    ...contextOptions,
     searchPath: "reservations",
-    ajax: sending("POST", { availabilities }),
-  }) as Promise<InsertAnswer | undefined>;
+    ajax: createAjaxOptions("POST", { availabilities }),
+  }) as Promise<InsertResponse | undefined>;
 
-/** A patient's appointments of one day, fresh from the platform; nothing when it cannot be asked. */
+/** Fetches a patient's appointments of one day without cache. Returns undefined if that fails. */
 export async function findReservations(
   KIV: Kiv,
   userid: Id | undefined,
   date: string,
 ): Promise<BookedReservation[] | undefined> {
-  const received = await answerOrNothing(KIV, {
+  const rawResponse = await fetchResponseOrUndefined(KIV, {
     searchPath: "reservations",
     querystring: { userid, start_date: date, end_date: date },
     ajax: { options: { method: "GET", nocache: 1 } },
   });
-  const answer = received && checked(KIV, received);
-  if (answer?.result !== "OK") return undefined;
-  return itemsOf(answer.return as ListReturn<BookedReservation> | undefined);
+  const response = rawResponse && checkResponse(KIV, rawResponse);
+  if (response?.result !== "OK") return undefined;
+  return getResponseItems(response.return as ListReturn<BookedReservation> | undefined);
 }
 
 export const uploadDocument = (KIV: Kiv, document: RequestData, resid: Id): Promise<ResponseEnvelope | undefined> =>
-  answerOrNothing(KIV, {
-    searchPath: `reservations/${pathSegment(resid)}/downloads`,
-    ajax: { ...sending("POST", document), headers: { "Content-Type": "application/x-www-form-urlencoded" } },
+  fetchResponseOrUndefined(KIV, {
+    searchPath: `reservations/${encodePathSegment(resid)}/downloads`,
+    ajax: { ...createAjaxOptions("POST", document), headers: { "Content-Type": "application/x-www-form-urlencoded" } },
   });
 
-const getFresh = (KIV: Kiv, searchPath: string) =>
-  answerOrNothing(KIV, { searchPath, ajax: { options: { method: "GET", nocache: 1 } } });
+const fetchWithoutCache = (KIV: Kiv, searchPath: string) =>
+  fetchResponseOrUndefined(KIV, { searchPath, ajax: { options: { method: "GET", nocache: 1 } } });
 
-/** How many files an appointment has; nothing when the platform cannot tell. */
+/** Counts the files of an appointment. Returns undefined if the request fails. */
 export async function countDocuments(KIV: Kiv, resid: Id): Promise<number | undefined> {
-  const answer = await getFresh(KIV, `reservations/${pathSegment(resid)}/downloads`);
-  return answer?.result === "OK" ? itemsOf(answer.return as ListReturn<unknown> | undefined).length : undefined;
+  const response = await fetchWithoutCache(KIV, `reservations/${encodePathSegment(resid)}/downloads`);
+  return response?.result === "OK"
+    ? getResponseItems(response.return as ListReturn<unknown> | undefined).length
+    : undefined;
 }
 
 /**
- * The patient's record as it is now; nothing when the platform cannot or will not tell. An exception, which the patient
- * has been told of, ends in a `HandledException`.
+ * Fetches a patient's record without cache. Returns undefined if that fails. Throws a `HandledException` if the
+ * platform's exception was already shown to the user.
  */
 export async function getPatientRecord(KIV: Kiv, id: Id): Promise<UserFields | undefined> {
-  const received = await getFresh(KIV, `users/${pathSegment(id)}`);
-  const answer = received && KIV.checkAjaxResponse(received);
-  return answer?.result === "OK" ? withClinicsBirthday(answer.return as UserFields) : undefined;
+  const rawResponse = await fetchWithoutCache(KIV, `users/${encodePathSegment(id)}`);
+  const response = rawResponse && KIV.checkAjaxResponse(rawResponse);
+  return response?.result === "OK" ? applyClinicBirthdayFormat(response.return as UserFields) : undefined;
 }
 
-/** Asked for again and again after a booking, so that an exception is no news for the patient. */
+/** Fetches an appointment without showing errors, because this runs repeatedly after a booking. */
 export async function getBookedReservation(KIV: Kiv, resid: Id): Promise<BookedReservation | undefined> {
-  const answer = await readReservation(KIV, resid);
-  return answer?.result === "OK" ? answer.return : undefined;
+  const response = await fetchLatestReservation(KIV, resid);
+  return response?.result === "OK" ? response.return : undefined;
 }
 
-/** Answers to the clinic's questions that came with a link to this booking. */
+/** Fetches the answers to the clinic's questions that belong to a website request. */
 export const getBookingRequest = (KIV: Kiv, id: Id): Promise<ResponseEnvelope<Record<string, unknown>>> =>
   KIV.ajaxRest({
-    searchPath: `booking_requests/${pathSegment(id)}`,
-    ajax: sending("GET"),
-    ...unseen,
+    searchPath: `booking_requests/${encodePathSegment(id)}`,
+    ajax: createAjaxOptions("GET"),
+    ...NO_LOADER,
     bypassCheckResponse: true,
   });
 
@@ -123,28 +125,34 @@ export interface LeadContact {
   contact_phone?: string;
 }
 
-/** A caller whom the front desk has noted down. Rejects with the id and, where there is one, the failure. */
+/** Fetches a caller whom the front desk has saved. Rejects with the id, and with the error if there is one. */
 export async function getLeadContact(KIV: Kiv, id: Id): Promise<LeadContact> {
-  const answer = await KIV.ajaxRest<LeadContact>({
-    searchPath: `lead_contacts/${pathSegment(id)}`,
-    ajax: sending("GET"),
-    ...unseen,
+  const response = await KIV.ajaxRest<LeadContact>({
+    searchPath: `lead_contacts/${encodePathSegment(id)}`,
+    ajax: createAjaxOptions("GET"),
+    ...NO_LOADER,
     preventThrowException: true,
   }).catch((error): Promise<never> => Promise.reject({ payload: id, error }));
-  return answer.result === "OK" ? (answer.return ?? {}) : Promise.reject({ payload: id, error: undefined });
+  return response.result === "OK" ? (response.return ?? {}) : Promise.reject({ payload: id, error: undefined });
 }
 
-/** Asks what a coupon makes of a slot. Nothing when the platform could not be asked. */
-export const checkCoupon = (KIV: Kiv, data: RequestData, outcome: Outcome) =>
-  answerOrNothing(KIV, { searchPath: "coupons/_validate", ajax: sending("POST", data), outcome }) as Promise<
-    ResponseEnvelope<Partial<Availability>> | undefined
-  >;
+/** Checks whether a coupon applies to a slot. Resolves with undefined if there is no response. */
+export const checkCoupon = (KIV: Kiv, data: RequestData, requestContext: RequestContext) =>
+  fetchResponseOrUndefined(KIV, {
+    searchPath: "coupons/_validate",
+    ajax: createAjaxOptions("POST", data),
+    requestContext,
+  }) as Promise<ResponseEnvelope<Partial<Availability>> | undefined>;
 
-/** Tells the clinic which slots a patient would like to have who may not book them. */
-export const sendUntrustableMail = (KIV: Kiv, slots: readonly object[], outcome: Outcome): Promise<ResponseEnvelope> =>
+/** Emails the clinic which slots a patient would like. This patient may not book online. */
+export const sendUntrustableMail = (
+  KIV: Kiv,
+  slots: readonly object[],
+  requestContext: RequestContext,
+): Promise<ResponseEnvelope> =>
   KIV.ajaxRest({
     searchPath: "users/_untrustablemail",
-    ajax: sending("POST", { ...slots }),
-    ...certain,
-    outcome,
+    ajax: createAjaxOptions("POST", { ...slots }),
+    ...ALWAYS_SETTLE_OPTIONS,
+    requestContext,
   });

@@ -1,14 +1,14 @@
-import type { Digits, Flag } from "../../core/envelope.ts";
+import type { Flag, NumericValue } from "../../core/platform-data.ts";
 
 declare module "../../core/config/instance-settings.ts" {
   interface InstanceSettings {
     disableReservationsNotes: Flag;
-    maxRelativesNum: Digits;
+    maxRelativesNum: NumericValue;
     kivPrefilterFavoriteLocation: Flag;
-    /** Text of the clinic's hook; only whether there is one counts. */
+    /** A script of the clinic. The app only checks whether there is one. */
     kivAddReservationCallback: string;
-    /** 0: the embedding page hears of a booking; otherwise the app itself. */
-    kivAddReservationCallbackTarget: Digits;
+    /** 0: the parent page is told about a booking. Otherwise the app triggers an event. */
+    kivAddReservationCallbackTarget: NumericValue;
     kivAddReservationGoogleAnalyticsCallback: string;
     kivAnalytics: { googleAnalytics?: { id?: string } };
     cp: string;

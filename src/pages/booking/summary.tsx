@@ -1,62 +1,62 @@
 import { useLayoutEffect } from "react";
 import { UiButton, UiNotice, useKiv } from "../../kit/index.ts";
-import { t } from "../../phrases/translator.ts";
-import { SvgSpinner, useHeaderBack, useHiddenBottomBar } from "../../shell/components/index.ts";
-import { useAvailabilities, useAvailabilitiesDispatch, useStoreAction } from "../../visit/store/index.ts";
-import { isWithColleague, unansweredText } from "./finding.ts";
-import { findOut, isBookingUnderWay, leaveUnknown } from "./insert.ts";
-import { useKeptForm } from "./keeping.ts";
-import { keepBooking, keepOpenForm } from "./kept-booking.ts";
-import { patientBookedFor } from "./outcome.ts";
-import { searchedCaller } from "./patient/patient-to-book-for.ts";
+import { useAvailabilities, useAvailabilitiesDispatch, useStoreAction } from "../../scheduling/store/index.ts";
+import { SvgSpinner, useHeaderBackButton, useHideBottomBar } from "../../shell/components/index.ts";
+import { t } from "../../translations/translator.ts";
+import { getPatientName } from "./booking-context.ts";
+import { getUnknownResultText, isWithColleague } from "./check-booking.ts";
+import { checkPendingBooking, isBookingOngoing, leavePendingBooking } from "./insert-reservation.ts";
+import { getSearchedPatientId } from "./patient/initial-patient.ts";
 import { returnToAvailabilities } from "./rules.ts";
-import { SummaryInfo } from "./summary/info.tsx";
-import { SummaryRoot } from "./summary/root.tsx";
+import { saveBooking, saveOpenForm } from "./saved-booking.ts";
+import { SummaryInfo } from "./summary/summary-info.tsx";
+import { SummaryRoot } from "./summary/summary-root.tsx";
+import { useSaveFormOnExit } from "./use-save-form-on-exit.ts";
 
-/** The header leads back to the slots, for the patient whom the booking is for by then. */
-function useHeaderWithBack(): void {
+/** Lets the header's back button return to the slots with the patient who is chosen by then. */
+function useSummaryHeader(): void {
   const KIV = useKiv();
   const isMultiple = useAvailabilities((state) => state.isMultiple);
-  const query = useAvailabilities((state) => state.querystring);
-  useHeaderBack(() => returnToAvailabilities(KIV, isMultiple, query));
-  useHiddenBottomBar();
+  const criteria = useAvailabilities((state) => state.querystring);
+  useHeaderBackButton(() => returnToAvailabilities(KIV, isMultiple, criteria));
+  useHideBottomBar();
 }
 
-/** What was typed, and what was sent, survives a reload of the page, a step back and the end of a session. */
-function useKeptBooking(): void {
+/** Saves the form and a pending booking when the page reloads, the user goes back or the session ends. */
+function useSavedBooking(): void {
   const KIV = useKiv();
   const dispatch = useAvailabilitiesDispatch();
-  useLayoutEffect(() => () => void dispatch(keepOpenForm(KIV)), [KIV, dispatch]);
-  const isOpen = useAvailabilities(
+  useLayoutEffect(() => () => void dispatch(saveOpenForm(KIV)), [KIV, dispatch]);
+  const shouldSave = useAvailabilities(
     ({ selectedAvailabilities, bookingStep: step }) =>
       step === "unknown" || (selectedAvailabilities.length > 0 && step !== "booked"),
   );
-  useKeptForm(() => dispatch(keepBooking(KIV)), isOpen);
+  useSaveFormOnExit(() => dispatch(saveBooking(KIV)), shouldSave);
 }
 
-/** Nobody knows yet whether there is an appointment, so there is nothing here to book with. */
-function UnansweredBooking() {
+/** Replaces the form while it is unknown whether the booking succeeded, so that the patient cannot book twice. */
+function PendingBookingNotice() {
   const KIV = useKiv();
-  const lookAgain = useStoreAction(findOut);
-  const leave = useStoreAction(leaveUnknown);
-  const isUnseen = useAvailabilities((state) => isWithColleague(KIV, state));
-  const text = useAvailabilities((state) => unansweredText(KIV, state));
-  const whom = useAvailabilities((state) => patientBookedFor(KIV, state));
-  // Who has pressed the button at the end of a long form is still down there.
+  const checkAgain = useStoreAction(checkPendingBooking);
+  const leave = useStoreAction(leavePendingBooking);
+  const isWithColleagueOnly = useAvailabilities((state) => isWithColleague(KIV, state));
+  const text = useAvailabilities((state) => getUnknownResultText(KIV, state));
+  const patientName = useAvailabilities((state) => getPatientName(KIV, state));
+  // Scrolls up, because the book button is at the end of a long form.
   useLayoutEffect(() => KIV.TM.scrollTop(), [KIV]);
   return (
     <div className="qv-summary">
       <UiNotice type="warning">
-        {whom && <strong>{whom}: </strong>}
+        {patientName && <strong>{patientName}: </strong>}
         {text}
       </UiNotice>
       <div className="qv-summary__sections">
         <SummaryInfo />
       </div>
-      {isUnseen ? (
+      {isWithColleagueOnly ? (
         <UiButton onClick={() => leave()}>{t("New Booking Summary Change Slot")}</UiButton>
       ) : (
-        <UiButton onClick={() => lookAgain()} e2eid="summary-look-again">
+        <UiButton onClick={() => checkAgain()} e2eid="summary-look-again">
           {t("Kiv Booking Look Again")}
         </UiButton>
       )}
@@ -64,8 +64,8 @@ function UnansweredBooking() {
   );
 }
 
-/** Seen only when the next page could not be opened. */
-function BookedAlready() {
+/** Normally the next page opens at once. This page is shown only if that has failed. */
+function BookedNotice() {
   const KIV = useKiv();
   const isMultiple = useAvailabilities((state) => state.selectedAvailabilities.length > 1);
   return (
@@ -76,8 +76,8 @@ function BookedAlready() {
   );
 }
 
-/** The patient has gone back and opened another time while the first one is still being booked. */
-const EarlierBooking = () => (
+/** Shown if the patient opens another slot while the previous one is still being booked. */
+const PreviousBookingLoader = () => (
   <div className="qv-summary-loading">
     <SvgSpinner size="medium" />
     <p role="status">{t("Kiv Booking Earlier")}</p>
@@ -86,15 +86,15 @@ const EarlierBooking = () => (
 
 export function BookingSummary() {
   const KIV = useKiv();
-  const isOwn = useAvailabilities(({ id }) => Boolean(KIV.getCurrentRoute()?.endsWith(`/summary/${id}`)));
+  const isCurrentSlot = useAvailabilities(({ id }) => Boolean(KIV.getCurrentRoute()?.endsWith(`/summary/${id}`)));
   const step = useAvailabilities((state) => state.bookingStep);
   const isLoading = useAvailabilities((state) => state.loader);
-  const isPrepared = useAvailabilities((state) => state.selectedAvailabilities.length > 0);
-  useHeaderWithBack();
-  useKeptBooking();
+  const hasSlots = useAvailabilities((state) => state.selectedAvailabilities.length > 0);
+  useSummaryHeader();
+  useSavedBooking();
   const criteria = useAvailabilities((state) => state.querystring);
-  if (!isOwn && isBookingUnderWay(KIV, searchedCaller(KIV, criteria))) return <EarlierBooking />;
-  if (step === "unknown" && !isLoading) return <UnansweredBooking />;
-  if (step === "booked" && !isLoading) return <BookedAlready />;
-  return isPrepared ? <SummaryRoot /> : <SvgSpinner size="large" />;
+  if (!isCurrentSlot && isBookingOngoing(KIV, getSearchedPatientId(KIV, criteria))) return <PreviousBookingLoader />;
+  if (step === "unknown" && !isLoading) return <PendingBookingNotice />;
+  if (step === "booked" && !isLoading) return <BookedNotice />;
+  return hasSlots ? <SummaryRoot /> : <SvgSpinner size="large" />;
 }

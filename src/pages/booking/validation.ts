@@ -1,7 +1,6 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { secondaryConstants } from "../../core/secondary-constants.ts";
-import type { UploadedDocument } from "../../kit/clinic/upload-document.ts";
-import { empty } from "../../utilities/emptiness.ts";
+import { sharedConstants } from "../../core/shared-constants.ts";
+import type { UploadedDocument } from "../../kit/clinic/documents-slice.ts";
 import {
   type AvailabilitiesState,
   type BookingField,
@@ -9,11 +8,12 @@ import {
   setBookingFieldError,
   setCustomFieldError,
   setReservationNoteError,
-} from "../../visit/store/index.ts";
+} from "../../scheduling/store/index.ts";
+import { empty } from "../../utilities/emptiness.ts";
 
-const { CUSTOM_FIELD_CONSENT, CUSTOM_FIELD_UPLOAD } = secondaryConstants;
+const { CUSTOM_FIELD_CONSENT, CUSTOM_FIELD_UPLOAD } = sharedConstants;
 
-const comparisons: Record<string, (length: number, wanted: number) => boolean> = {
+const COMPARISONS: Record<string, (length: number, expectedLength: number) => boolean> = {
   "=": (length, wanted) => length === wanted,
   "!=": (length, wanted) => length !== wanted,
   ">": (length, wanted) => length > wanted,
@@ -22,35 +22,39 @@ const comparisons: Record<string, (length: number, wanted: number) => boolean> =
   "<=": (length, wanted) => length <= wanted,
 };
 
-function checkValidationRule({ type, rule, value: wanted }: BookingField["validation"], value: unknown): boolean {
+function checkValidationRule(
+  { type, rule, value: expectedValue }: BookingField["validation"],
+  value: unknown,
+): boolean {
   if (type === "!empty") return !empty(value);
   if (type === "empty") return empty(value);
   if (type !== "length") return false;
   const { length } = typeof value === "string" || Array.isArray(value) ? value : String(value ?? "");
-  return comparisons[rule ?? ""]?.(length, Number(wanted)) ?? false;
+  return COMPARISONS[rule ?? ""]?.(length, Number(expectedValue)) ?? false;
 }
 
-/** "0" answers a question (how many, how often); only a blank does not. */
-function isAnswered({ type, validation }: BookingField, value: unknown): boolean {
+/** Whether the field has a value. "0" is a valid value, such as for a number of children; blanks are not. */
+function hasValue({ type, validation }: BookingField, value: unknown): boolean {
   const isText = type !== CUSTOM_FIELD_CONSENT && (typeof value === "string" || typeof value === "number");
   if (isText && validation.type === "!empty") return String(value).trim() !== "";
   return checkValidationRule(validation, value);
 }
 
-type Uploads = Pick<AvailabilitiesState, "uploadDocument">;
+type UploadState = Pick<AvailabilitiesState, "uploadDocument">;
 
-/** The files chosen for an upload field, which names them by its own id. */
-export const documentsOf = ({ uploadDocument }: Uploads, { id }: BookingField): UploadedDocument[] =>
-  uploadDocument.documents.data.filter((document) => document.id === id);
+/** Returns the files of an upload field, which contain the field's id. */
+export const getDocumentsOfField = ({ uploadDocument }: UploadState, { id }: BookingField): UploadedDocument[] =>
+  uploadDocument.documents.data.filter((uploadedDocument) => uploadedDocument.id === id);
 
-/** Whether the clinic needs an answer that is not there. */
-export const isMissing = (state: Uploads, field: BookingField): boolean =>
-  field.required && !isAnswered(field, field.type === CUSTOM_FIELD_UPLOAD ? documentsOf(state, field) : field.data);
+/** Whether a required field has no valid value. */
+export const isValueMissing = (state: UploadState, field: BookingField): boolean =>
+  field.required &&
+  !hasValue(field, field.type === CUSTOM_FIELD_UPLOAD ? getDocumentsOfField(state, field) : field.data);
 
-type Mark = ReturnType<typeof setBookingFieldError>;
-interface Failure {
+type ErrorAction = ReturnType<typeof setBookingFieldError>;
+interface FieldError {
   id: string;
-  mark: Mark;
+  showError: ErrorAction;
 }
 
 const order = [
@@ -67,52 +71,52 @@ const order = [
   "insurance_card_number",
 ] as const;
 
-/** What is missing, in the order in which the patient is led to it. */
-export function findFailures(state: AvailabilitiesState): Failure[] {
+/** Returns the missing fields in the order of the page. The first one is scrolled into view. */
+export function findMissingFields(state: AvailabilitiesState): FieldError[] {
   const { bookingData, selectedAvailabilities } = state;
-  const positionOf = (id: string) => selectedAvailabilities.findIndex((slot) => slot.client_availabilityid === id);
-  /** As the slots stand on the page: a record begins with the lowest number. */
-  const bySlot = <Answers>(record: Record<string, Answers> = {}) =>
-    Object.entries(record).sort(([one], [other]) => positionOf(one) - positionOf(other));
-  const failures: Failure[] = [];
-  const check = (field: BookingField | undefined, mark: Mark) => {
-    if (field && isMissing(state, field)) failures.push({ id: field.id, mark });
+  const getSlotIndex = (id: string) => selectedAvailabilities.findIndex((slot) => slot.client_availabilityid === id);
+  /** Sorts by the slots' order on the page, because objects sort numeric keys by number. */
+  const sortBySlot = <SlotValues>(record: Record<string, SlotValues> = {}) =>
+    Object.entries(record).sort(([slotId], [otherSlotId]) => getSlotIndex(slotId) - getSlotIndex(otherSlotId));
+  const missingFields: FieldError[] = [];
+  const checkField = (field: BookingField | undefined, showError: ErrorAction) => {
+    if (field && isValueMissing(state, field)) missingFields.push({ id: field.id, showError });
   };
   for (const name of order) {
     if (name === "customFields") {
-      for (const [id, fields] of bySlot(bookingData.customFields)) {
-        for (const [key, field] of Object.entries(fields)) check(field, setCustomFieldError({ id, field: key }));
+      for (const [id, fields] of sortBySlot(bookingData.customFields)) {
+        for (const [key, field] of Object.entries(fields)) checkField(field, setCustomFieldError({ id, field: key }));
       }
     } else if (name === "summary") {
-      for (const [id, note] of bySlot(bookingData.summary)) check(note, setReservationNoteError(id));
+      for (const [id, note] of sortBySlot(bookingData.summary)) checkField(note, setReservationNoteError(id));
     } else {
-      check(bookingData[name], setBookingFieldError(name));
+      checkField(bookingData[name], setBookingFieldError(name));
     }
   }
-  return failures;
+  return missingFields;
 }
 
-/** A file is chosen with a button, whose input nobody sees. */
-const fieldParts = "input:not([hidden]), textarea, select, button, [tabindex]";
+/** Leaves out the hidden file input, which a button opens. */
+const FOCUSABLE_SELECTOR = "input:not([hidden]), textarea, select, button, [tabindex]";
 
-/** Leads the eye and the keyboard to a section of the form, once the page shows it. */
-export function showField(id: string): void {
+/** Scrolls to a section of the form and focuses its first control, after the page has rendered it. */
+export function scrollToField(id: string): void {
   setTimeout(() => {
     const section = document.getElementById(id);
     if (!section) return;
     section.scrollIntoView({ behavior: "smooth", block: "center" });
-    const part = section.matches(fieldParts) ? section : section.querySelector(fieldParts);
-    if (part instanceof HTMLElement) part.focus({ preventScroll: true });
+    const focusableElement = section.matches(FOCUSABLE_SELECTOR) ? section : section.querySelector(FOCUSABLE_SELECTOR);
+    if (focusableElement instanceof HTMLElement) focusableElement.focus({ preventScroll: true });
   });
 }
 
-/** Marks what is missing; true when the form is complete. */
+/** Shows errors at missing fields. Returns true if the form is complete. */
 export const validateBookingData =
   (_KIV: Kiv): StoreAction<boolean> =>
   (dispatch, getState) => {
-    const failures = findFailures(getState());
-    for (const { mark } of failures) dispatch(mark);
-    const [first] = failures;
-    if (first) showField(first.id);
-    return !first;
+    const missingFields = findMissingFields(getState());
+    for (const { showError } of missingFields) dispatch(showError);
+    const [firstField] = missingFields;
+    if (firstField) scrollToField(firstField.id);
+    return !firstField;
   };

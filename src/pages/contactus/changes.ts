@@ -1,16 +1,16 @@
-import type { ChangeKind } from "../../core/page/ledger.ts";
-import { t } from "../../phrases/translator.ts";
+import type { ChangeKind } from "../../core/page/change-tracker.ts";
+import { t } from "../../translations/translator.ts";
 
 /**
- * A message to the clinic, for the ledger of changes. Nothing can be looked up that would tell whether it has arrived:
- * only the person can decide on a second one.
+ * Change for the change tracker: a message to the clinic. The platform cannot tell whether it has arrived, so only the
+ * user can decide to send it again.
  */
-export const supportMessage: ChangeKind<object> = {
-  name: "supportMessage",
-  look: async () => ({}),
-  words(_KIV, _data, { state, answer }) {
+export const supportMessageChange: ChangeKind<object> = {
+  name: "supportMessageChange",
+  check: async () => ({}),
+  getAlert(_KIV, _data, { state, response }) {
     if (state === "made") return { msg: t("Contact Us Success Message"), ignoreTimeout: true };
     if (state === "unknown") return { msg: t("Kiv Message Unknown") };
-    return answer?.exception === "VELQUIN_SENDING_MESSAGE_ERROR" ? { msg: t("Kiv Support Request Error") } : {};
+    return response?.exception === "VELQUIN_SENDING_MESSAGE_ERROR" ? { msg: t("Kiv Support Request Error") } : {};
   },
 };

@@ -1,33 +1,35 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { addRoutes } from "../../screen/index.ts";
-import { customView } from "./custom.tsx";
+import { createContactInfoView } from "./contact-info.tsx";
 import { createContactStore } from "./store.ts";
-import { supportView } from "./support.tsx";
+import { createSupportView } from "./support-form.tsx";
 
 export function register(KIV: Kiv): void {
-  const dropUnlessSending = () => {
+  const clearFormUnlessSending = () => {
     const { memory } = KIV.localStorage;
-    // What is on its way is not offered for sending again.
+    // Keeps the form while its message is being sent, so that nobody sends the message twice.
     if (!memory.get("contactForm")?.getState().sendButtonLoader) memory.unset("contactForm");
   };
   const app = KIV.registerSubApp({
     name: "ContactusApp",
     page: "contactus",
-    // What was sent after the page was left has been told of, and another message may follow.
-    onStart: dropUnlessSending,
-    onStop: dropUnlessSending,
+    // After the message was sent, the user gets an empty form for the next one.
+    onStart: clearFormUnlessSending,
+    onStop: clearFormUnlessSending,
   });
 
   const showSupport = () =>
     KIV.executeAction(app.name, () => {
       const { memory } = KIV.localStorage;
-      const kept = memory.get("contactForm");
-      // Whoever opens the page again from its thanks has more to say, or is the next person at a kiosk.
-      const contactForm = kept && !kept.getState().showThumbsUp ? kept : createContactStore(KIV);
+      const savedForm = memory.get("contactForm");
+      // If the saved form shows that its message was sent, a new form replaces it. The user may have another message,
+      // or be the next person at a kiosk.
+      const contactForm = savedForm && !savedForm.getState().showThumbsUp ? savedForm : createContactStore(KIV);
       memory.set({ contactForm });
-      KIV.mainRegion.show(supportView(KIV, contactForm), "never ages");
+      KIV.mainRegion.show(createSupportView(KIV, contactForm), "never ages");
     });
-  const showCustom = () => KIV.executeAction(app.name, () => KIV.mainRegion.show(customView(KIV), "never ages"));
+  const showCustom = () =>
+    KIV.executeAction(app.name, () => KIV.mainRegion.show(createContactInfoView(KIV), "never ages"));
   KIV.addInitializer(() =>
     addRoutes({ contactus: showSupport, "contactus/support": showSupport, "contactus/custom": showCustom }),
   );

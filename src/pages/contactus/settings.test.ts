@@ -1,12 +1,12 @@
 import { expect, test } from "vitest";
 import { fakeKiv } from "../../core/testing.ts";
-import { choiceLists } from "./settings.ts";
+import { getChoiceLists } from "./settings.ts";
 
-test("a question without a single answer is not asked, since nobody could send the message", () => {
+test("disables a list without options, because nobody could fill in the required field", () => {
   const dropdown = [
     { label: "Reason", values: [] },
     { label: "Clinic", values: ["Verona"] },
   ];
   const KIV = fakeKiv({ config: { getInstanceConfig: () => ({ dropdown }) } });
-  expect(choiceLists(KIV).map(({ enabled }) => enabled)).toEqual([false, true]);
+  expect(getChoiceLists(KIV).map(({ enabled }) => enabled)).toEqual([false, true]);
 });

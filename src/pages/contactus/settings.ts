@@ -1,8 +1,8 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { wholeNumber } from "../../utilities/numbers.ts";
+import { toWholeNumber } from "../../utilities/numbers.ts";
 
-interface ConfiguredList {
-  /** On unless it is 0. */
+interface ChoiceListSetting {
+  /** Enabled unless it is 0. */
   enabled?: number | string;
   label?: string;
   values?: string[];
@@ -10,9 +10,9 @@ interface ConfiguredList {
 
 declare module "../../core/config/instance-settings.ts" {
   interface InstanceSettings {
-    /** What a message is about, and something more that the clinic wants to know. */
-    addMoreInfoOnSupportRequest: { dropdown?: (ConfiguredList | undefined)[] };
-    /** Markup. */
+    /** Lists of the form: the first one is the reason for the message, the second one is the clinic's own question. */
+    addMoreInfoOnSupportRequest: { dropdown?: (ChoiceListSetting | undefined)[] };
+    /** HTML. */
     kivContactsDescription: string;
   }
 }
@@ -23,14 +23,14 @@ export interface ChoiceList {
   values: string[];
 }
 
-const choiceList = ({ enabled = 1, label = "", values = [] }: ConfiguredList = {}): ChoiceList => ({
-  // Nobody could answer without a choice, nor send the message.
-  enabled: wholeNumber(enabled) !== 0 && values.length > 0,
+const createChoiceList = ({ enabled = 1, label = "", values = [] }: ChoiceListSetting = {}): ChoiceList => ({
+  // A list without options is disabled. It would be a required field that nobody can fill in.
+  enabled: toWholeNumber(enabled) !== 0 && values.length > 0,
   label,
   values,
 });
 
-export function choiceLists(KIV: Kiv): [supportType: ChoiceList, additionalInfo: ChoiceList] {
+export function getChoiceLists(KIV: Kiv): [supportType: ChoiceList, additionalInfo: ChoiceList] {
   const [first, second] = KIV.config.getInstanceConfig("addMoreInfoOnSupportRequest")?.dropdown ?? [];
-  return [choiceList(first), choiceList(second)];
+  return [createChoiceList(first), createChoiceList(second)];
 }

@@ -1,34 +1,37 @@
 import { createSlice, type PayloadAction } from "@reduxjs/toolkit";
 import { useDispatch, useSelector } from "react-redux";
 import type { Kiv } from "../../core/kiv.ts";
-import { forgetDraft, keepDraft, readDraft, UNWRITTEN, type Words } from "../../core/memory/drafts.ts";
+import { deleteDraft, type FreeTextInfo, loadDraft, MEMORY_ONLY_PREFIX, saveDraft } from "../../core/memory/drafts.ts";
 import { type PageStore, StoreFactory } from "../../core/page/store-factory.ts";
-import { isUnproven } from "../../core/session/owed-proof.ts";
-import { choiceLists } from "./settings.ts";
+import { isUnverified } from "../../core/session/pending-verification.ts";
+import { getChoiceLists } from "./settings.ts";
 
-const unanswered = { selectSupportType: "", name: "", email: "", phone: "", textArea: "", selectAdditionalInfo: "" };
+const emptyValues = { selectSupportType: "", name: "", email: "", phone: "", textArea: "", selectAdditionalInfo: "" };
 
-/** Of a choice the key of its text: the language may be another one when it is read. */
-type Answers = typeof unanswered;
-export type FieldKey = keyof Answers;
+/**
+ * Values of the form. For a choice from a list, the value is the translation key, because the user may change the
+ * language.
+ */
+type FormValues = typeof emptyValues;
+export type FieldKey = keyof FormValues;
 
 export interface ContactState {
-  /** A message is on its way. */
+  /** True while the message is being sent. */
   sendButtonLoader: boolean;
-  /** It has arrived. */
+  /** True after the message was sent. */
   showThumbsUp: boolean;
-  answers: Answers;
-  /** What still needs an answer. */
+  answers: FormValues;
+  /** Required fields that are still empty. */
   missing: FieldKey[];
 }
 
-const initialState: ContactState = { sendButtonLoader: false, showThumbsUp: false, answers: unanswered, missing: [] };
+const initialState: ContactState = { sendButtonLoader: false, showThumbsUp: false, answers: emptyValues, missing: [] };
 
 const slice = createSlice({
   name: "support",
   initialState,
   reducers: {
-    answer(state, { payload }: PayloadAction<Partial<Answers>>) {
+    answer(state, { payload }: PayloadAction<Partial<FormValues>>) {
       Object.assign(state.answers, payload);
       state.missing = state.missing.filter((key) => !payload[key]);
     },
@@ -45,53 +48,55 @@ const slice = createSlice({
   },
 });
 
-export const { answer, askAgain, sendingBegun, sendingEnded } = slice.actions;
+export const { answer: setFormValues, askAgain: setMissingFields, sendingBegun, sendingEnded } = slice.actions;
 
-function knownAnswers(KIV: Kiv): Answers {
+function getProfileValues(KIV: Kiv): FormValues {
   const { fname, lname, lname_2, email, phone } =
-    (!KIV.linkSession && !isUnproven(KIV) && KIV.getLoggedUserData()) || {};
+    (!KIV.linkSession && !isUnverified(KIV) && KIV.getLoggedUserData()) || {};
   const name = [fname?.split(" ")[0], lname, lname_2].filter(Boolean).join(" ");
-  return { ...unanswered, name, email: email ?? "", phone: phone ?? "" };
+  return { ...emptyValues, name, email: email ?? "", phone: phone ?? "" };
 }
 
-const DRAFT = `${UNWRITTEN}support-message`;
-const words: Words = { kind: "message", route: "contactus/support" };
+const DRAFT_STORAGE_KEY = `${MEMORY_ONLY_PREFIX}support-message`;
+const words: FreeTextInfo = { kind: "message", route: "contactus/support" };
 
-/** What was typed before a look at another page, a new sign-in or a change of language. */
-function typedAnswers(KIV: Kiv): Partial<Answers> {
-  const [supportType, additionalInfo] = choiceLists(KIV);
+/** Returns the saved draft. The user may have opened another page, signed in or changed the language meanwhile. */
+function loadDraftValues(KIV: Kiv): Partial<FormValues> {
+  const [supportType, additionalInfo] = getChoiceLists(KIV);
   const choices: Partial<Record<string, string[]>> = {
     selectSupportType: supportType.values,
     selectAdditionalInfo: additionalInfo.values,
   };
-  const typed = Object.entries(readDraft(KIV, DRAFT)).filter(
-    // Whoever signs in on the way need not type what the clinic knows.
+  const draftEntries = Object.entries(loadDraft(KIV, DRAFT_STORAGE_KEY)).filter(
+    // Leaves out empty values. If the user has signed in meanwhile, the profile's values fill these fields.
     ([key, value]) => value && (choices[key]?.includes(String(value)) ?? true),
   );
-  return Object.fromEntries(typed);
+  return Object.fromEntries(draftEntries);
 }
 
-function keepTyped(KIV: Kiv, { getState, subscribe }: ContactStore): void {
+function saveDraftOnChange(KIV: Kiv, { getState, subscribe }: ContactStore): void {
   const owner = String(KIV.getLoggedUserId() || "");
-  const untouched = JSON.stringify(knownAnswers(KIV));
-  let last = JSON.stringify(getState().answers);
+  const initialJson = JSON.stringify(getProfileValues(KIV));
+  let previousJson = JSON.stringify(getState().answers);
   subscribe(() => {
     const { answers, showThumbsUp } = getState();
-    const now = JSON.stringify(answers);
-    if (showThumbsUp || (now !== last && now === untouched)) forgetDraft(KIV, DRAFT);
-    else if (now !== last) keepDraft(KIV, DRAFT, answers, owner, answers.textArea ? words : undefined);
-    last = now;
+    const currentJson = JSON.stringify(answers);
+    if (showThumbsUp || (currentJson !== previousJson && currentJson === initialJson))
+      deleteDraft(KIV, DRAFT_STORAGE_KEY);
+    else if (currentJson !== previousJson)
+      saveDraft(KIV, DRAFT_STORAGE_KEY, answers, owner, answers.textArea ? words : undefined);
+    previousJson = currentJson;
   });
 }
 
 export type ContactStore = PageStore<ContactState>;
 
 export function createContactStore(KIV: Kiv): ContactStore {
-  const answers = { ...knownAnswers(KIV), ...typedAnswers(KIV) };
+  const answers = { ...getProfileValues(KIV), ...loadDraftValues(KIV) };
   const store = StoreFactory<ContactState>({ ...initialState, answers }, slice.reducer);
-  keepTyped(KIV, store);
+  saveDraftOnChange(KIV, store);
   return store;
 }
 
-export const useSupport = useSelector.withTypes<ContactState>();
+export const useContactState = useSelector.withTypes<ContactState>();
 export const useContactDispatch = useDispatch.withTypes<ContactStore["dispatch"]>();

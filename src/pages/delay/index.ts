@@ -23,7 +23,7 @@ class Delay extends View {
   }
 }
 
-/** Where the message leads that a clinic sends to waiting patients when it runs late. */
+/** Registers the page that a clinic links to in its messages to waiting patients when it is running late. */
 export function register(KIV: Kiv): void {
   const name = "DelayApp";
   KIV.registerSubApp({ name, page: "delay" });

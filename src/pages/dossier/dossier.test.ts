@@ -3,11 +3,11 @@ import { constants } from "../../core/constants.ts";
 import { fakeKiv } from "../../core/testing.ts";
 import type { DossierDocumentFields } from "../../health-record/document.ts";
 import type { EpisodeFields } from "../../health-record/episode.ts";
-import { showAccess } from "./access/access.ts";
-import { type DossierApp, routes } from "./app.ts";
-import { orderDocuments, rowState } from "./episode/documents.ts";
-import { groupByTags } from "./lists/groups.ts";
-import { refreshRecord, withEpisodes } from "./record.ts";
+import { showAccess } from "./access/show-access.ts";
+import { type DossierApp, routes } from "./dossier-app.ts";
+import { getRowState, sortDocuments } from "./episode/document-rows.ts";
+import { fetchLatestRecordSilently, withEpisodes } from "./fetch-record.ts";
+import { groupByTags } from "./lists/tag-groups.ts";
 import { showSendByEmail } from "./sharing/send-by-email.ts";
 
 it.each<[string, Partial<DossierDocumentFields>]>([
@@ -21,16 +21,16 @@ it.each<[string, Partial<DossierDocumentFields>]>([
   ["onRequest", { ondemand: 1, demanded: "" }],
   ["requested", { ondemand: 1, demanded: "01/02/2026 10:00" }],
   ["locked", {}],
-])("offers one thing for a document: %s", (state, fields) => {
-  expect(rowState({ downloadid: 1, expired: 0, is_downloadable: 0, ondemand: 0, ...fields })).toBe(state);
+])("returns the state of a document's row: %s", (state, fields) => {
+  expect(getRowState({ downloadid: 1, expired: 0, is_downloadable: 0, ondemand: 0, ...fields })).toBe(state);
 });
 
-it("orders documents by kind, and episodes under all of their tags", () => {
+it("sorts documents by category, and adds episodes to the groups of all their tags", () => {
   const documents = ["4", "1", "0", "2", "3", "7", ""].map((category) => ({ downloadid: category, category }));
-  expect(orderDocuments(documents).map(({ category }) => category)).toEqual(["0", "", "2", "1", "3", "4", "7"]);
+  expect(sortDocuments(documents).map(({ category }) => category)).toEqual(["0", "", "2", "1", "3", "4", "7"]);
   const episodes = ["x, 10", "2,x", "", "10"].map((tags, position) => ({ episodeid: position, tags }));
   expect(
-    groupByTags(episodes).map(({ tag, episodes }) => [tag, episodes.map((one) => one.episodeid).join("")]),
+    groupByTags(episodes).map(({ tag, episodes }) => [tag, episodes.map((episode) => episode.episodeid).join("")]),
   ).toEqual([
     ["2", "12"],
     ["10", "032"],
@@ -38,14 +38,14 @@ it("orders documents by kind, and episodes under all of their tags", () => {
   ]);
 });
 
-it("keeps a tag in one part of its address", () => {
+it("encodes tags and ids, so that each is one segment of the URL", () => {
   expect(routes.episode("7", "../1", "50% / a__/b.png")).toBe(
     "dossier/user/7/timeline/tag/50%25%20%2F%20a__%2Fb.png/episodes/..%2F1",
   );
 });
 
-describe("the episodes of a person", () => {
-  const answers: ((episodes: EpisodeFields[]) => void)[] = [];
+describe("fetching a person's episodes", () => {
+  const respondFunctions: ((episodes: EpisodeFields[]) => void)[] = [];
   let route: string;
   let app: DossierApp;
   const reset = vi.fn();
@@ -54,25 +54,26 @@ describe("the episodes of a person", () => {
     getSessionid: () => "s",
     log: () => {},
     mainRegion: { reset },
-    checkAjaxResponse: (answer: unknown) => answer,
+    checkAjaxResponse: (response: unknown) => response,
     getLoggedUser: () => ({ isDossierSynced: () => true, updateDossierLastAccess: async () => {} }),
-    ajaxRest: () => new Promise((resolve) => answers.push((results) => resolve({ result: "OK", return: { results } }))),
+    ajaxRest: () =>
+      new Promise((resolve) => respondFunctions.push((results) => resolve({ result: "OK", return: { results } }))),
   });
-  const answer = async (request: number, episodeid: string) => {
-    answers[request]?.([{ episodeid }]);
+  const respond = async (request: number, episodeid: string) => {
+    respondFunctions[request]?.([{ episodeid }]);
     await new Promise((resolve) => setTimeout(resolve));
   };
 
   beforeEach(() => {
-    answers.length = 0;
+    respondFunctions.length = 0;
     route = "dossier/user/1/timeline";
     app = { name: "DossierApp", page: "dossier", state: {} };
   });
 
-  it("are shown at once when they are known, and never under another name", async () => {
+  it("shows cached episodes at once, but never those of another person", async () => {
     const show = vi.fn();
     withEpisodes(page, app, "1", show);
-    await answer(0, "a");
+    await respond(0, "a");
     withEpisodes(page, app, "1", show);
     expect(show).toHaveBeenCalledTimes(2);
     withEpisodes(page, app, "2", show);
@@ -80,40 +81,40 @@ describe("the episodes of a person", () => {
     expect([app.state.record, reset.mock.calls.length]).toEqual([undefined, 2]);
   });
 
-  it("are taken from the latest answer only, while its page is on show", async () => {
+  it("ignores responses of earlier requests and of pages that the user has left", async () => {
     const show = vi.fn();
     withEpisodes(page, app, "1", show);
-    const refreshed = refreshRecord(page, app, "1");
-    await answer(1, "new");
-    await answer(0, "old");
+    const refreshedEpisodes = fetchLatestRecordSilently(page, app, "1");
+    await respond(1, "new");
+    await respond(0, "old");
     expect(show).not.toHaveBeenCalled();
-    expect(await refreshed).toMatchObject([{ episodeid: "new" }]);
+    expect(await refreshedEpisodes).toMatchObject([{ episodeid: "new" }]);
     withEpisodes(page, app, "2", show);
     route = "search";
-    await answer(2, "late");
+    await respond(2, "late");
     expect(show).not.toHaveBeenCalled();
   });
 
-  it("that cannot be drawn are told of in a person's words", async () => {
+  it("shows a readable error and a retry button if drawing the episodes fails", async () => {
     const shown = vi.fn();
     Object.assign(page.mainRegion, { show: shown });
     withEpisodes(page, app, "1", () => {
       throw new TypeError("Cannot read properties of undefined");
     });
-    await answer(0, "a");
+    await respond(0, "a");
     expect(shown.mock.lastCall?.[0].data()).toMatchObject({ msg: "Something Went Wrong", canRetry: true });
   });
 });
 
-it("offers nobody else a document that the patient cannot open", () => {
+it("redirects from the share form if the patient cannot open the document", () => {
   const navigate = vi.fn();
   const episodes = [{ episodeid: "3", downloads: [{ downloadid: "9", is_downloadable: 0 as const }] }];
-  const state = { record: { userid: "1", episodes, fetched: 0 } };
+  const state = { record: { userid: "1", episodes, fetchedAt: 0 } };
   showSendByEmail(fakeKiv({ constants, navigate }), { name: "DossierApp", page: "dossier", state }, "1", "9");
   expect(navigate).toHaveBeenCalledWith("dossier/user/1/documents/9", { trigger: true, replace: true });
 });
 
-it("opens nothing over the page that the person has gone to while the terms were on their way", async () => {
+it("does not show the next step if the user has left the page while accepting the terms", async () => {
   const show = vi.fn();
   let route = "dossier/user/1/auth";
   const page = fakeKiv({

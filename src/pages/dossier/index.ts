@@ -1,114 +1,120 @@
-import { healthRecordUser } from "../../records/health-record-user.ts";
+import { getLoggedHealthRecordUser } from "../../records/health-record-user.ts";
 import "../../shell/dialogs/index.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { closeWhenOver, leadToOwnRecord, recordOwner } from "../../health-record/access.ts";
+import { getRecordOwnerId, lockExpiredRecord, openOwnRecord } from "../../health-record/access.ts";
 import { addRoutes } from "../../screen/index.ts";
-import { showLateScreen } from "../../shell/late-screen.ts";
-import { showAccess } from "./access/access.ts";
-import { Disabled, mayHaveRecord, PrivacyPolicy } from "./access/views.ts";
-import { type DossierApp, goTo, leadTo, mayOpen, routes } from "./app.ts";
-import { showDocument } from "./document/document.ts";
-import { showEpisode } from "./episode/episode.ts";
-import { showRecord, showTags, showTimeline, showTimelineWithTag } from "./lists/lists.ts";
-import { openSharedDocument, showPasscodeForm, showSharedDocument } from "./shared/shared-document.ts";
+import { showLazyScreen } from "../../shell/lazy-screen.ts";
+import { canHaveRecord, Disabled, PrivacyPolicy } from "./access/access-views.ts";
+import { showAccess } from "./access/show-access.ts";
+import { showDocument } from "./document/show-document.ts";
+import { checkAccessOrRedirect, type DossierApp, openRoute, redirectTo, routes } from "./dossier-app.ts";
+import { showEpisode } from "./episode/show-episode.ts";
+import { showRecord, showTags, showTimeline, showTimelineWithTag } from "./lists/show-lists.ts";
+import { openSharedDocument, showPasscodeForm, showSharedDocument } from "./shared/show-shared-document.ts";
 import { showSendByEmail } from "./sharing/send-by-email.ts";
 import "./dossier.css";
 
-/** Where the person only passes through: Back must not lead there again. */
-const PASSING = /^dossier(\/episodes)?$|^dossier\/user\/[^/]+(\/episodes|\/auth|\/disabled)?$/;
+/** Routes that only redirect. They get no history entry, so that the browser's Back button skips them. */
+const REDIRECT_ROUTE_PATTERN = /^dossier(\/episodes)?$|^dossier\/user\/[^/]+(\/episodes|\/auth|\/disabled)?$/;
 
 function guard(KIV: Kiv): boolean {
   const route = KIV.getCurrentRoute() ?? "";
-  // Whoever was sent a document needs no account.
+  // The recipient of a shared document needs no account.
   if (route.startsWith("dossier/sharedDocuments/")) return true;
   if (!KIV.isLoggedIn()) {
     KIV.changePage("login", null, { anchor: { page: "dossier", route } });
     return false;
   }
-  if (mayHaveRecord(KIV) || route.endsWith("/disabled")) return true;
+  if (canHaveRecord(KIV) || route.endsWith("/disabled")) return true;
   KIV.trigger("dossier:disabled", KIV.getLoggedUserId() ?? "");
   return false;
 }
 
 export function register(KIV: Kiv): void {
-  const drop = () => {
+  const clearState = () => {
     app.state = {};
   };
-  const app: DossierApp = { name: "DossierApp", page: "dossier", state: {}, onStart: drop, onStop: drop };
+  const app: DossierApp = { name: "DossierApp", page: "dossier", state: {}, onStart: clearState, onStop: clearState };
   KIV.registerSubApp(app);
-  KIV.on("app:seen", () => void closeWhenOver(KIV));
+  KIV.on("app:seen", () => void lockExpiredRecord(KIV));
   KIV.on("data:changed", (data) => {
     if (data === "documents") app.state.record = undefined;
   });
 
   type Param = string | null;
-  const run = (action: () => unknown) => KIV.executeAction(app.name, action, [], () => guard(KIV));
-  /** A page of a person's record, which opens only when its protection is passed. */
-  const record =
+  const runGuarded = (action: () => unknown) => KIV.executeAction(app.name, action, [], () => guard(KIV));
+  /** Creates the action for a page of a record. Redirects if the record is locked. */
+  const createRecordAction =
     (show: (userid: string, ...more: string[]) => unknown) =>
-    (userid: Param, ...more: Param[]) =>
-      run(() => {
+    (userid: Param, ...parameters: Param[]) =>
+      runGuarded(() => {
         const id = userid ?? "";
-        if (mayOpen(KIV, id)) show(id, ...more.map((part) => part ?? ""));
+        if (checkAccessOrRedirect(KIV, id)) show(id, ...parameters.map((part) => part ?? ""));
       });
-  /** A page that stands before a record. */
-  const before = (show: (userid: string) => unknown) => (userid: Param) =>
-    run(() => {
-      const owner = String(recordOwner(KIV, userid) ?? "");
-      if (owner === userid) show(owner);
-      else leadToOwnRecord(KIV, userid, () => leadTo(KIV, routes.record(owner)));
+  /** Creates the action for a page that is shown before a record is unlocked. */
+  const createAccessAction = (show: (userid: string) => unknown) => (userid: Param) =>
+    runGuarded(() => {
+      const ownerId = String(getRecordOwnerId(KIV, userid) ?? "");
+      if (ownerId === userid) show(ownerId);
+      else openOwnRecord(KIV, userid, () => redirectTo(KIV, routes.record(ownerId)));
     });
-  const open = () => run(() => leadTo(KIV, routes.record(healthRecordUser(KIV).firstRecord() ?? "")));
+  const openFirstRecord = () =>
+    runGuarded(() => redirectTo(KIV, routes.record(getLoggedHealthRecordUser(KIV).getFirstRecordOwnerId() ?? "")));
 
-  const document = record((userid, id = "") => showDocument(KIV, app, userid, id));
+  const openDocument = createRecordAction((userid, id = "") => showDocument(KIV, app, userid, id));
   KIV.addInitializer(() =>
     addRoutes({
-      dossier: open,
-      "dossier/episodes": open,
-      "dossier/user/:id": record((userid) => showRecord(KIV, userid)),
-      "dossier/user/:id/episodes": record((userid) => showRecord(KIV, userid)),
-      "dossier/user/:id/tags": record((userid) => showTags(KIV, app, userid)),
-      "dossier/user/:id/timeline/tag/:tag": record((userid, tag = "") => showTimelineWithTag(KIV, app, userid, tag)),
-      "dossier/user/:id/timeline": record((userid) => showTimeline(KIV, app, userid)),
-      "dossier/user/:id/episodes/:id": record((userid, id = "") => showEpisode(KIV, app, userid, id)),
-      "dossier/user/:id/documents/:id": document,
-      // After a payment the document is another one than the list says.
+      dossier: openFirstRecord,
+      "dossier/episodes": openFirstRecord,
+      "dossier/user/:id": createRecordAction((userid) => showRecord(KIV, userid)),
+      "dossier/user/:id/episodes": createRecordAction((userid) => showRecord(KIV, userid)),
+      "dossier/user/:id/tags": createRecordAction((userid) => showTags(KIV, app, userid)),
+      "dossier/user/:id/timeline/tag/:tag": createRecordAction((userid, tag = "") =>
+        showTimelineWithTag(KIV, app, userid, tag),
+      ),
+      "dossier/user/:id/timeline": createRecordAction((userid) => showTimeline(KIV, app, userid)),
+      "dossier/user/:id/episodes/:id": createRecordAction((userid, id = "") => showEpisode(KIV, app, userid, id)),
+      "dossier/user/:id/documents/:id": openDocument,
+      // Clears the cached episodes, because the payment has changed the document.
       "dossier/user/:id/documents/:id/forced": (userid, id = null) => {
         app.state.record = undefined;
-        document(userid, id);
+        openDocument(userid, id);
       },
-      "dossier/user/:id/documents/:id/viewer": record((userid, id = "") =>
-        showLateScreen(
+      "dossier/user/:id/documents/:id/viewer": createRecordAction((userid, id = "") =>
+        showLazyScreen(
           KIV,
-          () => import("./viewer.tsx"),
-          ({ showViewer }) => showViewer(KIV, app, userid, id),
+          () => import("./show-viewer.tsx"),
+          ({ showDocumentViewer }) => showDocumentViewer(KIV, app, userid, id),
         ),
       ),
-      "dossier/user/:id/timeline/tag/:tag/episodes/:id": record((userid, tag, id = "") =>
+      "dossier/user/:id/timeline/tag/:tag/episodes/:id": createRecordAction((userid, tag, id = "") =>
         showEpisode(KIV, app, userid, id, tag),
       ),
-      "dossier/user/:id/timeline/tag/:tag/episodes/:id/documents/:id": record((userid, tag, episodeid, id = "") =>
-        showDocument(KIV, app, userid, id, { tag, episodeid }),
+      "dossier/user/:id/timeline/tag/:tag/episodes/:id/documents/:id": createRecordAction(
+        (userid, tag, episodeid, id = "") => showDocument(KIV, app, userid, id, { tag, episodeid }),
       ),
-      "dossier/user/:id/sendByEmail/:id": record((userid, id = "") => showSendByEmail(KIV, app, userid, id)),
+      "dossier/user/:id/sendByEmail/:id": createRecordAction((userid, id = "") =>
+        showSendByEmail(KIV, app, userid, id),
+      ),
       "dossier/sharedDocuments/:idDocument/shares/:idSharing": (id, sharingid) =>
-        run(() => openSharedDocument(KIV, app, id ?? "", sharingid ?? "")),
+        runGuarded(() => openSharedDocument(KIV, app, id ?? "", sharingid ?? "")),
       "dossier/sharedDocuments/:idDocument/dsp/:idSharing": (id, sharingid) =>
-        run(() => showPasscodeForm(KIV, app, id ?? "", sharingid ?? "")),
-      "dossier/sharedDocuments/:idDocument": (id) => run(() => showSharedDocument(KIV, app, id ?? "")),
-      "dossier/user/:id/auth": before((userid) => showAccess(KIV, app, userid)),
-      "dossier/user/:id/auth/privacyPolicy": before((userid) =>
+        runGuarded(() => showPasscodeForm(KIV, app, id ?? "", sharingid ?? "")),
+      "dossier/sharedDocuments/:idDocument": (id) => runGuarded(() => showSharedDocument(KIV, app, id ?? "")),
+      "dossier/user/:id/auth": createAccessAction((userid) => showAccess(KIV, app, userid)),
+      "dossier/user/:id/auth/privacyPolicy": createAccessAction((userid) =>
         KIV.mainRegion.show(new PrivacyPolicy(KIV, userid, routes.auth(userid)), "never ages"),
       ),
-      "dossier/user/:id/disabled": before((userid) => {
-        const isClosed = !mayHaveRecord(KIV) || healthRecordUser(KIV).isResultsPrivacyDenied(userid);
+      "dossier/user/:id/disabled": createAccessAction((userid) => {
+        const isClosed = !canHaveRecord(KIV) || getLoggedHealthRecordUser(KIV).isResultsPrivacyDenied(userid);
         if (isClosed) KIV.mainRegion.show(new Disabled(KIV, userid), "never ages");
-        else leadTo(KIV, routes.record(userid));
+        else redirectTo(KIV, routes.record(userid));
       }),
     }),
   );
 
-  const lead = (route: string) => (PASSING.test(KIV.getCurrentRoute() ?? "") ? leadTo : goTo)(KIV, route);
-  KIV.on("dossier:show", (userid) => lead(routes.record(userid)));
-  KIV.on("dossier:disabled", (userid) => lead(routes.disabled(userid)));
+  const openOrRedirect = (route: string) =>
+    (REDIRECT_ROUTE_PATTERN.test(KIV.getCurrentRoute() ?? "") ? redirectTo : openRoute)(KIV, route);
+  KIV.on("dossier:show", (userid) => openOrRedirect(routes.record(userid)));
+  KIV.on("dossier:disabled", (userid) => openOrRedirect(routes.disabled(userid)));
 }

@@ -1,40 +1,40 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { View, type ViewEvents } from "../../screen/index.ts";
-import { goToKeptPlace, openFromList } from "../../shell/list-place.ts";
-import { isForNewWindow } from "../../utilities/page-elements.ts";
-import { goBack, goTo } from "./app.ts";
-import { initDropdown } from "./people/dropdown.ts";
+import { openFromList, restoreListPosition } from "../../shell/list-position.ts";
+import { opensNewWindow } from "../../utilities/page-elements.ts";
+import { goBack, openRoute } from "./dossier-app.ts";
+import { initDropdown } from "./people/people-dropdown.ts";
 
-/** A copied code may bring blanks along, and nothing else than digits belongs into one. */
-export function keepDigits(_: Event, field: HTMLElement): void {
+/** Removes everything but digits, because copied codes may contain blanks. */
+export function removeNonDigits(_: Event, field: HTMLElement): void {
   const input = field as HTMLInputElement;
   const digits = input.value.replace(/\D/g, "");
   if (digits !== input.value) input.value = digits;
 }
 
-let lastShown: string | undefined;
+let lastShownRoute: string | undefined;
 
-/** A page of one person's record: the choice of person above, and the way back where there is one. */
+/** Base class for pages of a record, with the dropdown of family members and the Back button. */
 export abstract class RecordView extends View {
   constructor(
     protected readonly KIV: Kiv,
     protected readonly userid: string,
-    /** The page above this one. */
-    private readonly above?: string,
+    /** Route of the page that Back opens. Pages without it have no Back button. */
+    private readonly parentRoute?: string,
   ) {
     super({ className: "qv-dossier" });
   }
 
-  /** On a phone the header's arrow leads back, on a large screen the page's own. */
-  readonly goBack = () => this.above && goBack(this.KIV, this.above);
+  /** Used by the arrow in the phone's header and by the page's own button on large screens. */
+  readonly goBack = () => this.parentRoute && goBack(this.KIV, this.parentRoute);
 
   override events(): ViewEvents {
     return {
       "click .js-back": this.goBack,
       "click a[href^='#dossier/']": (event, link) => {
-        if (isForNewWindow(event as MouseEvent)) return;
+        if (opensNewWindow(event as MouseEvent)) return;
         event.preventDefault();
-        openFromList(this.KIV, () => goTo(this.KIV, link.getAttribute("href")?.slice(1) ?? ""));
+        openFromList(this.KIV, () => openRoute(this.KIV, link.getAttribute("href")?.slice(1) ?? ""));
       },
     };
   }
@@ -44,18 +44,18 @@ export abstract class RecordView extends View {
   }
 
   override onShow(): void {
-    // A page that is only drawn anew stays where it is.
+    // Restores the scroll position only on a new page. A refreshed page keeps its position.
     const route = this.KIV.getCurrentRoute();
-    if (route !== lastShown) {
+    if (route !== lastShownRoute) {
       this.KIV.TM.scrollTo(0, 0);
-      goToKeptPlace(this.KIV, true);
+      restoreListPosition(this.KIV, true);
     }
-    lastShown = route;
+    lastShownRoute = route;
     this.KIV.trigger("showBack", false);
-    if (this.above && this.KIV.config.isMobile()) this.KIV.trigger("showBack", true, this.goBack);
+    if (this.parentRoute && this.KIV.config.isMobile()) this.KIV.trigger("showBack", true, this.goBack);
   }
 
-  /** What was asked about this page is not to be answered on the next. */
+  /** Closes an open dialog, because it belongs to the page that the user is leaving. */
   override onDestroy(): void {
     this.KIV.execute("KIV:dialog:destroy");
   }

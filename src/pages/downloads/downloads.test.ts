@@ -6,22 +6,22 @@ import "../../shell/dialogs/index.ts";
 import drawForm from "./downloads-execute.hbs";
 import draw from "./downloads-multiple-execute.hbs";
 
-test("a clinic's own view can offer the found results one by one", () => {
+test("lists each result in the template for clinics' own results pages", () => {
   registerTemplateHelpers(fakeKiv());
-  const place = document.createElement("div");
-  place.innerHTML = draw({
+  const container = document.createElement("div");
+  container.innerHTML = draw({
     downloads: [
       { downloadid: 7, description: "<b>Blood</b>", downloaded: "04/02/2026" },
       { downloadid: 8, description: "X-ray" },
     ],
   });
-  const links = [...place.querySelectorAll<HTMLElement>(".execute-download-link")];
+  const links = [...container.querySelectorAll<HTMLElement>(".execute-download-link")];
   expect(links.map(({ dataset }) => dataset.downloadid)).toEqual(["7", "8"]);
   const texts = links.map((link) => link.previousElementSibling?.textContent);
   expect(texts).toEqual([expect.stringMatching(/^<b>Blood<\/b> \(.+ 04\/02\/2026\)$/), "X-ray"]);
 });
 
-test("a tablet, whose header has no way back, leads to another result like a desktop", () => {
+test("shows the link to a new search on a tablet, because its header has no back button", () => {
   const config = {
     isMobile: () => false,
     isDesktop: () => false,

@@ -1,19 +1,19 @@
 import { faDropbox } from "@fortawesome/free-brands-svg-icons";
 import { faDownload, faEnvelope } from "@fortawesome/free-solid-svg-icons";
-import { isOn } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { loadViewerAhead } from "../../health-record/viewer/ahead.ts";
-import { loadPagePhrases, t } from "../../phrases/translator.ts";
+import { isFlagOn } from "../../core/platform-data.ts";
+import { preloadViewer } from "../../health-record/viewer/preload-viewer.ts";
 import type { Download, Downloads as Results } from "../../records/downloads.ts";
 import { View } from "../../screen/index.ts";
-import { getDownloadDocumentUrlWithToken } from "../../services/downloads.ts";
+import { getDownloadDocumentUrlWithToken } from "../../services/download-urls.ts";
 import { share } from "../../services/sharing.ts";
 import { registerIcons } from "../../shell/icons.ts";
-import { clockText, countDown } from "../../shell/timeouts/clock.ts";
+import { formatMinutesAndSeconds, startCountdown } from "../../shell/timeouts/timers.ts";
+import { loadPageTranslations, t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { wholeOrZero } from "../../utilities/numbers.ts";
-import type { Downloads } from "./request-view.ts";
-import type { SharedResult, Tokens } from "./requests.ts";
+import { toWholeNumberOrZero } from "../../utilities/numbers.ts";
+import type { Downloads } from "./downloads-view.ts";
+import type { DownloadTokens, ResultMail } from "./requests.ts";
 import type { ResultOptions } from "./settings.ts";
 import { type MailDraft, ShareDialog } from "./share-dialog.ts";
 import "../../shell/common/way-back.hbs";
@@ -22,14 +22,14 @@ import resultBlocks from "./downloads-share-downloads.hbs";
 
 registerIcons({ download: faDownload, dropbox: faDropbox, envelope: faEnvelope });
 
-const loadShownResult = () => Promise.all([import("./shown-result.tsx"), loadPagePhrases("health-record")]);
+const loadResultViewer = () => Promise.all([import("./result-viewer.tsx"), loadPageTranslations("health-record")]);
 
-/** Asks for the password that the platform has sent, then offers the results. */
+/** Asks for the password that the platform has sent to the patient, and then shows the results. */
 export class ExecuteDownloads extends View {
   override template = "downloads-execute";
-  private tokens: Tokens = {};
+  private tokens: DownloadTokens = {};
   private timer_finished = false;
-  /** An e-mail that could not be sent is still there for another try. */
+  /** Drafts of emails by result, so that a failed email can be sent again without typing. */
   private unsent: Partial<Record<string, MailDraft>> = {};
   private stopCountdown = () => {};
 
@@ -50,44 +50,49 @@ export class ExecuteDownloads extends View {
     return {
       "keydown #downloads-password": (event: Event) =>
         (event as KeyboardEvent).key === "Enter" && event.preventDefault(),
-      "click #execute-download-link": () => this.unlock(),
-      "click #downloads-new-password": () => this.askAgain(),
+      "click #execute-download-link": () => this.submitPassword(),
+      "click #downloads-new-password": () => this.requestNewPassword(),
       "click #back-to-download-search": () => this.back(),
       "click .download-download-file": (_: Event, { dataset }: HTMLElement) => {
         const id = dataset.downloadId ?? "";
-        // A window of its own would stay open for the next person.
-        if (this.KIV.isKioskKiv()) return this.showHere(id);
-        share.downloadFile(this.KIV, this.addressOf(id));
+        // At a kiosk, results open inside the page. A new window would stay open for the next person.
+        if (this.KIV.isKioskKiv()) return this.showResultInPage(id);
+        share.downloadFile(this.KIV, this.getDownloadUrl(id));
         this.KIV.TM.show(this.findAll(".downloads_tutorial"));
       },
       "click .email-download-file": (_: Event, { dataset }: HTMLElement) => {
-        const result = this.resultOf(dataset.downloadId);
-        if (result) this.showShareDialog(result, this.addressOf(dataset.downloadId ?? ""));
+        const result = this.findResult(dataset.downloadId);
+        if (result) this.showShareDialog(result, this.getDownloadUrl(dataset.downloadId ?? ""));
       },
       "click .dropbox-saver": (_: Event, { dataset }: HTMLElement) => {
         const id = dataset.downloadId ?? "";
-        const filename = this.resultOf(id)?.get("filename") ?? "";
+        const filename = this.findResult(id)?.get("filename") ?? "";
         share.buildDropBoxSaveFunction(this.KIV, [
-          { url: this.addressOf(id, { action_performed: "dropbox" }), filename },
+          { url: this.getDownloadUrl(id, { action_performed: "dropbox" }), filename },
         ]);
       },
     };
   }
 
-  private offerBack() {
+  private showHeaderBackButton() {
     this.KIV.trigger("showBack", true, () => this.back());
   }
 
   override onShow() {
-    this.offerBack();
-    const timer = this.find("#timer-container");
-    const seconds = wholeOrZero(this.KIV.config.getInstanceConfig("retryDownloadPasswordCountdown"));
-    this.stopCountdown = countDown(Date.now() + seconds * 1000, (left) => {
+    this.showHeaderBackButton();
+    const timerElement = this.find("#timer-container");
+    const seconds = toWholeNumberOrZero(this.KIV.config.getInstanceConfig("retryDownloadPasswordCountdown"));
+    this.stopCountdown = startCountdown(Date.now() + seconds * 1000, (remainingSeconds) => {
       if (this.timer_finished) return;
-      if (timer) timer.textContent = t("Kiv View Password Resend Time", [clockText(left)], true);
-      if (left > 0) return;
+      if (timerElement)
+        timerElement.textContent = t(
+          "Kiv View Password Resend Time",
+          [formatMinutesAndSeconds(remainingSeconds)],
+          true,
+        );
+      if (remainingSeconds > 0) return;
       this.timer_finished = true;
-      this.KIV.TM.hide(timer);
+      this.KIV.TM.hide(timerElement);
     });
   }
 
@@ -100,88 +105,88 @@ export class ExecuteDownloads extends View {
     this.KIV.navigateBack();
   }
 
-  private askAgain() {
+  private requestNewPassword() {
     if (this.timer_finished) this.layout.requestDownload(this);
     else this.KIV.TM.show(this.find("#timer-container"));
   }
 
-  private unlock() {
+  private submitPassword() {
     const password = this.find<HTMLInputElement>("#downloads-password")?.value ?? "";
     if (empty(password)) {
       this.KIV.execute("KIV:alert", { type: "danger", msg: t("Password is required") });
       return;
     }
     this.KIV.execute("KIV:clearAlert");
-    this.drawResults();
+    this.renderResults();
     this.trigger("execute:click", { password });
   }
 
-  private drawResults() {
-    const place = this.find("#share-downloads");
-    if (place) place.innerHTML = resultBlocks({ downloads: this.results.toJSON() });
+  private renderResults() {
+    const container = this.find("#share-downloads");
+    if (container) container.innerHTML = resultBlocks({ downloads: this.results.toJSON() });
     this.KIV.TM.show(this.findAll(".qv-js-download-result-box--second-banner"));
-    // Each result now stands under its own name.
+    // The list of names is hidden, because each result shows its own name now.
     this.KIV.TM.hide(this.findAll(".download_name"));
   }
 
-  private resultOf(id?: string): Download | undefined {
-    return this.results.find((one) => String(one.get("downloadid")) === id);
+  private findResult(id?: string): Download | undefined {
+    return this.results.find((result) => String(result.get("downloadid")) === id);
   }
 
-  private addressOf(id: string, more: object = {}): string {
-    return getDownloadDocumentUrlWithToken(this.KIV, { token: this.tokens[id], ...more });
+  private getDownloadUrl(id: string, parameters: object = {}): string {
+    return getDownloadDocumentUrlWithToken(this.KIV, { token: this.tokens[id], ...parameters });
   }
 
-  private async showHere(id: string): Promise<void> {
+  private async showResultInPage(id: string): Promise<void> {
     const { KIV, layout } = this;
     KIV.execute("KIV:clearAlert");
-    layout.startWaiting();
-    const loaded = await KIV.retryLoad(loadShownResult).catch(() => undefined);
+    layout.showLoadingMask();
+    const modules = await KIV.retryLoad(loadResultViewer).catch(() => undefined);
     if (this.isDestroyed) return;
-    layout.endWaiting();
-    if (!loaded) {
+    layout.hideLoadingMask();
+    if (!modules) {
       KIV.execute("KIV:alert", { type: "danger", msg: t("Something Went Wrong") });
       return;
     }
     const close = () => {
       layout.closeResult();
-      this.offerBack();
+      this.showHeaderBackButton();
     };
-    const [{ shownResult }] = loaded;
+    const [{ createResultViewer }] = modules;
     layout.showResult(
-      shownResult(KIV, this.addressOf(id, { readonly: 1 }), this.resultOf(id)?.attributes ?? {}, close),
+      createResultViewer(KIV, this.getDownloadUrl(id, { readonly: 1 }), this.findResult(id)?.attributes ?? {}, close),
     );
   }
 
-  showDownloadButtons({ viewOptions, tokens }: { viewOptions: ResultOptions; tokens: Tokens }) {
+  showDownloadButtons({ viewOptions, tokens }: { viewOptions: ResultOptions; tokens: DownloadTokens }) {
     this.tokens = tokens;
-    // Elsewhere a result opens in a window of its own.
-    if (this.KIV.isKioskKiv()) loadViewerAhead("pdf", loadShownResult);
-    const parts = [
-      isOn(viewOptions.saveOnCloud) && share.canSaveToDropBox() && ".share-download-dropbox",
-      isOn(viewOptions.shareView) && ".share-download-email",
+    // Loads the viewer in advance. Only kiosks need it, because all other devices open results in a new window.
+    if (this.KIV.isKioskKiv()) preloadViewer("pdf", loadResultViewer);
+    const selectors = [
+      isFlagOn(viewOptions.saveOnCloud) && share.canSaveToDropBox() && ".share-download-dropbox",
+      isFlagOn(viewOptions.shareView) && ".share-download-email",
       ".download_img",
       ".share-download-actions",
-    ].filter((part) => part !== false);
+    ].filter((selector) => selector !== false);
     for (const box of this.findAll(".qv-js-download-result-box--second-banner")) {
       box.classList.add("qv-container");
-      // Without its token a result cannot be opened.
+      // Shows no buttons for a result without a token, because it cannot be opened.
       if (empty(tokens[box.dataset.downloadId ?? ""])) continue;
-      this.KIV.TM.show(box.querySelectorAll(parts.join()));
+      this.KIV.TM.show(box.querySelectorAll(selectors.join()));
     }
     this.KIV.TM.hide(this.find("#require-download-actions"));
   }
 
   showShareDialog(result: Download, downloadFileUrl: string) {
-    const send = (shared: SharedResult, draft: MailDraft) => {
+    const send = (mail: ResultMail, draft: MailDraft) => {
       this.unsent[String(result.get("downloadid"))] = draft;
-      this.trigger("share:click", shared);
+      this.trigger("share:click", mail);
     };
     const draft = this.unsent[String(result.get("downloadid"))];
     this.KIV.execute("KIV:dialog:show", new ShareDialog(this.KIV, { result, downloadFileUrl, draft, send }));
   }
 
-  forgetMails() {
+  clearMailDrafts() {
     this.unsent = {};
   }
 }

@@ -1,10 +1,10 @@
-import { isOn } from "../../core/envelope.ts";
+import { isFlagOn } from "../../core/platform-data.ts";
 import "../../shell/dialogs/index.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { registerDownloadRecords } from "../../records/downloads.ts";
 import { addRoutes } from "../../screen/index.ts";
-import { PASSWORD_STEP, showDownloads } from "./controller.ts";
-// For a clinic's own view that lets a person choose among several results.
+import { PASSWORD_ROUTE, showDownloads } from "./show-downloads.ts";
+// Registers a template for clinics whose own page lets the user choose among several results.
 import "./downloads-multiple-execute.hbs";
 
 declare module "../../core/kiv.ts" {
@@ -18,13 +18,13 @@ export function register(KIV: Kiv): void {
   KIV.registerSubApp({ name, page });
   registerDownloadRecords(KIV);
 
-  const mayEnter = () => {
-    if (KIV.isLoggedIn() || !isOn(KIV.config.getInstanceConfig("viewOptions")?.isLoginRequired)) return true;
+  const canEnter = () => {
+    if (KIV.isLoggedIn() || !isFlagOn(KIV.config.getInstanceConfig("viewOptions")?.isLoginRequired)) return true;
     KIV.changePage("login", null, { anchor: { page, route: KIV.getCurrentRoute() } });
     return false;
   };
-  const show = () => KIV.executeAction(name, () => showDownloads(KIV), [], mayEnter);
-  KIV.addInitializer(() => addRoutes({ downloads: show, [PASSWORD_STEP]: show }));
+  const show = () => KIV.executeAction(name, () => showDownloads(KIV), [], canEnter);
+  KIV.addInitializer(() => addRoutes({ downloads: show, [PASSWORD_ROUTE]: show }));
   KIV.on("downloads:show", () => {
     KIV.navigate(page);
     show();

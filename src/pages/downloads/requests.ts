@@ -1,32 +1,32 @@
-import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import type { Outcome } from "../../core/page/outcome.ts";
+import type { RequestContext } from "../../core/page/request-context.ts";
+import type { Id } from "../../core/platform-data.ts";
 import type { DownloadFields } from "../../records/downloads.ts";
-import { heard, postForm, postMail } from "../../shell/form-request.ts";
+import { awaitCheckedResponse, postEmailRequest, postForm } from "../../shell/form-request.ts";
 
-/** What stands on the slip of paper. */
-export interface Slip {
-  /** The result code. */
+/** The data on the slip that patients get on paper to fetch their results. */
+export interface ResultSlip {
+  /** Result code. */
   description: string;
   user_idnumber: string;
-  /** Which clinic of a portal, where the page's address names one. */
+  /** Centre of a portal, if the URL names one. */
   member_name?: string;
   member_code?: string;
 }
 
-/** Keys of single results, by `downloadid`. */
-export type Tokens = Record<Id, string | undefined>;
+/** Tokens that give access to single results, by `downloadid`. */
+export type DownloadTokens = Record<Id, string | undefined>;
 
-export interface SharedResult {
+export interface ResultMail {
   body: string;
   address: string;
   downloadFileUrl: string;
   downloadFileName: string;
 }
 
-/** Has the platform send a password too. */
-export const findResults = (KIV: Kiv, slip: Slip) =>
-  heard(
+/** Searches the results of a slip. The platform then also sends a password to the patient. */
+export const findResults = (KIV: Kiv, slip: ResultSlip) =>
+  awaitCheckedResponse(
     KIV,
     KIV.ajax<DownloadFields[]>({
       fetch_fn: "request_downloads",
@@ -35,8 +35,8 @@ export const findResults = (KIV: Kiv, slip: Slip) =>
     }),
   );
 
-export const unlockResults = (KIV: Kiv, slip: Slip, password: string) =>
-  postForm<Tokens>(KIV, "execute_downloads", { ...slip, password });
+export const unlockResults = (KIV: Kiv, slip: ResultSlip, password: string) =>
+  postForm<DownloadTokens>(KIV, "execute_downloads", { ...slip, password });
 
-export const shareResult = (KIV: Kiv, result: SharedResult, outcome: Outcome) =>
-  postMail(KIV, "share_downloads", { ...result }, outcome);
+export const shareResult = (KIV: Kiv, result: ResultMail, requestContext: RequestContext) =>
+  postEmailRequest(KIV, "share_downloads", { ...result }, requestContext);

@@ -1,20 +1,20 @@
-import type { Flag } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import type { Flag } from "../../core/platform-data.ts";
 
 export interface ResultOptions {
-  /** Offers the outside file service. */
+  /** Shows the button that saves a result to a cloud service. */
   saveOnCloud?: Flag;
-  /** Offers to send a result by e-mail. */
+  /** Shows the button that sends a result by email. */
   shareView?: Flag;
 }
 
 declare module "../../core/config/instance-settings.ts" {
   interface InstanceSettings {
-    /** Seconds until a new password can be asked for. */
+    /** Seconds until the user can request a new password. */
     retryDownloadPasswordCountdown: number | string;
-    /** Address of the clinic's own page for results. */
+    /** URL of the clinic's own results page, which replaces this one. */
     customDownloadsLink: string;
   }
 }
 
-export const resultOptions = (KIV: Kiv): ResultOptions => KIV.config.getInstanceConfig("viewOptions") ?? {};
+export const getResultOptions = (KIV: Kiv): ResultOptions => KIV.config.getInstanceConfig("viewOptions") ?? {};

@@ -1,5 +1,5 @@
-import type { Flag, Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import type { Flag, Id } from "../../core/platform-data.ts";
 import type { AreaFields, ResourceFields } from "../../records/catalogue.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { empty } from "../../utilities/emptiness.ts";
@@ -13,9 +13,9 @@ export interface Doctor extends ResourceFields {
   areas?: AreaFields[] | null;
   langs?: string[] | null;
   cv_link?: string;
-  /** Markup. */
+  /** HTML. */
   cv_text?: string;
-  /** Percentage. */
+  /** Average rating in percent. */
   avg_review?: number | string;
   /** 1: rating and reviews may be shown. */
   privacy_review?: Flag;
@@ -24,45 +24,52 @@ export interface Doctor extends ResourceFields {
   favorite?: 0 | 1;
 }
 
-/** A doctor of the patient's past appointments. */
+/** A doctor with whom the patient has had an appointment. */
 export interface RecentDoctor extends Doctor {
   typologyTitle?: string | null;
   adminEmail?: string | null;
-  /** All of them, the one booked last first. */
+  /** All appointments with this doctor, the one that was booked last first. */
   reservations: ReservationFields[];
 }
 
-const favouriteIds = (KIV: Kiv): Id[] =>
+const getFavouriteIds = (KIV: Kiv): Id[] =>
   (KIV.isLoggedIn() && (KIV.getLoggedUserDataField("favorite_resources") as Id[] | null)) || [];
 
-/** The signed-in patient's favourites, in the order in which they were chosen. */
-export const favouritesAmong = (KIV: Kiv, doctors: readonly Doctor[]): Doctor[] =>
-  favouriteIds(KIV).flatMap((id) =>
+/**
+ * Returns those of the doctors who are favourites of the signed-in user, in the order in which the user has added them.
+ */
+export const getFavourites = (KIV: Kiv, doctors: readonly Doctor[]): Doctor[] =>
+  getFavouriteIds(KIV).flatMap((id) =>
     doctors
       .filter(({ machid }) => String(machid) === String(id))
       .map((doctor) => ({ ...doctor, favorite: 1 as const })),
   );
 
-/** Whoever was booked last for a visit that is to come is not known yet, whatever came before. */
-export function recentDoctors(
+/**
+ * Returns the doctors of the patient's past appointments. Leaves out a doctor if the appointment that was booked last
+ * is still to come.
+ */
+export function getRecentDoctors(
   reservations: readonly ReservationFields[],
-  isSeen: (last: ReservationFields) => boolean,
+  isPast: (reservation: ReservationFields) => boolean,
 ): RecentDoctor[] {
-  const byDoctor = new Map<string, ReservationFields[]>();
-  for (const one of reservations) {
-    const key = String(one.machid);
-    byDoctor.set(key, [...(byDoctor.get(key) ?? []), one]);
+  const reservationsByDoctor = new Map<string, ReservationFields[]>();
+  for (const reservation of reservations) {
+    const key = String(reservation.machid);
+    reservationsByDoctor.set(key, [...(reservationsByDoctor.get(key) ?? []), reservation]);
   }
-  return [...byDoctor.values()].flatMap((own) => {
-    const last = own.reduce((latest, one) => (Number(one.created) > Number(latest.created) ? one : latest));
-    if (!isSeen(last) || !empty(last.isHiddenResource)) return [];
+  return [...reservationsByDoctor.values()].flatMap((doctorReservations) => {
+    const lastBooked = doctorReservations.reduce((latest, reservation) =>
+      Number(reservation.created) > Number(latest.created) ? reservation : latest,
+    );
+    if (!isPast(lastBooked) || !empty(lastBooked.isHiddenResource)) return [];
     return {
-      machid: last.machid,
-      name: last.resourceName,
-      typologyTitle: last.typologyTitle,
-      face_img_link: last.resource_face_img_link,
-      adminEmail: last.resources_adminEmail,
-      reservations: own,
+      machid: lastBooked.machid,
+      name: lastBooked.resourceName,
+      typologyTitle: lastBooked.typologyTitle,
+      face_img_link: lastBooked.resource_face_img_link,
+      adminEmail: lastBooked.resources_adminEmail,
+      reservations: doctorReservations,
     };
   });
 }

@@ -1,8 +1,9 @@
-import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import type { Id } from "../../core/platform-data.ts";
 import { addRoutes, type SubApp } from "../../screen/index.ts";
-import { menuGuard } from "../../shell/menu-guard.ts";
-import { pathSegment } from "../../utilities/path-segment.ts";
+import { createSignInGuard } from "../../shell/sign-in-guard.ts";
+import { encodePathSegment } from "../../utilities/path-segment.ts";
+import type { Doctor, RecentDoctor } from "./doctors.ts";
 import {
   showAreas,
   showHome,
@@ -11,11 +12,10 @@ import {
   showResource,
   showResources,
   showTypologies,
-} from "./controller.tsx";
-import type { Doctor, RecentDoctor } from "./doctors.ts";
+} from "./show-pages.tsx";
 
 export interface FindDoctorApp extends SubApp {
-  /** Read once a visit to the page. */
+  /** Loaded once and kept until the user leaves the doctor search. */
   resources: Doctor[] | null;
   recentResources: RecentDoctor[] | null;
 }
@@ -38,7 +38,7 @@ declare module "../../core/kiv.ts" {
 const PAGE = "find_doctor";
 
 export function register(KIV: Kiv): void {
-  const forget = () => {
+  const clearDoctors = () => {
     app.resources = null;
     app.recentResources = null;
   };
@@ -47,67 +47,73 @@ export function register(KIV: Kiv): void {
     page: PAGE,
     resources: null,
     recentResources: null,
-    onStart: forget,
+    onStart: clearDoctors,
     onStop() {
-      forget();
-      // The next page may stand in its place already.
+      clearDoctors();
+      // Empties the region only if this page's view is still in it. The next page may have been shown already.
       if (KIV.mainTransitionRegion.currentView) KIV.mainTransitionRegion.reset();
     },
   };
   KIV.registerSubApp(app);
 
-  const mayEnter = menuGuard(KIV, PAGE, "findDoctor");
-  const action =
+  const canEnter = createSignInGuard(KIV, PAGE, "findDoctor");
+  const createRouteHandler =
     <Parameters extends unknown[]>(show: (...parameters: Parameters) => unknown) =>
     (...parameters: Parameters) =>
-      KIV.executeAction(app.name, show, parameters, mayEnter);
+      KIV.executeAction(app.name, show, parameters, canEnter);
 
-  const home = action(() => showHome(KIV, app));
-  const typologies = action(() => showTypologies(KIV));
-  const areas = action(() => showAreas(KIV));
-  const insurances = action(() => showInsurances(KIV));
-  const recents = action(() => showRecents(KIV, app, "list"));
-  const contact = action(() => showRecents(KIV, app, "contact"));
-  const byTypology = action((typologyid: Id | null) => showResources(KIV, "typologyid", typologyid));
-  const byArea = action((areaid: Id | null) => showResources(KIV, "areaid", areaid));
-  const byInsurance = action((insuranceid: Id | null) => showResources(KIV, "insuranceid", insuranceid));
-  const byName = action((resourceName: Id | null) => showResources(KIV, "resourceName", resourceName));
-  const resource = action((id: Id | null) => showResource(KIV, id));
+  const openHome = createRouteHandler(() => showHome(KIV, app));
+  const openTypologies = createRouteHandler(() => showTypologies(KIV));
+  const openAreas = createRouteHandler(() => showAreas(KIV));
+  const openInsurances = createRouteHandler(() => showInsurances(KIV));
+  const openRecentDoctors = createRouteHandler(() => showRecents(KIV, app, "list"));
+  const openContactList = createRouteHandler(() => showRecents(KIV, app, "contact"));
+  const openDoctorsByTypology = createRouteHandler((typologyid: Id | null) =>
+    showResources(KIV, "typologyid", typologyid),
+  );
+  const openDoctorsByArea = createRouteHandler((areaid: Id | null) => showResources(KIV, "areaid", areaid));
+  const openDoctorsByInsurance = createRouteHandler((insuranceid: Id | null) =>
+    showResources(KIV, "insuranceid", insuranceid),
+  );
+  const openDoctorsByName = createRouteHandler((resourceName: Id | null) =>
+    showResources(KIV, "resourceName", resourceName),
+  );
+  const openDoctor = createRouteHandler((id: Id | null) => showResource(KIV, id));
 
   KIV.addInitializer(() =>
     addRoutes({
-      [PAGE]: home,
-      [`${PAGE}/typologies`]: typologies,
-      [`${PAGE}/areas`]: areas,
-      [`${PAGE}/insurances`]: insurances,
-      [`${PAGE}/resources/typologyid/:id`]: byTypology,
-      [`${PAGE}/resources/areaid/:id`]: byArea,
-      [`${PAGE}/resources/insuranceid/:id`]: byInsurance,
-      [`${PAGE}/resources/resourceName/:name`]: byName,
-      [`${PAGE}/resources/recents`]: recents,
-      [`${PAGE}/resources/contact`]: contact,
-      [`${PAGE}/resource/:id`]: resource,
-      // The menu of older phone apps leads here.
-      [`${PAGE}/preferred`]: home,
+      [PAGE]: openHome,
+      [`${PAGE}/typologies`]: openTypologies,
+      [`${PAGE}/areas`]: openAreas,
+      [`${PAGE}/insurances`]: openInsurances,
+      [`${PAGE}/resources/typologyid/:id`]: openDoctorsByTypology,
+      [`${PAGE}/resources/areaid/:id`]: openDoctorsByArea,
+      [`${PAGE}/resources/insuranceid/:id`]: openDoctorsByInsurance,
+      [`${PAGE}/resources/resourceName/:name`]: openDoctorsByName,
+      [`${PAGE}/resources/recents`]: openRecentDoctors,
+      [`${PAGE}/resources/contact`]: openContactList,
+      [`${PAGE}/resource/:id`]: openDoctor,
+      // Older versions of the phone app have this route in their menu.
+      [`${PAGE}/preferred`]: openHome,
     }),
   );
 
-  const follow = (route: string, show: () => void) => {
-    // It was said of the page before, such as that a doctor has left.
+  const navigateAndShow = (route: string, show: () => void) => {
+    // Removes the alert of the previous page, for example that a doctor is no longer available.
     KIV.execute("KIV:clearAlert");
     KIV.navigate(route);
     show();
   };
-  KIV.on("find_doctor:home", () => follow(PAGE, home));
-  KIV.on("find_doctor:showTypologies", () => follow(`${PAGE}/typologies`, typologies));
-  KIV.on("find_doctor:showAreas", () => follow(`${PAGE}/areas`, areas));
-  KIV.on("find_doctor:showInsurances", () => follow(`${PAGE}/insurances`, insurances));
-  KIV.on("find_doctor:showRecentsResources", () => follow(`${PAGE}/resources/recents`, recents));
-  const followWith = (route: string, show: (id: Id | null) => void) => (id: Id) =>
-    follow(`${PAGE}/${route}/${pathSegment(id)}`, () => show(id));
-  KIV.on("find_doctor:showResourcesByTypologyid", followWith("resources/typologyid", byTypology));
-  KIV.on("find_doctor:showResourcesByAreaid", followWith("resources/areaid", byArea));
-  KIV.on("find_doctor:showResourcesByInsuranceid", followWith("resources/insuranceid", byInsurance));
-  KIV.on("find_doctor:showResourcesByResourceName", followWith("resources/resourceName", byName));
-  KIV.on("find_doctor:showResourceById", followWith("resource", resource));
+  KIV.on("find_doctor:home", () => navigateAndShow(PAGE, openHome));
+  KIV.on("find_doctor:showTypologies", () => navigateAndShow(`${PAGE}/typologies`, openTypologies));
+  KIV.on("find_doctor:showAreas", () => navigateAndShow(`${PAGE}/areas`, openAreas));
+  KIV.on("find_doctor:showInsurances", () => navigateAndShow(`${PAGE}/insurances`, openInsurances));
+  KIV.on("find_doctor:showRecentsResources", () => navigateAndShow(`${PAGE}/resources/recents`, openRecentDoctors));
+  const createIdHandler = (route: string, show: (id: Id | null) => void) => (id: Id) =>
+    navigateAndShow(`${PAGE}/${route}/${encodePathSegment(id)}`, () => show(id));
+  KIV.on("find_doctor:showResourcesByTypologyid", createIdHandler("resources/typologyid", openDoctorsByTypology));
+  KIV.on("find_doctor:showResourcesByAreaid", createIdHandler("resources/areaid", openDoctorsByArea));
+  KIV.on("find_doctor:showResourcesByInsuranceid", createIdHandler("resources/insuranceid", openDoctorsByInsurance));
+  KIV.on("find_doctor:showResourcesByResourceName", createIdHandler("resources/resourceName", openDoctorsByName));
+  KIV.on("find_doctor:showResourceById", createIdHandler("resource", openDoctor));
 }

@@ -7,22 +7,22 @@ import "./find-instances.css";
 
 registerIcons({ "chevron-right": faChevronRight });
 
-const HEADER_CONTROLS = ["#changeSearch", "#changeSearchNested"];
+const HEADER_CONTROL_SELECTORS = ["#changeSearch", "#changeSearchNested"];
 
-const byName = ({ name: a = "" }: { name?: string }, { name: b = "" }: { name?: string }) =>
+const compareNames = ({ name: a = "" }: { name?: string }, { name: b = "" }: { name?: string }) =>
   Number(a > b) - Number(a < b);
 
-/** The centres of a group of clinics; the app opens again for the one that is chosen. */
+/** Lists the centres of a portal. The app restarts with the chosen centre. */
 class FindInstances extends View {
   constructor(private readonly KIV: Kiv) {
     super();
-    // A centre may greet its patients in a way of its own.
-    const own = `${KIV.getDbName()}_find_instances`;
-    this.template = templates.has(own) ? own : "find_instances";
+    // A centre can have its own template for this page.
+    const customTemplate = `${KIV.getDbName()}_find_instances`;
+    this.template = templates.has(customTemplate) ? customTemplate : "find_instances";
   }
 
   override data() {
-    return { instances: [...this.KIV.portalInstances].sort(byName) };
+    return { instances: [...this.KIV.portalInstances].sort(compareNames) };
   }
 
   override events() {
@@ -40,11 +40,12 @@ class FindInstances extends View {
   }
 
   override onShow(): void {
-    for (const control of HEADER_CONTROLS) this.KIV.TM.hide(control);
+    for (const control of HEADER_CONTROL_SELECTORS) this.KIV.TM.hide(control);
     this.KIV.trigger("showBack", false);
-    // The menu is that of the centre before.
+    // Hides the menu, because it belongs to the previous centre.
     this.KIV.trigger("hideBottomBar", true);
-    // The header names each page after it is shown.
+    // Removes the page's title from the header. The delay is necessary because the header sets the title after
+    // `onShow`.
     setTimeout(() => {
       const title = document.getElementById("pageTitle");
       if (title && !this.isDestroyed) title.textContent = "";
@@ -52,7 +53,7 @@ class FindInstances extends View {
   }
 
   override onDestroy(): void {
-    for (const control of HEADER_CONTROLS) this.KIV.TM.show(control);
+    for (const control of HEADER_CONTROL_SELECTORS) this.KIV.TM.show(control);
   }
 }
 

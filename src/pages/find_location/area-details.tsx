@@ -1,40 +1,43 @@
 import { useLayoutEffect, useRef, useState } from "react";
-import { staticMapAddress } from "../../core/config/maps-script.ts";
+import { getStaticMapUrl } from "../../core/config/maps-script.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { goBackToList } from "../../core/navigation/way-back.ts";
+import { goBackToList } from "../../core/navigation/return-route.ts";
 import { UiIcon, useKiv } from "../../kit/index.ts";
-import { safeMarkup } from "../../kit/markup.ts";
-import { t } from "../../phrases/translator.ts";
+import { sanitizeMarkup } from "../../kit/sanitize-markup.ts";
+import { startBooking } from "../../scheduling/booking-draft.ts";
 import { openRightMap } from "../../services/navigation-apps.ts";
-import { useHeaderBack, WayBack } from "../../shell/components/index.ts";
+import { PageBackButton, useHeaderBackButton } from "../../shell/components/index.ts";
+import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { startVisit } from "../../visit/visit.ts";
-import { addressForMap, addressLine, type Place } from "./places.ts";
+import { type ClinicLocation, formatAddressLine, getMapAddress } from "./clinic-locations.ts";
 
-const MAP_HEIGHT = 240;
+const MAP_HEIGHT_PX = 240;
 
-function bookAt(KIV: Kiv, { areaid, areaTitle, province, region }: Place): void {
+function startBookingAtLocation(KIV: Kiv, { areaid, areaTitle, province, region }: ClinicLocation): void {
   const { config } = KIV;
-  const answers = {
+  const criteria = {
     areaid,
     areaTitle,
     ...(config.isSettingOn("activateProvincesResearch") && { province }),
     ...(config.isSettingOn("activateRegionsResearch") && { region }),
   };
-  startVisit(KIV, answers, { entity: "area" });
+  startBooking(KIV, criteria, { entity: "area" });
 }
 
-/** To the places, unless another page has led here. Whoever has followed a link finds them, too. */
+/**
+ * Goes back to the page that has linked here, or to the list of locations. Somebody who came through a link gets the
+ * list too.
+ */
 function goBack(KIV: Kiv, fromPage: string | null): void {
   if (fromPage) KIV.navigateBack();
   else if (!goBackToList(KIV)) KIV.changePage("find_location", null, { replace: true });
 }
 
-export function AreaDetails({ area, fromPage }: { area: Place; fromPage: string | null }) {
+export function AreaDetails({ area, fromPage }: { area: ClinicLocation; fromPage: string | null }) {
   const KIV = useKiv();
   const { face_img_link: picture, landline, adminEmail, webTitle, areaTitle, address, latitude, longitude } = area;
-  useHeaderBack(() => goBack(KIV, fromPage));
-  const mayBook =
+  useHeaderBackButton(() => goBack(KIV, fromPage));
+  const canBook =
     fromPage !== "find_doctor" &&
     KIV.isSearchEntitiesVisible("areas") &&
     empty(KIV.config.getInstanceShowDefaultArea()) &&
@@ -42,15 +45,19 @@ export function AreaDetails({ area, fromPage }: { area: Place; fromPage: string 
 
   return (
     <div className="qv-page-stack qv-places">
-      <WayBack onClick={() => goBack(KIV, fromPage)}>{t("Go Back")}</WayBack>
+      <PageBackButton onClick={() => goBack(KIV, fromPage)}>{t("Go Back")}</PageBackButton>
       <article className="qv-places__box qv-place">
         <div className={`qv-place__band ${picture ? "" : "qv-place__band--standard"}`}>
           <img src={picture || `${KIV.config.getKivImageBaseUrl()}/hospital-avatar-default.svg`} alt="" />
         </div>
         <div className="qv-place__texts">
           <h1>{webTitle || areaTitle}</h1>
-          {mayBook && (
-            <button type="button" className="qv-button qv-button--primary" onClick={() => bookAt(KIV, area)}>
+          {canBook && (
+            <button
+              type="button"
+              className="qv-button qv-button--primary"
+              onClick={() => startBookingAtLocation(KIV, area)}
+            >
               {t("Make a Reservation")}
             </button>
           )}
@@ -72,47 +79,47 @@ export function AreaDetails({ area, fromPage }: { area: Place; fromPage: string 
           )}
           {address && (
             <div>
-              <p>{addressLine(area)}</p>
+              <p>{formatAddressLine(area)}</p>
               {!KIV.isKioskKiv() && (
                 <button
                   type="button"
                   className="qv-link"
-                  onClick={() => void openRightMap(KIV, latitude ?? "", longitude ?? "", addressForMap(area))}
+                  onClick={() => void openRightMap(KIV, latitude ?? "", longitude ?? "", getMapAddress(area))}
                 >
                   {t("Facility Get Direction")}
                 </button>
               )}
             </div>
           )}
-          <Markup text={area.opening_hrs} />
+          <SanitizedHtml text={area.opening_hrs} />
           <StaticMap area={area} />
-          <Markup text={area.how_to_arr} />
-          <Markup text={area.webDescription} />
+          <SanitizedHtml text={area.how_to_arr} />
+          <SanitizedHtml text={area.webDescription} />
         </div>
       </article>
     </div>
   );
 }
 
-const Markup = ({ text }: { text?: string | null }) =>
+const SanitizedHtml = ({ text }: { text?: string | null }) =>
   // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned where it is inserted
-  text ? <div dangerouslySetInnerHTML={safeMarkup(text)} /> : null;
+  text ? <div dangerouslySetInnerHTML={sanitizeMarkup(text)} /> : null;
 
-/** A picture of the map as wide as the page. Without a place or the maps service there is none, and no gap either. */
-function StaticMap({ area: { latitude, longitude } }: { area: Place }) {
+/** Picture of the map, as wide as the page. Renders nothing if the coordinates or the maps service are missing. */
+function StaticMap({ area: { latitude, longitude } }: { area: ClinicLocation }) {
   const KIV = useKiv();
-  const frame = useRef<HTMLDivElement>(null);
+  const container = useRef<HTMLDivElement>(null);
   const [width, setWidth] = useState(0);
-  const [isMissing, setMissing] = useState(false);
-  useLayoutEffect(() => setWidth(Math.floor(frame.current?.offsetWidth ?? 0)), []);
+  const [hasImageFailed, setImageFailed] = useState(false);
+  useLayoutEffect(() => setWidth(Math.floor(container.current?.offsetWidth ?? 0)), []);
   const key = KIV.config.getGoogleStaticMapAPIKey(KIV);
-  const address = staticMapAddress({ key, latitude, longitude, width, height: MAP_HEIGHT });
+  const mapUrl = getStaticMapUrl({ key, latitude, longitude, width, height: MAP_HEIGHT_PX });
   return (
-    <div ref={frame}>
-      {address && !isMissing && (
-        <div id="google-static-map" style={{ width, height: MAP_HEIGHT, backgroundImage: `url("${address}")` }}>
-          {/* A background does not tell when it cannot be fetched. */}
-          <img src={address} alt="" hidden onError={() => setMissing(true)} />
+    <div ref={container}>
+      {mapUrl && !hasImageFailed && (
+        <div id="google-static-map" style={{ width, height: MAP_HEIGHT_PX, backgroundImage: `url("${mapUrl}")` }}>
+          {/* A background image reports no loading errors, so this hidden image does. */}
+          <img src={mapUrl} alt="" hidden onError={() => setImageFailed(true)} />
         </div>
       )}
     </div>

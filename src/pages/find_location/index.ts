@@ -1,28 +1,28 @@
-import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import type { Id } from "../../core/platform-data.ts";
 import { addRoutes, type SubApp } from "../../screen/index.ts";
-import { menuGuard } from "../../shell/menu-guard.ts";
+import { createSignInGuard } from "../../shell/sign-in-guard.ts";
 import type { Position } from "../../utilities/distance.ts";
-import { pathSegment } from "../../utilities/path-segment.ts";
-import { showArea, showAreas } from "./controller.tsx";
+import { encodePathSegment } from "../../utilities/path-segment.ts";
+import type { ClinicLocation, LocationsViewKind } from "./clinic-locations.ts";
 import type { PickedPlace } from "./map.ts";
-import type { ListKind, Place } from "./places.ts";
+import { showArea, showAreas } from "./show-pages.tsx";
 
 export interface FindLocationApp extends SubApp {
-  /** Found around the person when the page was opened; null while there is no such list. */
-  areas: Place[] | null;
+  /** Locations near the user, found when the page was opened. Null if that list has not been loaded. */
+  areas: ClinicLocation[] | null;
   status: "onStart" | "onStop";
-  /** Where the person was when last asked; null when the device did not tell, undefined before. */
+  /** The user's last known position. Null if the device did not tell it, undefined if it has not been asked yet. */
   position?: Position | null;
-  /** Chosen in the map's search, for the next map. */
+  /** Place that the user has searched on the map. The next map is centred there. */
   place: PickedPlace | null;
-  /** Counts what has been asked for, so that late answers are known. */
-  latest: number;
+  /** Number of the latest request, so that responses to earlier requests can be ignored. */
+  latestRequestNumber: number;
 }
 
 declare module "../../core/kiv.ts" {
   interface AppEvents {
-    "find_location:home": [type: ListKind];
+    "find_location:home": [type: LocationsViewKind];
     "find_location:showArea": [areaid: Id];
   }
 }
@@ -36,8 +36,14 @@ declare module "../../core/config/instance-settings.ts" {
 const PAGE = "find_location";
 
 export function register(KIV: Kiv): void {
-  const begin = (status: FindLocationApp["status"]) => () => {
-    Object.assign(app, { areas: null, position: undefined, place: null, status, latest: app.latest + 1 });
+  const createReset = (status: FindLocationApp["status"]) => () => {
+    Object.assign(app, {
+      areas: null,
+      position: undefined,
+      place: null,
+      status,
+      latestRequestNumber: app.latestRequestNumber + 1,
+    });
   };
   const app: FindLocationApp = {
     name: "FindLocationApp",
@@ -45,40 +51,40 @@ export function register(KIV: Kiv): void {
     areas: null,
     status: "onStop",
     place: null,
-    latest: 0,
-    onStart: begin("onStart"),
-    onStop: begin("onStop"),
+    latestRequestNumber: 0,
+    onStart: createReset("onStart"),
+    onStop: createReset("onStop"),
   };
   KIV.registerSubApp(app);
-  const mayEnter = menuGuard(KIV, PAGE, "findLocation");
+  const canEnter = createSignInGuard(KIV, PAGE, "findLocation");
 
-  const standardType = (): ListKind => {
+  const getDefaultKind = (): LocationsViewKind => {
     const setting = KIV.config.getInstanceConfig("searchLocationByMap");
     return setting !== undefined && setting !== null && Number(setting) === 0 ? "list" : "map";
   };
-  const areas = (asked?: string | null) => {
-    const type = asked === "map" || asked === "list" ? asked : standardType();
-    if (type !== asked) KIV.navigate(`${PAGE}/${type}`, { replace: true, trigger: false });
-    KIV.executeAction(app.name, showAreas, [KIV, app, type], mayEnter);
+  const openAreas = (requestedKind?: string | null) => {
+    const type = requestedKind === "map" || requestedKind === "list" ? requestedKind : getDefaultKind();
+    if (type !== requestedKind) KIV.navigate(`${PAGE}/${type}`, { replace: true, trigger: false });
+    KIV.executeAction(app.name, showAreas, [KIV, app, type], canEnter);
   };
-  const area = (areaid: Id | null, fromPage: string | null = null) =>
-    KIV.executeAction(app.name, showArea, [KIV, app, { areaid, fromPage }], mayEnter);
+  const openArea = (areaid: Id | null, fromPage: string | null = null) =>
+    KIV.executeAction(app.name, showArea, [KIV, app, { areaid, fromPage }], canEnter);
 
   KIV.addInitializer(() =>
     addRoutes({
-      [PAGE]: () => areas(),
-      [`${PAGE}/:type`]: areas,
-      [`${PAGE}/areas/:type`]: areas,
-      [`${PAGE}/area/:id(/fromPage/:page)`]: area,
+      [PAGE]: () => openAreas(),
+      [`${PAGE}/:type`]: openAreas,
+      [`${PAGE}/areas/:type`]: openAreas,
+      [`${PAGE}/area/:id(/fromPage/:page)`]: openArea,
     }),
   );
   KIV.on("find_location:home", (type) => {
     KIV.navigate(`${PAGE}/${type}`);
-    areas(type);
+    openAreas(type);
   });
   KIV.on("find_location:showArea", (areaid) => {
     KIV.execute("KIV:clearAlert");
-    KIV.navigate(`${PAGE}/area/${pathSegment(areaid)}`);
-    area(areaid);
+    KIV.navigate(`${PAGE}/area/${encodePathSegment(areaid)}`);
+    openArea(areaid);
   });
 }

@@ -1,8 +1,8 @@
 import type { Position } from "../../utilities/distance.ts";
-import { addressLine, type Place } from "./places.ts";
+import { type ClinicLocation, formatAddressLine } from "./clinic-locations.ts";
 
 export interface PickedPlace extends Position {
-  /** As the maps service writes it. */
+  /** Address as the maps service formats it. */
   address: string;
 }
 
@@ -37,99 +37,112 @@ interface MapsService {
 
 export interface MapOptions {
   element: HTMLElement;
-  /** Takes the name of a place and suggests some. */
+  /** Search field in which the maps service suggests addresses. */
   field: HTMLInputElement;
-  images: string;
-  /** Nearest first. */
-  places: readonly Place[];
-  /** Where the person is, when the places were found around there. */
+  imageBaseUrl: string;
+  /** The clinic's locations, nearest first. */
+  locations: readonly ClinicLocation[];
+  /** The user's position, if the locations were searched around it. */
   user?: Position;
   picked: PickedPlace | null;
   onPick: (place: PickedPlace) => void;
-  /** Content of a marker's window. */
-  describe: (title: string, place?: Place) => HTMLElement;
+  /** Creates the content of the window that opens at a marker. */
+  createMarkerContent: (title: string, place?: ClinicLocation) => HTMLElement;
 }
 
-const USER_ZOOM = 11;
-const PICKED_ZOOM = 17;
-const SINGLE_ZOOM = 7;
+const USER_POSITION_ZOOM = 11;
+const PICKED_PLACE_ZOOM = 17;
+const SINGLE_LOCATION_ZOOM = 7;
 
-const pointOf = ({ latitude, longitude }: Pick<Place, "latitude" | "longitude">): LatLng => ({
+const toLatLng = ({ latitude, longitude }: Pick<ClinicLocation, "latitude" | "longitude">): LatLng => ({
   lat: Number(latitude),
   lng: Number(longitude),
 });
 
-const hasPoint = ({ latitude, longitude }: Place) =>
-  [latitude, longitude].every((one) => one !== undefined && one !== null && one !== "");
+const hasCoordinates = ({ latitude, longitude }: ClinicLocation) =>
+  [latitude, longitude].every((coordinate) => coordinate !== undefined && coordinate !== null && coordinate !== "");
 
-/** Draws the places, and lets the person look around another one. The maps service has to be there. */
+/**
+ * Draws the clinic's locations on a map, and lets the user search around another address. The maps service must be
+ * loaded before.
+ */
 export function drawMap(options: MapOptions): void {
-  const { element, field, images, places, user, picked, onPick, describe } = options;
+  const { element, field, imageBaseUrl, locations, user, picked, onPick, createMarkerContent } = options;
   const { maps } = (window as unknown as { google: { maps: MapsService } }).google;
   const map = new maps.Map(element, { disableDefaultUI: true, gestureHandling: "greedy" });
-  const info = new maps.InfoWindow();
+  const infoWindow = new maps.InfoWindow();
 
-  const mark = (point: LatLng, title: string, image: string, side: number, place?: Place) => {
-    const icon = { url: `${images}/${image}`, scaledSize: new maps.Size(side, side) };
+  const addMarker = (point: LatLng, title: string, imageName: string, sizePx: number, place?: ClinicLocation) => {
+    const icon = { url: `${imageBaseUrl}/${imageName}`, scaledSize: new maps.Size(sizePx, sizePx) };
     const marker = new maps.Marker({ map, position: point, title, icon });
     marker.addListener("click", () => {
-      info.setContent(describe(title, place));
-      info.open(map, marker);
+      infoWindow.setContent(createMarkerContent(title, place));
+      infoWindow.open(map, marker);
     });
   };
-  const showAll = (points: LatLng[]) => {
+  const fitMapToPoints = (points: LatLng[]) => {
     const bounds = new maps.LatLngBounds();
     for (const point of points) bounds.extend(point);
     map.fitBounds(bounds);
   };
-  const centre = (point: LatLng, zoom: number) => {
+  const centerMap = (point: LatLng, zoom: number) => {
     map.setCenter(point);
     map.setZoom(zoom);
   };
 
-  const marked = places.filter(hasPoint);
-  for (const place of marked) mark(pointOf(place), place.areaTitle ?? "", "map-marker-icon.png", 32, place);
+  const markedLocations = locations.filter(hasCoordinates);
+  for (const place of markedLocations)
+    addMarker(toLatLng(place), place.areaTitle ?? "", "map-marker-icon.png", 32, place);
 
-  const [nearest] = marked;
+  const [nearestLocation] = markedLocations;
   if (picked) {
-    const point = pointOf(picked);
-    const near = nearest && pointOf(nearest);
-    if (near) showAll([point, near]);
-    else centre(point, PICKED_ZOOM);
-    if (near?.lat !== point.lat && near?.lng !== point.lng) mark(point, picked.address, "blue-dot.png", 20);
+    const pickedPoint = toLatLng(picked);
+    const nearestPoint = nearestLocation && toLatLng(nearestLocation);
+    if (nearestPoint) fitMapToPoints([pickedPoint, nearestPoint]);
+    else centerMap(pickedPoint, PICKED_PLACE_ZOOM);
+    if (nearestPoint?.lat !== pickedPoint.lat && nearestPoint?.lng !== pickedPoint.lng)
+      addMarker(pickedPoint, picked.address, "blue-dot.png", 20);
   } else if (user) {
-    centre(pointOf(user), USER_ZOOM);
-  } else if (marked.length > 0) {
-    showAll(marked.map(pointOf));
-    if (marked.length === 1) map.setZoom(SINGLE_ZOOM);
+    centerMap(toLatLng(user), USER_POSITION_ZOOM);
+  } else if (markedLocations.length > 0) {
+    fitMapToPoints(markedLocations.map(toLatLng));
+    if (markedLocations.length === 1) map.setZoom(SINGLE_LOCATION_ZOOM);
   } else {
-    centre({ lat: 0, lng: 0 }, 1);
+    centerMap({ lat: 0, lng: 0 }, 1);
   }
 
-  const suggestions = new maps.places.Autocomplete(field, { fields: ["geometry.location", "formatted_address"] });
-  suggestions.bindTo("bounds", map);
-  suggestions.addListener("place_changed", () => {
-    const { geometry, formatted_address: address = "" } = suggestions.getPlace() ?? {};
-    // Text that is no suggestion comes without a position.
+  const autocomplete = new maps.places.Autocomplete(field, { fields: ["geometry.location", "formatted_address"] });
+  autocomplete.bindTo("bounds", map);
+  autocomplete.addListener("place_changed", () => {
+    const { geometry, formatted_address: address = "" } = autocomplete.getPlace() ?? {};
+    // Text that does not match a suggestion has no coordinates.
     if (!geometry?.location) return;
     onPick({ latitude: geometry.location.lat(), longitude: geometry.location.lng(), address });
   });
 }
 
-/** A marker's window: the title, and for a place of the clinic its address and the way to its page. */
-export function markerWindow(title: string, place: Place | undefined, label: string, open: (place: Place) => void) {
+/**
+ * Creates the content of a marker's window: the title, and for a clinic's location also the address and a link to its
+ * page.
+ */
+export function createMarkerWindow(
+  title: string,
+  place: ClinicLocation | undefined,
+  label: string,
+  openLocation: (place: ClinicLocation) => void,
+) {
   const content = document.createElement("div");
   content.className = "qv-map-window";
   content.append(Object.assign(document.createElement("strong"), { textContent: title }));
   if (!place) return content;
-  const address = addressLine(place);
+  const address = formatAddressLine(place);
   if (address) content.append(Object.assign(document.createElement("p"), { textContent: address }));
   const link = Object.assign(document.createElement("a"), { id: "goToAreaDetail", textContent: label });
   link.href = `#find_location/area/${encodeURIComponent(String(place.areaid))}`;
   link.setAttribute("area-id", String(place.areaid));
   link.addEventListener("click", (event) => {
     event.preventDefault();
-    open(place);
+    openLocation(place);
   });
   content.append(link);
   return content;

@@ -1,8 +1,8 @@
-import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import type { Id } from "../../core/platform-data.ts";
 import { addRoutes } from "../../screen/index.ts";
-import { pathSegment } from "../../utilities/path-segment.ts";
-import { showWaitingTimes } from "./table.ts";
+import { encodePathSegment } from "../../utilities/path-segment.ts";
+import { showWaitingTimes } from "./waiting-times.ts";
 
 declare module "../../core/kiv.ts" {
   interface AppEvents {
@@ -11,7 +11,7 @@ declare module "../../core/kiv.ts" {
   }
 }
 
-/** How long patients wait for each service. */
+/** Registers the page with the waiting time for each service. */
 export function register(KIV: Kiv): void {
   const name = "FirstAvailabilityApp";
   KIV.registerSubApp({
@@ -27,7 +27,7 @@ export function register(KIV: Kiv): void {
     show();
   });
   KIV.on("first_availability:showByTypology", (typologyid) => {
-    KIV.navigate(`first_availability/typologyid/${pathSegment(typologyid)}`, {});
+    KIV.navigate(`first_availability/typologyid/${encodePathSegment(typologyid)}`, {});
     show(typologyid);
   });
 }

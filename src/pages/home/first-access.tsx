@@ -1,21 +1,22 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { pageGlobals } from "../../core/start/globals.ts";
-import { kitView, UiText, useKiv } from "../../kit/index.ts";
-import { t } from "../../phrases/translator.ts";
+import { createKitView, UiText, useKiv } from "../../kit/index.ts";
+import { t } from "../../translations/translator.ts";
 import { getTimestamp } from "../../utilities/clock.ts";
 
-const ACCEPTED = "firstAccessApp";
+const ACCEPTED_STORAGE_KEY = "firstAccessApp";
 
-export const isFirstAccessAccepted = (KIV: Kiv): boolean => Boolean(KIV.permanentLocalStorage.get(ACCEPTED));
+export const isFirstAccessAccepted = (KIV: Kiv): boolean =>
+  Boolean(KIV.permanentLocalStorage.get(ACCEPTED_STORAGE_KEY));
 
-export const pageAfterFirstAccess = (): string => pageGlobals().customerConfig?.firstAccessAppRedirect || "";
+export const getPageAfterFirstAccess = (): string => pageGlobals().customerConfig?.firstAccessAppRedirect || "";
 
-/** A text of welcome that a person accepts once on each device. */
+/** Welcome text that the user must accept once on each device. */
 function FirstAccess() {
   const KIV = useKiv();
   const accept = () => {
-    KIV.permanentLocalStorage.set(ACCEPTED, getTimestamp());
-    KIV.changePage(pageAfterFirstAccess() || "home");
+    KIV.permanentLocalStorage.set(ACCEPTED_STORAGE_KEY, getTimestamp());
+    KIV.changePage(getPageAfterFirstAccess() || "home");
   };
   return (
     <div className="qv-card qv-card--narrow qv-stack">
@@ -28,4 +29,4 @@ function FirstAccess() {
   );
 }
 
-export const firstAccessView = (KIV: Kiv) => kitView(KIV, <FirstAccess />);
+export const createFirstAccessView = (KIV: Kiv) => createKitView(KIV, <FirstAccess />);

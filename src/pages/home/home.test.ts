@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, vi } from "vitest";
 import { constants } from "../../core/constants.ts";
-import { fakeKiv, windowStore } from "../../core/testing.ts";
+import { createTestWindowStore, fakeKiv } from "../../core/testing.ts";
 import type { SubApp } from "../../screen/index.ts";
 import { getReservations } from "./requests.ts";
 import { createHomeStore, type HomeStore, type NextAppointment } from "./store.ts";
@@ -10,28 +10,28 @@ vi.mock("../../screen/index.ts", async (original) => ({
   ...(await original<object>()),
   addRoutes: (table: typeof routes) => Object.assign(routes, table),
 }));
-const screens = {
+const viewMocks = {
   homeView: (_: unknown, store: HomeStore) => store,
   carouselView: (_: unknown, images: string[]) => images.join(),
 };
-vi.mock("./page/home.tsx", () => ({ homeView: screens.homeView }));
+vi.mock("./page/home.tsx", () => ({ createHomeView: viewMocks.homeView }));
 vi.mock("./carousel/carousel.tsx", async (original) => ({
   ...(await original<object>()),
-  carouselView: screens.carouselView,
+  createCarouselView: viewMocks.carouselView,
 }));
 
 const { register } = await import("./index.ts");
-const { shownWidgets } = await import("./settings.ts");
+const { getVisibleWidgets: shownWidgets } = await import("./settings.ts");
 
 const stored = new Map<string, unknown>();
 let settings: Record<string, unknown> = {};
 let user: string | undefined;
-const shown: unknown[] = [];
+const shownViews: unknown[] = [];
 
 const KIV = fakeKiv({
   constants,
   config: { getInstanceConfig: (name: string) => settings[name] },
-  mainRegion: { show: (view: unknown) => shown.push(view) },
+  mainRegion: { show: (view: unknown) => shownViews.push(view) },
   permanentLocalStorage: {
     get: (key: string) => stored.get(key),
     set: (key: string, value: unknown) => void stored.set(key, value),
@@ -41,14 +41,14 @@ const KIV = fakeKiv({
   navigate: () => {},
   executeAction: (_: string, action: () => void) => action(),
   registerSubApp: (app: SubApp) => app,
-  localStorage: windowStore(),
+  localStorage: createTestWindowStore(),
   addInitializer: (action: () => void) => action(),
 });
 register(KIV);
 
 beforeEach(() => {
   stored.clear();
-  shown.length = 0;
+  shownViews.length = 0;
   settings = { typeOfCarousel: 0 };
   user = "1001";
   window.KIV_globals = {};
@@ -56,40 +56,40 @@ beforeEach(() => {
 
 const open = () => {
   routes.home?.();
-  return shown.at(-1);
+  return shownViews.at(-1);
 };
 
-it("keeps what it has shown for the same person only", () => {
+it("reuses the home page's data only for the same user", () => {
   user = undefined;
-  const visitors = open();
+  const visitorPage = open();
   user = "1001";
-  KIV.localStorage.passOn(user);
-  const annas = open();
-  expect(annas).not.toBe(visitors);
-  expect(open()).toBe(annas);
+  KIV.localStorage.switchOwner(user);
+  const annasPage = open();
+  expect(annasPage).not.toBe(visitorPage);
+  expect(open()).toBe(annasPage);
   user = "1004";
-  KIV.localStorage.passOn(user);
-  expect(open()).not.toBe(annas);
+  KIV.localStorage.switchOwner(user);
+  expect(open()).not.toBe(annasPage);
 });
 
-it("keeps the appointments that it knows when they cannot be read again", async () => {
+it("keeps the loaded appointments if a refresh fails", async () => {
   const store = createHomeStore();
-  const one = { id: 1 } as unknown as NextAppointment;
-  store.dispatch({ type: "RECEIVE_RESERVATIONS", reservations: [one] } as never);
-  const answers = [{ result: "ERROR", exception: "NO_ANSWER" }, { result: "OK" }];
-  const reader = fakeKiv({ constants, config: { getInstanceConfig: () => undefined } });
-  reader.reqres.setHandlers({
-    "reservation:entities:new": () => ({ fetch: async () => answers.shift(), toJSON: () => [] }) as never,
+  const appointment = { id: 1 } as unknown as NextAppointment;
+  store.dispatch({ type: "RECEIVE_RESERVATIONS", reservations: [appointment] } as never);
+  const responses = [{ result: "ERROR", exception: "NO_ANSWER" }, { result: "OK" }];
+  const refreshKiv = fakeKiv({ constants, config: { getInstanceConfig: () => undefined } });
+  refreshKiv.reqres.setHandlers({
+    "reservation:entities:new": () => ({ fetch: async () => responses.shift(), toJSON: () => [] }) as never,
   });
-  const read = async () => {
-    await getReservations(reader, store.dispatch as never);
+  const refreshReservations = async () => {
+    await getReservations(refreshKiv, store.dispatch as never);
     return store.getState().reservations;
   };
-  expect(await read()).toEqual({ requesting: false, isKnown: true, data: [one] });
-  expect((await read()).data).toEqual([]);
+  expect(await refreshReservations()).toEqual({ requesting: false, isLoaded: true, data: [appointment] });
+  expect((await refreshReservations()).data).toEqual([]);
 });
 
-it("shows the phone app's slides at the first run and after an update, each once", () => {
+it("shows the carousel once after the first start and once after an update of the phone app", () => {
   settings = {
     typeOfCarousel: 1,
     firstTimeUserCarouselImages: ["welcome", ""],
@@ -113,7 +113,7 @@ it("shows the phone app's slides at the first run and after an update, each once
   expect(open()).toBe(home);
 });
 
-it("orders the widgets by their positions, and keeps personal ones from visitors", () => {
+it("sorts widgets by position and hides personal ones from visitors", () => {
   const widget = (position: unknown, enabled: unknown = 1) => ({ position, enabled });
   const widgets = {
     campaings: widget("2"),

@@ -2,9 +2,9 @@ import type { Kiv } from "../../core/kiv.ts";
 import { pageGlobals } from "../../core/start/globals.ts";
 import { addRoutes } from "../../screen/index.ts";
 import { isMobileApp } from "../../utilities/browser.ts";
-import { carouselImages, carouselType, carouselView } from "./carousel/carousel.tsx";
-import { firstAccessView, isFirstAccessAccepted, pageAfterFirstAccess } from "./first-access.tsx";
-import { homeView } from "./page/home.tsx";
+import { createCarouselView, getCarouselImages, getCarouselType } from "./carousel/carousel.tsx";
+import { createFirstAccessView, getPageAfterFirstAccess, isFirstAccessAccepted } from "./first-access.tsx";
+import { createHomeView } from "./page/home.tsx";
 import { createHomeStore } from "./store.ts";
 
 declare module "../../core/kiv.ts" {
@@ -13,7 +13,7 @@ declare module "../../core/kiv.ts" {
   }
 }
 
-const LAST_VERSION = "userLastAccessVersion";
+const LAST_VERSION_STORAGE_KEY = "userLastAccessVersion";
 
 export function register(KIV: Kiv): void {
   const app = KIV.registerSubApp({ name: "HomeApp", page: "home" });
@@ -21,33 +21,33 @@ export function register(KIV: Kiv): void {
   const showHome = () => {
     const { memory } = KIV.localStorage;
     const homePage = memory.get("homePage") ?? createHomeStore();
-    // What a visitor sees says nothing of whoever signs in.
+    // Saves the page's data only for signed-in users. Data of a visitor's home page are of no use after the sign-in.
     if (KIV.isLoggedIn()) memory.set({ homePage });
-    KIV.mainRegion.show(homeView(KIV, homePage), "by its parts");
+    KIV.mainRegion.show(createHomeView(KIV, homePage), "by its parts");
   };
-  const home = () => KIV.executeAction(app.name, showHome);
+  const openHome = () => KIV.executeAction(app.name, showHome);
 
-  const carousel = (isFirstRun: boolean, isNewVersion: boolean) => {
-    const images = isFirstRun || isNewVersion ? carouselImages(KIV, isFirstRun) : [];
+  const openCarousel = (isFirstRun: boolean, isNewVersion: boolean) => {
+    const images = isFirstRun || isNewVersion ? getCarouselImages(KIV, isFirstRun) : [];
     if (images.length === 0) KIV.trigger("home");
-    else KIV.executeAction(app.name, () => KIV.mainRegion.show(carouselView(KIV, images), "never ages"));
+    else KIV.executeAction(app.name, () => KIV.mainRegion.show(createCarouselView(KIV, images), "never ages"));
   };
 
   const index = () => {
-    const current = pageGlobals().customerConfig?.appVersion || "0";
-    const last = KIV.permanentLocalStorage.get(LAST_VERSION);
-    const hasSlides = isMobileApp() && carouselType(KIV) !== KIV.constants.NO_CAROUSEL;
-    if (!hasSlides || last === current) return home();
-    // Decided before the slides show, so that they never come back, however a person leaves them.
-    KIV.permanentLocalStorage.set(LAST_VERSION, current);
-    carousel(last === undefined, last !== undefined);
+    const currentVersion = pageGlobals().customerConfig?.appVersion || "0";
+    const lastVersion = KIV.permanentLocalStorage.get(LAST_VERSION_STORAGE_KEY);
+    const hasCarousel = isMobileApp() && getCarouselType(KIV) !== KIV.constants.NO_CAROUSEL;
+    if (!hasCarousel || lastVersion === currentVersion) return openHome();
+    // Saves the version before the carousel is shown, so that it never appears twice, even if the user closes the app.
+    KIV.permanentLocalStorage.set(LAST_VERSION_STORAGE_KEY, currentVersion);
+    openCarousel(lastVersion === undefined, lastVersion !== undefined);
   };
 
-  const firstAccess = () => {
+  const openFirstAccess = () => {
     if (!isFirstAccessAccepted(KIV)) {
-      KIV.executeAction(app.name, () => KIV.mainRegion.show(firstAccessView(KIV), "never ages"));
-    } else if (pageAfterFirstAccess()) {
-      KIV.changePage(pageAfterFirstAccess());
+      KIV.executeAction(app.name, () => KIV.mainRegion.show(createFirstAccessView(KIV), "never ages"));
+    } else if (getPageAfterFirstAccess()) {
+      KIV.changePage(getPageAfterFirstAccess());
     } else {
       KIV.trigger("home");
     }
@@ -55,7 +55,7 @@ export function register(KIV: Kiv): void {
 
   KIV.on("home", () => {
     KIV.navigate("home");
-    home();
+    openHome();
   });
-  KIV.addInitializer(() => addRoutes({ home: index, "home/first_access": firstAccess }));
+  KIV.addInitializer(() => addRoutes({ home: index, "home/first_access": openFirstAccess }));
 }

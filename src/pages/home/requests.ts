@@ -1,15 +1,15 @@
-import { itemsOf, type ListReturn } from "../../core/envelope.ts";
 import { formatClockTime, humanDateToDateObjDate } from "../../core/formats/human-dates.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { certain } from "../../core/requests/requests.ts";
+import { getResponseItems, type ListReturn } from "../../core/platform-data.ts";
+import { ALWAYS_SETTLE_OPTIONS } from "../../core/requests/requests.ts";
 import { DownloadRequests } from "../../records/downloads.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { ReservationFilter } from "../../records/reservation-filter.ts";
-import { isOnlyOffered, isReservationResourceVisible } from "../../records/reservation-status.ts";
+import { isReservationResourceVisible, isUnacceptedOffer } from "../../records/reservation-status.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import type { Campaign, HomeDispatch, NextAppointment } from "./store.ts";
 
-const SHOWN = 2;
+const MAX_APPOINTMENTS = 2;
 
 export const formatWeekdayDayYear = (KIV: Kiv, date: string, weekday: string, month: string): string =>
   `${weekday} ${humanDateToDateObjDate(KIV, date)} ${month}`;
@@ -29,19 +29,19 @@ function appointment(KIV: Kiv, reservation: ReservationFields): NextAppointment 
   };
 }
 
-const nothing = () => undefined;
+const returnUndefined = () => undefined;
 
 /**
- * With `isAgain` the page shows an earlier answer, and nobody has asked for a new one: a failure is not told. Answers
- * whether there was an answer.
+ * Fetches a widget's data. During a refresh (`isRefresh`) errors are not shown, because the page still has the previous
+ * data. Returns whether the request was successful.
  */
-export type Fetch = (KIV: Kiv, dispatch: HomeDispatch, isAgain?: boolean) => Promise<boolean>;
+export type FetchWidgetData = (KIV: Kiv, dispatch: HomeDispatch, isRefresh?: boolean) => Promise<boolean>;
 
-let latest = 0;
+let latestRequestNumber = 0;
 
-export const getReservations: Fetch = async (KIV, dispatch, isAgain) => {
-  latest += 1;
-  const turn = latest;
+export const getReservations: FetchWidgetData = async (KIV, dispatch, isRefresh) => {
+  latestRequestNumber += 1;
+  const requestNumber = latestRequestNumber;
   dispatch({ type: "REQUEST_RESERVATIONS", state: true });
   const { RES_APPROVED, RES_USER_CONFIRMED, RES_TO_APPROVE } = KIV.constants;
   const querystring = {
@@ -52,40 +52,43 @@ export const getReservations: Fetch = async (KIV, dispatch, isAgain) => {
     is_pending: [RES_APPROVED, RES_USER_CONFIRMED, RES_TO_APPROVE],
     futureRes: 1,
   };
-  const list = KIV.request("reservation:entities:new");
-  const manner = isAgain ? { background: true } : { preventThrowException: true };
-  const answer = await list.fetch(KIV, { querystring, ...manner }).catch(nothing);
-  // An older answer may know nothing of a cancellation.
-  if (turn !== latest) return true;
-  // Without an answer nobody can say that there are no appointments any more.
-  if (answer?.result !== "OK") {
+  const records = KIV.request("reservation:entities:new");
+  const errorOptions = isRefresh ? { background: true } : { preventThrowException: true };
+  const response = await records.fetch(KIV, { querystring, ...errorOptions }).catch(returnUndefined);
+  // Ignores responses to earlier requests, because they may still contain an appointment that was cancelled meanwhile.
+  if (requestNumber !== latestRequestNumber) return true;
+  // Keeps the loaded appointments if the request fails.
+  if (response?.result !== "OK") {
     dispatch({ type: "REQUEST_RESERVATIONS", state: false });
     return false;
   }
-  const found = list
+  const nextReservations = records
     .toJSON()
-    .filter((one) => !isOnlyOffered(one))
-    .slice(0, SHOWN);
-  dispatch({ type: "RECEIVE_RESERVATIONS", reservations: found.map((one) => appointment(KIV, one)) });
+    .filter((reservation) => !isUnacceptedOffer(reservation))
+    .slice(0, MAX_APPOINTMENTS);
+  dispatch({
+    type: "RECEIVE_RESERVATIONS",
+    reservations: nextReservations.map((reservation) => appointment(KIV, reservation)),
+  });
   return true;
 };
 
-export const getNewDocument: Fetch = async (KIV, dispatch) => {
+export const getNewDocument: FetchWidgetData = async (KIV, dispatch) => {
   dispatch({ type: "REQUEST_NEW_DOWNLOADS", state: true });
-  const answer = await DownloadRequests.getNewDownloads(KIV).catch(nothing);
-  if (answer?.result === "OK") dispatch({ type: "RECEIVE_NEW_DOWNLOADS", newDocument: !empty(answer.return) });
+  const response = await DownloadRequests.getNewDownloads(KIV).catch(returnUndefined);
+  if (response?.result === "OK") dispatch({ type: "RECEIVE_NEW_DOWNLOADS", newDocument: !empty(response.return) });
   else dispatch({ type: "REQUEST_NEW_DOWNLOADS", state: false });
-  return answer?.result === "OK";
+  return response?.result === "OK";
 };
 
-export const getCampaigns: Fetch = async (KIV, dispatch, isAgain) => {
+export const getCampaigns: FetchWidgetData = async (KIV, dispatch, isRefresh) => {
   dispatch({ type: "REQUEST_CAMPAIGNS", state: true });
-  const answer = await KIV.ajaxRest<ListReturn<Campaign>>({
+  const response = await KIV.ajaxRest<ListReturn<Campaign>>({
     searchPath: "homepagecampaigns",
     ajax: { options: { method: "GET" } },
-    ...(isAgain ? { background: true } : certain),
-  }).catch(nothing);
-  if (answer?.result === "OK") dispatch({ type: "RECEIVE_CAMPAIGNS", state: itemsOf(answer.return) });
+    ...(isRefresh ? { background: true } : ALWAYS_SETTLE_OPTIONS),
+  }).catch(returnUndefined);
+  if (response?.result === "OK") dispatch({ type: "RECEIVE_CAMPAIGNS", state: getResponseItems(response.return) });
   else dispatch({ type: "REQUEST_CAMPAIGNS", state: false });
-  return answer?.result === "OK";
+  return response?.result === "OK";
 };

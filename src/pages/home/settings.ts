@@ -1,12 +1,12 @@
 import type { CSSProperties } from "react";
-import { type Digits, type Flag, isOn } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { readable } from "../../kit/theme/contrast.ts";
-import { accentColor } from "../../utilities/accent-color.ts";
+import { type Flag, isFlagOn, type NumericValue } from "../../core/platform-data.ts";
+import { getReadableColor } from "../../kit/theme/contrast.ts";
+import { parseAccentColor } from "../../utilities/accent-color.ts";
 
 export interface HomeSettings {
-  /** By kind. */
-  widgets?: Record<string, { position?: Digits; enabled?: Digits }>;
+  /** Settings of each widget, by its kind. */
+  widgets?: Record<string, { position?: NumericValue; enabled?: NumericValue }>;
   logo_alignment?: string;
   greeting_message_color?: string;
   widget_titles_color?: string;
@@ -20,56 +20,60 @@ export interface HomeSettings {
 declare module "../../core/config/instance-settings.ts" {
   interface InstanceSettings {
     kivHomeConfigs: HomeSettings;
-    /** Address of an image, as is `mobileLogo`, which stands in for it. */
+    /** Image URL. If it is missing, `mobileLogo` is used. */
     homeLogo: string;
     mobileLogo: string;
     kivHomepageCampaignFullWidth: Flag;
     kiv_buttonBckgnd: string;
-    typeOfCarousel: Digits;
+    typeOfCarousel: NumericValue;
     firstTimeUserCarouselImages: string[];
     firstAccessLatestVersionCarouselImages: string[];
   }
 }
 
-export const homeSettings = (KIV: Kiv): HomeSettings => KIV.config.getInstanceConfig("kivHomeConfigs") ?? {};
+export const getHomeSettings = (KIV: Kiv): HomeSettings => KIV.config.getInstanceConfig("kivHomeConfigs") ?? {};
 
 type Sortable = Record<string, unknown>;
 
-/** Compares values as they are stored; records without a comparable value count as equal. */
+/**
+ * Returns a function for `sort` that compares one property of two records without converting the values. Records whose
+ * values cannot be compared count as equal.
+ */
 export const sortByProperty =
-  (property: string, way: "asc" | "desc" = "asc") =>
-  (one: Sortable, other: Sortable): number => {
-    const [a, b] = [one[property] as number, other[property] as number];
+  (property: string, direction: "asc" | "desc" = "asc") =>
+  (first: Sortable, second: Sortable): number => {
+    const [a, b] = [first[property] as number, second[property] as number];
     const order = Number(a > b) - Number(a < b);
-    return way === "desc" ? -order : order;
+    return direction === "desc" ? -order : order;
   };
 
-const PERSONAL = ["next_appointments", "new_dossier_document_available"];
+const PERSONAL_WIDGETS = ["next_appointments", "new_dossier_document_available"];
 
-/** The kinds of widgets that this person sees, in their order. */
-export function shownWidgets(KIV: Kiv): string[] {
-  return Object.entries(homeSettings(KIV).widgets ?? {})
+/** Returns the kinds of the widgets that this user sees, in the order of their positions. */
+export function getVisibleWidgets(KIV: Kiv): string[] {
+  return Object.entries(getHomeSettings(KIV).widgets ?? {})
     .map(([kind, widget]) => ({ kind, ...widget, position: Number(widget.position) }))
     .sort(sortByProperty("position"))
-    .filter(({ enabled }) => isOn(enabled))
+    .filter(({ enabled }) => isFlagOn(enabled))
     .map(({ kind }) => kind)
-    .filter((kind) => KIV.isLoggedIn() || !PERSONAL.includes(kind));
+    .filter((kind) => KIV.isLoggedIn() || !PERSONAL_WIDGETS.includes(kind));
 }
 
-const SURFACE = "#ffffff";
+const CARD_COLOR = "#ffffff";
 
-/** Widgets stand on white cards, on which every colour of the clinic must be readable. */
-const onCard = (setting?: string) => {
-  const color = accentColor(setting);
-  return color && readable(color, SURFACE);
+/** Makes the clinic's colour readable on the widgets' white cards. */
+const getReadableCardColor = (setting?: string) => {
+  const color = parseAccentColor(setting);
+  return color && getReadableColor(color, CARD_COLOR);
 };
 
-export function homeStyle(settings: HomeSettings): CSSProperties {
+export function getHomeStyle(settings: HomeSettings): CSSProperties {
   const { selected_background, image_url_background, linear_gradient_background } = settings;
-  const solid = selected_background === "solid_background" ? accentColor(settings.solid_background) : undefined;
-  const greeting = accentColor(settings.greeting_message_color);
+  const solidColor =
+    selected_background === "solid_background" ? parseAccentColor(settings.solid_background) : undefined;
+  const greetingColor = parseAccentColor(settings.greeting_message_color);
   const backgrounds: Record<string, CSSProperties | undefined> = {
-    solid_background: { background: solid },
+    solid_background: { background: solidColor },
     linear_gradient_background: { background: linear_gradient_background },
     image_url_background: image_url_background
       ? { background: `url(${JSON.stringify(image_url_background)}) center / cover` }
@@ -77,8 +81,8 @@ export function homeStyle(settings: HomeSettings): CSSProperties {
   };
   return {
     ...backgrounds[selected_background ?? ""],
-    "--home-greeting": greeting && solid ? readable(greeting, solid) : greeting,
-    "--home-title": onCard(settings.widget_titles_color),
-    "--home-link": onCard(settings.links_color),
+    "--home-greeting": greetingColor && solidColor ? getReadableColor(greetingColor, solidColor) : greetingColor,
+    "--home-title": getReadableCardColor(settings.widget_titles_color),
+    "--home-link": getReadableCardColor(settings.links_color),
   } as CSSProperties;
 }

@@ -1,14 +1,14 @@
 import type { Reducer } from "@reduxjs/toolkit";
 import { useDispatch, useSelector } from "react-redux";
-import type { Id } from "../../core/envelope.ts";
 import { type PageStore, StoreFactory } from "../../core/page/store-factory.ts";
+import type { Id } from "../../core/platform-data.ts";
 
 export interface NextAppointment {
   id: Id;
   resourceName: string;
   resourceImage: string;
   startTime: string;
-  /** As it is shown. */
+  /** Date as text. */
   date: string;
   showResource: boolean;
   activityTitle: string;
@@ -16,7 +16,7 @@ export interface NextAppointment {
   areaImage: string;
 }
 
-/** A page of the app; for a search `query` holds its criteria, otherwise the route. */
+/** Page of the app that a campaign opens. For a search, `query` has the criteria, otherwise the route. */
 interface InternalTarget {
   page: string;
   query?: string;
@@ -30,22 +30,22 @@ export interface Campaign {
     color_title: string;
     color_subtitle: string;
     background_image?: string | null;
-    /** Address of a page elsewhere, opened when no page of the app is named. */
+    /** External URL. Opened if `internal` is empty. */
     target?: string;
     internal?: InternalTarget | null;
   };
 }
 
-/** `isKnown` stays true while what an earlier visit has brought is being fetched again. */
-interface Fetched {
+/** `isLoaded` stays true while data from an earlier visit to the page are fetched again. */
+interface FetchState {
   requesting: boolean;
-  isKnown: boolean;
+  isLoaded: boolean;
 }
 
 export interface HomeState {
-  reservations: Fetched & { data: NextAppointment[] };
-  dossier: Fetched & { newDocument: boolean };
-  campaigns: Fetched & { data: Campaign[] };
+  reservations: FetchState & { data: NextAppointment[] };
+  dossier: FetchState & { newDocument: boolean };
+  campaigns: FetchState & { data: Campaign[] };
 }
 
 type Action =
@@ -54,28 +54,28 @@ type Action =
   | { type: "RECEIVE_NEW_DOWNLOADS"; newDocument: boolean }
   | { type: "RECEIVE_CAMPAIGNS"; state: Campaign[] };
 
-const waiting: Fetched = { requesting: true, isKnown: false };
-const received: Fetched = { requesting: false, isKnown: true };
+const waiting: FetchState = { requesting: true, isLoaded: false };
+const received: FetchState = { requesting: false, isLoaded: true };
 
-/** Given up, what was known still stands. */
-const asked = <State extends Fetched>(state: State, requesting: boolean): State => ({
+/** Marks data as being fetched, or as not fetched any more after an error. In both cases the loaded data stay. */
+const setRequesting = <State extends FetchState>(state: State, requesting: boolean): State => ({
   ...state,
   requesting,
-  isKnown: state.isKnown || !requesting,
+  isLoaded: state.isLoaded || !requesting,
 });
 
 const reservations: Reducer<HomeState["reservations"], Action> = (state = { ...waiting, data: [] }, action) => {
-  if (action.type === "REQUEST_RESERVATIONS") return asked(state, action.state);
+  if (action.type === "REQUEST_RESERVATIONS") return setRequesting(state, action.state);
   return action.type === "RECEIVE_RESERVATIONS" ? { ...received, data: action.reservations } : state;
 };
 
 const dossier: Reducer<HomeState["dossier"], Action> = (state = { ...waiting, newDocument: false }, action) => {
-  if (action.type === "REQUEST_NEW_DOWNLOADS") return asked(state, action.state);
+  if (action.type === "REQUEST_NEW_DOWNLOADS") return setRequesting(state, action.state);
   return action.type === "RECEIVE_NEW_DOWNLOADS" ? { ...received, newDocument: action.newDocument } : state;
 };
 
 const campaigns: Reducer<HomeState["campaigns"], Action> = (state = { ...waiting, data: [] }, action) => {
-  if (action.type === "REQUEST_CAMPAIGNS") return asked(state, action.state);
+  if (action.type === "REQUEST_CAMPAIGNS") return setRequesting(state, action.state);
   return action.type === "RECEIVE_CAMPAIGNS" ? { ...received, data: action.state } : state;
 };
 

@@ -1,39 +1,39 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { addRoutes } from "../../screen/index.ts";
-import { menuGuard } from "../../shell/menu-guard.ts";
-import { InformationView } from "./view.ts";
+import { createSignInGuard } from "../../shell/sign-in-guard.ts";
+import { InformationView } from "./information-view.ts";
 
 interface InformationPage {
-  /** Module name. */
+  /** Name of the page's module. */
   name: string;
-  /** Page name and route. */
+  /** Name of the page, which is also its route. */
   page: string;
-  /** Key of the clinic's menu, which holds the address. */
+  /** Key of the entry in the clinic's menu settings that contains the URL. */
   menuKey: string;
   title: string;
 }
 
-function informationPage({ name, page, menuKey, title }: InformationPage) {
+function createInformationPage({ name, page, menuKey, title }: InformationPage) {
   return {
     register(KIV: Kiv): void {
       KIV.registerSubApp({ name, page, title });
 
-      const mayEnter = menuGuard(KIV, page, menuKey);
-      const show = () => KIV.mainRegion.show(new InformationView(KIV, menuKey, title), "never ages");
-      KIV.addInitializer(() => addRoutes({ [page]: () => KIV.executeAction(name, show, [], mayEnter) }));
+      const canEnter = createSignInGuard(KIV, page, menuKey);
+      const showPage = () => KIV.mainRegion.show(new InformationView(KIV, menuKey, title), "never ages");
+      KIV.addInitializer(() => addRoutes({ [page]: () => KIV.executeAction(name, showPage, [], canEnter) }));
     },
   };
 }
 
-/** Web pages that the clinic keeps elsewhere and shows inside the app. */
-export const blog = informationPage({ name: "BlogApp", page: "blog", menuKey: "blog", title: "App Menu Blog" });
-export const community = informationPage({
+/** External web pages of the clinic that are shown inside the app. */
+export const blog = createInformationPage({ name: "BlogApp", page: "blog", menuKey: "blog", title: "App Menu Blog" });
+export const community = createInformationPage({
   name: "CommunityApp",
   page: "community",
   menuKey: "community",
   title: "App Menu Community",
 });
-export const prices = informationPage({
+export const prices = createInformationPage({
   name: "PricesApp",
   page: "prices",
   menuKey: "price",

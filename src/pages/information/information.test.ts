@@ -1,13 +1,13 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { history } from "../../screen/index.ts";
-import { shellKiv } from "../../shell/testing.ts";
+import { createShellKiv } from "../../shell/testing.ts";
 import { blog } from "./index.ts";
-import { buildInfoPageUrl, InformationView } from "./view.ts";
+import { buildInfoPageUrl, InformationView } from "./information-view.ts";
 
 const patient = { userid: 7, areaid: 3, subscription: "" };
 
 function clinicKiv(entry: object, user?: object) {
-  return shellKiv({
+  return createShellKiv({
     settings: { desktopMenuConfiguration: { blog: entry } },
     members: { isLoggedIn: () => Boolean(user), getLoggedUserData: () => user },
   }).KIV;
@@ -16,19 +16,19 @@ function clinicKiv(entry: object, user?: object) {
 test.each([
   ["tells the clinic's page who is signed in", "https://a.example/?x=1", patient, "?x=1&user_userid=7&user_areaid=3"],
   [
-    "replaces what the address says of the person",
+    "replaces user parameters that the URL already has",
     "https://a.example/?user_areaid=9",
     patient,
     "?user_areaid=3&user_userid=7",
   ],
-  ["tells nothing of a visitor", "https://a.example/?x=1", undefined, "?x=1"],
+  ["adds no parameters for a visitor", "https://a.example/?x=1", undefined, "?x=1"],
 ])("%s", (_case, url, user, query) => {
   expect(buildInfoPageUrl(clinicKiv({ url }, user), "blog")).toBe(`https://a.example/${query}`);
 });
 
 test.each([
-  ["a relative address stays as it is", { url: "news.html" }, "news.html"],
-  ["an entry without an address gives none", {}, ""],
+  ["keeps a relative URL", { url: "news.html" }, "news.html"],
+  ["returns an empty text for a menu entry without a URL", {}, ""],
 ])("%s", (_case, entry, expected) => {
   expect(buildInfoPageUrl(clinicKiv(entry, patient), "blog")).toBe(expected);
 });
@@ -37,7 +37,7 @@ beforeEach(() => {
   document.body.innerHTML = `<div id="loading-region"></div><main id="main-region"></main><footer id="footer-region"></footer>`;
 });
 
-test("leaving before the page has arrived brings back footer and page", () => {
+test("hides the loading mask and shows the footer if the user leaves before the page has loaded", () => {
   const KIV = clinicKiv({ url: "about:blank" });
   KIV.TM.blockLoading = vi.fn();
   KIV.TM.unblockLoading = vi.fn();
@@ -50,9 +50,9 @@ test("leaving before the page has arrived brings back footer and page", () => {
 });
 
 test.each([
-  ["a visitor signs in first where the clinic wants it", { login_required: "1" }, undefined, 0],
-  ["a visitor may read what is open", { login_required: 0 }, undefined, 1],
-  ["a patient reads it", { login_required: 1 }, patient, 1],
+  ["redirects a visitor to the sign-in if the clinic requires it", { login_required: "1" }, undefined, 0],
+  ["shows the page to a visitor if no sign-in is required", { login_required: 0 }, undefined, 1],
+  ["shows the page to a patient", { login_required: 1 }, patient, 1],
 ])("%s", (_case, entry, user, shown) => {
   const KIV = clinicKiv(entry, user);
   const show = vi.fn();

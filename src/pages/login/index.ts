@@ -1,13 +1,13 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { addRoutes, type SubApp } from "../../screen/index.ts";
-import { showLateScreen } from "../../shell/late-screen.ts";
+import { showLazyScreen } from "../../shell/lazy-screen.ts";
 import { loginGuard } from "./login-guard.ts";
-import { type SignInParameters, signInController } from "./sign-in/controller.ts";
-import { signOn } from "./single-sign-on/controls.ts";
-import { readSsoRoute, type SsoParameters } from "./sso-post.ts";
+import { createSignInController, type SignInParameters } from "./sign-in/sign-in-controller.ts";
+import { startExternalSignIn } from "./single-sign-on/external-sign-in-events.ts";
+import { parseSsoRoute, type SsoParameters } from "./sso-parameters.ts";
 
 export interface LoginApp extends SubApp {
-  /** Sends the browser to an identity provider that wants its parameters posted. */
+  /** Redirects the browser to an identity provider that requires a POST request. */
   handleSSOPostRedirection(url: string, params: SsoParameters): void;
 }
 
@@ -25,66 +25,67 @@ export function register(KIV: Kiv): void {
     name: "LoginApp",
     page: "login",
     handleSSOPostRedirection: (url, params) =>
-      void signOn(KIV, async ({ handleSSOPostRedirection }) => handleSSOPostRedirection(KIV, url, params)),
+      void startExternalSignIn(KIV, async ({ handleSSOPostRedirection }) => handleSSOPostRedirection(KIV, url, params)),
   };
   KIV.registerSubApp(app);
 
-  const signIn = signInController(KIV);
+  const signInController = createSignInController(KIV);
 
-  const run = <Parameters>(action: (parameters: Parameters) => void, parameters: Parameters) =>
+  const runGuarded = <Parameters>(action: (parameters: Parameters) => void, parameters: Parameters) =>
     KIV.executeAction(app.name, action, [parameters], () => loginGuard(KIV));
 
-  const late =
+  const createLazyAction =
     <Code, Parameters>(load: () => Promise<Code>, show: (code: Code, parameters: Parameters) => void) =>
     (parameters: Parameters) =>
-      void showLateScreen(KIV, load, (code) => show(code, parameters));
-  const passwordRecovery = late(
-    () => import("./recovery/screens.tsx"),
+      void showLazyScreen(KIV, load, (code) => show(code, parameters));
+  const passwordRecovery = createLazyAction(
+    () => import("./recovery/recovery-pages.tsx"),
     ({ showRecovery }, parameters: { username?: string }) => showRecovery(KIV, parameters),
   );
-  const loginCode = late(
-    () => import("./login-code/screen.tsx"),
+  const loginCode = createLazyAction(
+    () => import("./login-code/login-code-page.tsx"),
     ({ showLoginCode }, _: undefined) => showLoginCode(KIV),
   );
 
-  const login = (parameters?: SignInParameters) => run(signIn.login, parameters);
-  const loginForced = (parameters?: SignInParameters) => run(signIn.login, { ...parameters, forced: true });
-  const forgotPassword = (parameters?: { username?: string }) => run(passwordRecovery, parameters ?? {});
-  const contactCode = late(
-    () => import("./contact-code/view.ts"),
-    ({ showContactCode }, _: undefined) => showContactCode(KIV),
+  const login = (parameters?: SignInParameters) => runGuarded(signInController.login, parameters);
+  const loginForced = (parameters?: SignInParameters) =>
+    runGuarded(signInController.login, { ...parameters, forced: true });
+  const forgotPassword = (parameters?: { username?: string }) => runGuarded(passwordRecovery, parameters ?? {});
+  const verificationPage = createLazyAction(
+    () => import("./contact-code/verification-page.ts"),
+    ({ showVerificationPage }, _: undefined) => showVerificationPage(KIV),
   );
-  const validationCode = () => run(contactCode, undefined);
-  const secondEmail = late(
-    () => import("./second-email/view.ts"),
-    ({ showSecondEmail }, token: string) => showSecondEmail(KIV, token),
+  const validationCode = () => runGuarded(verificationPage, undefined);
+  const secondEmail = createLazyAction(
+    () => import("./second-email/validate-email.ts"),
+    ({ showEmailValidation }, token: string) => showEmailValidation(KIV, token),
   );
 
   KIV.addInitializer(() =>
     addRoutes({
       login: () => login(),
-      "login/deferred": () => run(signIn.login, { isDeferred: true }),
+      "login/deferred": () => runGuarded(signInController.login, { isDeferred: true }),
       "login/forced": () => loginForced(),
       "login/forgot": () => forgotPassword(),
       "login/forgot/username/:username": (username) => forgotPassword({ username: username ?? undefined }),
       "login/vcode": () => validationCode(),
-      "login/email-validation-code/:token": (token) => run(secondEmail, token ?? ""),
-      "login/otp": () => run(loginCode, undefined),
+      "login/email-validation-code/:token": (token) => runGuarded(secondEmail, token ?? ""),
+      "login/otp": () => runGuarded(loginCode, undefined),
       "login/spidFromApp/url/:url/params/:params": (url, params) => {
-        const redirection = readSsoRoute(url ?? null, params ?? null);
-        if (redirection) run(signIn.spidFromApp, redirection);
+        const redirection = parseSsoRoute(url ?? null, params ?? null);
+        if (redirection) runGuarded(signInController.spidFromApp, redirection);
       },
     }),
   );
 
-  const show =
+  const createPageOpener =
     <Parameters>(route: string, action: (parameters?: Parameters) => void) =>
     (parameters?: Parameters) => {
       KIV.navigate(route, {});
       action(parameters);
     };
-  KIV.on("login:index", show("login", login));
-  KIV.on("login:index:forced", show("login/forced", loginForced));
-  KIV.on("login:forgot", show("login/forgot", forgotPassword));
-  KIV.on("login:vcode", show("login/vcode", validationCode));
+  KIV.on("login:index", createPageOpener("login", login));
+  KIV.on("login:index:forced", createPageOpener("login/forced", loginForced));
+  KIV.on("login:forgot", createPageOpener("login/forgot", forgotPassword));
+  KIV.on("login:vcode", createPageOpener("login/vcode", validationCode));
 }

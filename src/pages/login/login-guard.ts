@@ -1,48 +1,50 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { wayBack } from "../../core/navigation/way-back.ts";
-import { isOpenByLink } from "../../core/session/link-session.ts";
+import { getReturnRoute } from "../../core/navigation/return-route.ts";
+import { isPageAllowedForLink } from "../../core/session/link-session.ts";
 import { empty } from "../../utilities/emptiness.ts";
 
-/** Pages for someone who is signed in but still owes a code. */
-const CODE_ROUTES = ["login/vcode", "login/otp"];
+/** Pages for users who are signed in but still have to enter a code. */
+const VERIFICATION_ROUTES = ["login/vcode", "login/otp"];
 
-/** From an e-mail to a person who may well be signed in on that phone: the address wants confirming all the same. */
-const CONTACT_LINK = "login/email-validation-code/";
+/** Link in an email that confirms the address. It works for signed-in users too. */
+const EMAIL_VALIDATION_ROUTE = "login/email-validation-code/";
 
 /**
- * Leads past a sign-in page in the history. Whoever has gone back over it comes to it again from the other side, and
- * wants to go forward.
+ * Skips a sign-in page in the browser's history. `isAhead` is true if the user reaches the page by going forward, and
+ * then has to go on forward.
  */
-function passSignIn({ history } = window): void {
+function skipSignInPage({ history } = window): void {
   const { isAhead } = history.state;
   history.replaceState({ ...history.state, isAhead: !isAhead }, "");
   if (isAhead) history.forward();
   else history.back();
 }
 
-/** Keeps people who are signed in off the sign-in pages, and visitors where the clinic has a sign-in of its own. */
+/**
+ * Redirects signed-in users away from the sign-in pages, and visitors to the clinic's own sign-in page if it has one.
+ */
 export function loginGuard(KIV: Kiv): boolean {
   const route = KIV.getCurrentRoute() ?? "";
-  const isCode = CODE_ROUTES.includes(route);
+  const isVerificationRoute = VERIFICATION_ROUTES.includes(route);
   const { linkSession } = KIV;
-  const { page, route: behind } = wayBack(KIV);
-  // Whom a link has signed in has yet to prove who they are before they see anything else.
-  const isAskedForPassword = linkSession && !isCode && !(page && isOpenByLink(KIV, page, behind));
-  if (KIV.isLoggedIn() && !isAskedForPassword) {
-    if ((isCode && !linkSession) || route.startsWith(CONTACT_LINK)) return true;
+  const { page, route: returnRoute } = getReturnRoute(KIV);
+  // A user who was signed in by a link must enter the password before opening pages that the link does not cover.
+  const needsPassword = linkSession && !isVerificationRoute && !(page && isPageAllowedForLink(KIV, page, returnRoute));
+  if (KIV.isLoggedIn() && !needsPassword) {
+    if ((isVerificationRoute && !linkSession) || route.startsWith(EMAIL_VALIDATION_ROUTE)) return true;
     if (route === "login/deferred") KIV.changePage("availabilities", "deferred");
-    // Another window has signed them in, while a chosen time waits behind this one's sign-in.
-    else if (page && !KIV.isUserHeld()) KIV.goToAnchorPage();
-    // Whoever has registered from here goes back to where they were before, not to another page.
-    else if (window.history.state?.isSignIn && KIV.currentApp && KIV.currentApp.page !== "login") passSignIn();
+    // The user has signed in in another window, while this one was waiting to continue a booking.
+    else if (page && !KIV.isNavigationBlocked()) KIV.goToAnchorPage();
+    // After a registration, returns to the page that was open before the sign-in page.
+    else if (window.history.state?.isSignIn && KIV.currentApp && KIV.currentApp.page !== "login") skipSignInPage();
     else if (linkSession) {
-      const first = KIV.getFirstActivePage();
-      KIV.changePage(first.page, first.route);
+      const firstPage = KIV.getFirstActivePage();
+      KIV.changePage(firstPage.page, firstPage.route);
     } else KIV.changePage("profile");
     return false;
   }
-  if (isCode) {
-    // The session has ended meanwhile: there is nobody left to whom the code would belong.
+  if (isVerificationRoute) {
+    // The session has ended, so there is no user whose code could be checked.
     KIV.changePage("login");
     return false;
   }

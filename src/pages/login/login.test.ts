@@ -1,9 +1,9 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { history } from "../../screen/index.ts";
-import { type ShellState, shellKiv } from "../../shell/testing.ts";
+import { createShellKiv, type ShellOptions } from "../../shell/testing.ts";
 import { register } from "./index.ts";
 import { loginGuard } from "./login-guard.ts";
-import { handleSSOPostRedirection } from "./single-sign-on/redirection.ts";
+import { handleSSOPostRedirection } from "./single-sign-on/provider-redirect.ts";
 
 beforeEach(() => {
   document.body.innerHTML = "";
@@ -11,39 +11,42 @@ beforeEach(() => {
 
 test.each([
   ["a visitor", { route: "login" }, true, undefined],
-  ["a signed-in person", { route: "login", isLoggedIn: true }, false, ["profile"]],
+  ["a signed-in user", { route: "login", isLoggedIn: true }, false, ["profile"]],
   [
-    "a signed-in person who wants a call",
+    "a signed-in user with a deferred request",
     { route: "login/deferred", isLoggedIn: true },
     false,
     ["availabilities", "deferred"],
   ],
-  ["a person who owes a code", { route: "login/otp", isLoggedIn: true, landing: "#own" }, true, undefined],
-  ["a visitor of a clinic with its own sign-in", { route: "login/forgot", landing: "#own" }, false, undefined],
-])("the login routes for %s", (_who, { route, isLoggedIn = false, landing }: GuardCase, allowed, target) => {
-  window.location.hash = "";
-  const changePage = vi.fn();
-  const { KIV } = shellKiv({
-    settings: { kivLoginLandingPage: landing },
-    members: { changePage, isLoggedIn: () => isLoggedIn, getCurrentRoute: () => route },
-  });
-  expect(loginGuard(KIV)).toBe(allowed);
-  expect(changePage.mock.calls).toEqual(target ? [target] : []);
-  expect(window.location.hash).toBe(landing && !isLoggedIn ? landing : "");
-});
+  ["a user who must still enter a code", { route: "login/otp", isLoggedIn: true, landing: "#own" }, true, undefined],
+  ["a visitor of a clinic with its own sign-in page", { route: "login/forgot", landing: "#own" }, false, undefined],
+])(
+  "allows or redirects the sign-in pages for %s",
+  (_who, { route, isLoggedIn = false, landing: landingPage }: GuardCase, isAllowed, target) => {
+    window.location.hash = "";
+    const changePage = vi.fn();
+    const { KIV } = createShellKiv({
+      settings: { kivLoginLandingPage: landingPage },
+      members: { changePage, isLoggedIn: () => isLoggedIn, getCurrentRoute: () => route },
+    });
+    expect(loginGuard(KIV)).toBe(isAllowed);
+    expect(changePage.mock.calls).toEqual(target ? [target] : []);
+    expect(window.location.hash).toBe(landingPage && !isLoggedIn ? landingPage : "");
+  },
+);
 
 test.each([
-  ["goes on to the chosen time", false, ["availabilities", "query/x/summary/9"]],
-  ["keeps it while something else is owed first", true, ["profile"]],
-])("whoever was signed in by another window %s", (_, isHeld, target) => {
+  ["continues with the selected slot", false, ["availabilities", "query/x/summary/9"]],
+  ["opens the profile first if a verification is pending", true, ["profile"]],
+])("after a sign-in in another window, %s", (_, hasPendingVerification, target) => {
   const changePage = vi.fn();
   const goToAnchorPage = () => changePage("availabilities", "query/x/summary/9");
-  const { KIV } = shellKiv({
+  const { KIV } = createShellKiv({
     members: {
       changePage,
       goToAnchorPage,
       isLoggedIn: () => true,
-      isUserHeld: () => isHeld,
+      isNavigationBlocked: () => hasPendingVerification,
       getCurrentRoute: () => "login",
     },
   });
@@ -52,18 +55,18 @@ test.each([
   expect(changePage.mock.calls).toEqual([target]);
 });
 
-test("back and forward lead whoever has signed in past the sign-in page", () => {
-  const ways: string[] = [];
-  vi.spyOn(window.history, "back").mockImplementation(() => void ways.push("back"));
-  vi.spyOn(window.history, "forward").mockImplementation(() => void ways.push("forward"));
+test("skips the sign-in page when a signed-in user goes back or forward", () => {
+  const historyMoves: string[] = [];
+  vi.spyOn(window.history, "back").mockImplementation(() => void historyMoves.push("back"));
+  vi.spyOn(window.history, "forward").mockImplementation(() => void historyMoves.push("forward"));
   let isLoggedIn = false;
-  const { KIV } = shellKiv({
+  const { KIV } = createShellKiv({
     members: { isLoggedIn: () => isLoggedIn, getCurrentRoute: () => "login", currentApp: { page: "search" } },
   });
   loginGuard(KIV);
   isLoggedIn = true;
   for (const _ of "123") expect(loginGuard(KIV)).toBe(false);
-  expect(ways).toEqual(["back", "forward", "back"]);
+  expect(historyMoves).toEqual(["back", "forward", "back"]);
   window.history.replaceState(null, "");
 });
 
@@ -73,26 +76,26 @@ interface GuardCase {
   landing?: string;
 }
 
-test("the sign-on form posts its fields in order, also one that is called like the form's operation", () => {
-  const posted: [string, string | null, string[]][] = [];
+test("posts the fields to the identity provider in order, even a field named submit", () => {
+  const postedForms: [string, string | null, string[]][] = [];
   vi.spyOn(HTMLFormElement.prototype, "submit").mockImplementation(function (this: HTMLFormElement) {
     const fields = [...this.querySelectorAll("input")].map(({ name, value }) => `${name}=${value}`);
-    posted.push([this.getAttribute("action") ?? "", this.getAttribute("target"), fields]);
+    postedForms.push([this.getAttribute("action") ?? "", this.getAttribute("target"), fields]);
   });
   const params = [
     { key: "submit", value: '"<1>"' },
     { key: "action", value: "2" },
   ];
   const allowFrameScrolling = vi.fn();
-  const framed = { isInIFrame: () => true, isMobile: () => true };
-  handleSSOPostRedirection(shellKiv().KIV, "idp.example/sso?to=a%2Fb c", params);
+  const frameConfig = { isInIFrame: () => true, isMobile: () => true };
+  handleSSOPostRedirection(createShellKiv().KIV, "idp.example/sso?to=a%2Fb c", params);
   handleSSOPostRedirection(
-    shellKiv({ config: framed, members: { embeddingPage: { allowFrameScrolling } } }).KIV,
+    createShellKiv({ config: frameConfig, members: { parentPage: { allowFrameScrolling } } }).KIV,
     "http://idp.example",
     params,
   );
   const fields = ['submit="<1>"', "action=2"];
-  expect(posted).toEqual([
+  expect(postedForms).toEqual([
     ["https://idp.example/sso?to=a%2Fb%20c", "_self", fields],
     ["http://idp.example", "_top", fields],
   ]);
@@ -100,27 +103,27 @@ test("the sign-on form posts its fields in order, also one that is called like t
   expect(document.forms).toHaveLength(0);
 });
 
-function started(state: ShellState = {}) {
+function createStartedApp(state: ShellOptions = {}) {
   const actions: unknown[] = [];
   const executeAction = (_name: string, _action: unknown, parameters: unknown[]) => actions.push(parameters[0]);
-  const { KIV } = shellKiv({ ...state, members: { executeAction, navigate: vi.fn(), ...state.members } });
+  const { KIV } = createShellKiv({ ...state, members: { executeAction, navigate: vi.fn(), ...state.members } });
   register(KIV);
   KIV.start();
   return { KIV, actions };
 }
 
-test("routes and page events hand the page what belongs to it", () => {
-  const { KIV, actions } = started();
-  const spid = (params: string) =>
+test("passes the parameters of routes and events to the pages", () => {
+  const { KIV, actions } = createStartedApp();
+  const getSpidRoute = (params: string) =>
     `login/spidFromApp/url/https%3A%2F%2Fidp.example%2F/params/${encodeURIComponent(params)}`;
   history.start("/kiv/");
   for (const route of [
     "login/deferred",
     "login/forgot/username/ana%40clinic.it",
     "login/email-validation-code/abc",
-    spid('[{"key":"a","value":"1"}]'),
-    spid('{"key":"a"}'),
-    spid("[1]"),
+    getSpidRoute('[{"key":"a","value":"1"}]'),
+    getSpidRoute('{"key":"a"}'),
+    getSpidRoute("[1]"),
   ]) {
     history.navigate(route, { trigger: true });
   }

@@ -1,84 +1,124 @@
-import type { Flag, Id, ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import type { Outcome } from "../../core/page/outcome.ts";
-import { keepOwnCookie } from "../../core/session/browser-session.ts";
-import { accepted } from "../../records/accepted-answer.ts";
+import type { RequestContext } from "../../core/page/request-context.ts";
+import type { Flag, Id, ResponseEnvelope } from "../../core/platform-data.ts";
+import { restoreSessionCookie } from "../../core/session/browser-session.ts";
+import { requireOkResponse } from "../../records/response-result.ts";
 import type { UserFields } from "../../records/user-fields.ts";
-import { lookUpUser } from "../../records/user-requests.ts";
-import { type ForgotPasswordAnswer, getForgotPasswordAjaxParams } from "../../services/forgot-password.ts";
-import { pathSegment } from "../../utilities/path-segment.ts";
-import { lateRequestsArrive } from "../../utilities/pending.ts";
+import { fetchUserInBackground } from "../../records/user-requests.ts";
+import { type ForgotPasswordResponse, getForgotPasswordAjaxParams } from "../../services/forgot-password.ts";
+import { encodePathSegment } from "../../utilities/path-segment.ts";
+import { waitForLateRequests } from "../../utilities/promises.ts";
 
-const users = <Value>(KIV: Kiv, userid: Id, path: string, data: Record<string, unknown>, outcome: Outcome) =>
+const putUserRequest = <Value>(
+  KIV: Kiv,
+  userid: Id,
+  path: string,
+  data: Record<string, unknown>,
+  requestContext: RequestContext,
+) =>
   KIV.ajaxRest<Value>({
-    searchPath: `users/${pathSegment(userid)}/${path}`,
+    searchPath: `users/${encodePathSegment(userid)}/${path}`,
     ajax: { options: { method: "PUT" }, data },
     loading: { enabled: true },
-    handlesNoAnswer: true,
-    outcome,
+    handlesNoResponse: true,
+    requestContext,
   });
 
-type Validation = ResponseEnvelope<{ validated?: UserFields["validated"] }>;
+type ValidationResponse = ResponseEnvelope<{ validated?: UserFields["validated"] }>;
 
 /**
- * A code that was taken before is refused: in another window, or when only the answer was lost. The person's record
- * tells.
+ * Confirms a contact with its code. If the code is rejected, checks the user's record, because the contact may be
+ * confirmed already.
  */
-export async function validateContact(KIV: Kiv, userid: Id, vcode: string, outcome: Outcome): Promise<Validation> {
-  const before = Number(KIV.getLoggedUserDataField("validated") || 0);
-  const answer: Validation = await users(KIV, userid, "_validate", { vcode, userid }, outcome);
-  if (answer.result === "OK") return answer;
-  const validated = (await lookUpUser(KIV, userid))?.validated;
-  const isNew = Number(validated ?? 0) > before;
-  return isNew ? { result: "OK", return: { validated } } : answer;
+export async function validateContact(
+  KIV: Kiv,
+  userid: Id,
+  vcode: string,
+  requestContext: RequestContext,
+): Promise<ValidationResponse> {
+  const previouslyValidatedAt = Number(KIV.getLoggedUserDataField("validated") || 0);
+  const response: ValidationResponse = await putUserRequest(
+    KIV,
+    userid,
+    "_validate",
+    { vcode, userid },
+    requestContext,
+  );
+  if (response.result === "OK") return response;
+  const validated = (await fetchUserInBackground(KIV, userid))?.validated;
+  const isNowValidated = Number(validated ?? 0) > previouslyValidatedAt;
+  return isNowValidated ? { result: "OK", return: { validated } } : response;
 }
 
-/** Sends another code; to a corrected contact, where one is given. */
-export const sendContactCode = (KIV: Kiv, userid: Id, outcome: Outcome, newPhone?: string) =>
-  users<{ receiver?: string }>(KIV, userid, "_vcode", { userid, ...(newPhone && { newPhone }) }, outcome);
+/** Sends another code, to the corrected contact if `newPhone` is given. */
+export const resendVerificationCode = (KIV: Kiv, userid: Id, requestContext: RequestContext, newPhone?: string) =>
+  putUserRequest<{ receiver?: string }>(
+    KIV,
+    userid,
+    "_vcode",
+    { userid, ...(newPhone && { newPhone }) },
+    requestContext,
+  );
 
-/** `datum` is what the platform asked for besides the name, by its field. */
-type Datum = { key: string; value: string | null };
-const given = ({ key, value }: Datum) => (key && value ? { [key]: value } : {});
+/** An additional field that the platform requires besides the username, for example the birthday. */
+type AdditionalField = { key: string; value: string | null };
+const getAdditionalFieldData = ({ key, value }: AdditionalField) => (key && value ? { [key]: value } : {});
 
-export interface RecoverySent extends ForgotPasswordAnswer {
-  /** Empty where the clinic still sends new passwords in place of codes. */
+export interface RecoveryResponse extends ForgotPasswordResponse {
+  /** Empty if the clinic sends a new password instead of a code. */
   is_new_otp_flow?: Flag;
 }
 
-/** Asks for the code that stands in for a forgotten password. Rejects with the refusal. */
-export function requestForgotPassword(KIV: Kiv, username: string, datum: Datum, outcome: Outcome) {
-  const request = { ...getForgotPasswordAjaxParams(KIV, { username, ...given(datum) }), outcome };
-  return accepted(
-    KIV.ajaxRest({ ...request, loading: undefined, bypassCheckResponse: true, handlesNoAnswer: true }) as Promise<
-      ResponseEnvelope & RecoverySent
+/** Requests a recovery code. Rejects with the platform's error response. */
+export function requestForgotPassword(
+  KIV: Kiv,
+  username: string,
+  additionalField: AdditionalField,
+  requestContext: RequestContext,
+) {
+  const request = {
+    ...getForgotPasswordAjaxParams(KIV, { username, ...getAdditionalFieldData(additionalField) }),
+    requestContext,
+  };
+  return requireOkResponse(
+    KIV.ajaxRest({ ...request, loading: undefined, bypassCheckResponse: true, handlesNoResponse: true }) as Promise<
+      ResponseEnvelope & RecoveryResponse
     >,
   );
 }
 
-/** Where the clinic sends new passwords in place of codes. */
+/** Requests a new password, for clinics that do not send codes. */
 export const requestNewPassword = (KIV: Kiv, data: Record<string, unknown>) =>
   KIV.ajaxRest({ ...getForgotPasswordAjaxParams(KIV, data) }) as Promise<
-    ResponseEnvelope & ForgotPasswordAnswer & { phone?: string }
+    ResponseEnvelope & ForgotPasswordResponse & { phone?: string }
   >;
 
-/** Signs in with the code. Rejects with the refusal, whose `return` may tell the attempts left. */
-export const validateForgotOtp = (KIV: Kiv, username: string, datum: Datum, otp: string, outcome: Outcome) =>
-  accepted(
+/**
+ * Signs in with the recovery code. Rejects with the error response, whose `return` may contain the remaining attempts.
+ */
+export const validateForgotOtp = (
+  KIV: Kiv,
+  username: string,
+  additionalField: AdditionalField,
+  otp: string,
+  requestContext: RequestContext,
+) =>
+  requireOkResponse(
     KIV.ajaxRest<UserFields>({
       searchPath: "users/_forgot_otp_validation",
-      ajax: { options: { method: "PUT" }, data: { username, otp, ...given(datum) } },
+      ajax: { options: { method: "PUT" }, data: { username, otp, ...getAdditionalFieldData(additionalField) } },
       bypassCheckResponse: true,
-      handlesNoAnswer: true,
-      outcome,
-      onWithheld: () => keepOwnCookie(KIV),
+      handlesNoResponse: true,
+      requestContext,
+      onResponseDiscarded: () => restoreSessionCookie(KIV),
     }),
   );
 
 /**
- * Nobody needs to be signed in to confirm a second contact, so this goes past the request layer and its session. There
- * is no record to look at after a lost answer either: the same code, sent once more, tells whether it is taken. Nothing
- * when nobody can tell; a refusal may then mean that the first one has arrived.
+ * Confirms a second contact. Uses `fetch` directly, because no session is needed.
+ *
+ * Without a response, sends the same code once more. Returns undefined if the result is still unknown: the platform
+ * also rejects a code that the first request has used.
  */
 export async function validateSecondaryContact(
   KIV: Kiv,
@@ -92,14 +132,14 @@ export async function validateSecondaryContact(
     vcode,
     dbName: KIV.getDbName(),
   });
-  const address = `${KIV.config.getProtocol()}//${KIV.config.get("hostname")}/token.php?${query}`;
+  const url = `${KIV.config.getProtocol()}//${KIV.config.get("hostname")}/token.php?${query}`;
   const send = (): Promise<ResponseEnvelope | undefined> =>
-    fetch(address)
-      .then((answer) => answer.json())
+    fetch(url)
+      .then((response) => response.json())
       .catch(() => undefined);
-  const answer = await send();
-  if (answer) return answer;
-  await lateRequestsArrive();
-  const second = await send();
-  return second?.result === "OK" ? second : undefined;
+  const response = await send();
+  if (response) return response;
+  await waitForLateRequests();
+  const retryResponse = await send();
+  return retryResponse?.result === "OK" ? retryResponse : undefined;
 }

@@ -4,7 +4,7 @@ import "../../shell/icons.ts";
 import "./maintenance.css";
 import "./maintenance.hbs";
 
-const LOOK_AGAIN = 60_000;
+const CHECK_INTERVAL_MS = 60_000;
 
 class Maintenance extends View {
   override template = "maintenance";
@@ -14,13 +14,13 @@ class Maintenance extends View {
     super();
   }
 
-  /** Nobody reloads a kiosk. */
+  /** Checks regularly whether the maintenance is over, and reloads the app then. At a kiosk nobody would reload it. */
   override onShow(): void {
     this.timer = setInterval(async () => {
       if (!this.KIV.isMaintenanceMode) return;
       const { result } = await this.KIV.ajaxRest({ fetch_fn: "check_recache", background: true });
       if (result === "OK" && !this.isDestroyed) this.KIV.refreshKIV();
-    }, LOOK_AGAIN);
+    }, CHECK_INTERVAL_MS);
   }
 
   override onDestroy(): void {

@@ -1,13 +1,13 @@
 import { getDayParts, parseInstanceDate } from "../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { type DossierDocumentFields, firstDocumentName } from "../../health-record/document.ts";
+import { type DossierDocumentFields, getFirstDocumentName } from "../../health-record/document.ts";
 import { type EpisodeFields, sortEpisodes, splitTags } from "../../health-record/episode.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { serviceName } from "../../utilities/service-name.ts";
+import { getServiceName } from "../../utilities/service-name.ts";
 
-/** What happened on one occasion, ready to be shown; texts that the platform left out are empty. */
+/** An episode of the record, such as an appointment or a result, prepared for display. Missing texts are empty. */
 export interface Episode extends Pick<EpisodeFields, "episodeid" | "created" | "category" | "category_description"> {
-  /** The day that stands for the episode, in the clinic's format. */
+  /** Date of the episode in the clinic's format. */
   start: string;
   start_day_month_year: string;
   title: string;
@@ -18,56 +18,56 @@ export interface Episode extends Pick<EpisodeFields, "episodeid" | "created" | "
   downloads: DossierDocumentFields[];
 }
 
-/** An episode that says no day of its own takes that of its first document. */
-function startOf(KIV: Kiv, { start, end, downloads = [], created }: EpisodeFields): string {
+/** Returns the episode's start or end, otherwise the date of its earliest document or its creation. */
+function getEpisodeStart(KIV: Kiv, { start, end, downloads = [], created }: EpisodeFields): string {
   const dates = downloads.flatMap(({ date }) => (date && !empty(date) ? [date] : []));
-  const time = (date: string) => parseInstanceDate(KIV, date).getTime();
-  const [earliest] = dates.sort((one, other) => time(one) - time(other));
+  const toMilliseconds = (date: string) => parseInstanceDate(KIV, date).getTime();
+  const [earliest] = dates.sort((first, second) => toMilliseconds(first) - toMilliseconds(second));
   return [start, end, earliest, created].find((date) => !empty(date)) ?? "";
 }
 
-function longDay(KIV: Kiv, date: string): string {
+function formatLongDate(KIV: Kiv, date: string): string {
   if (!date) return "";
   const { dayNum, monthAbbr, year } = getDayParts(KIV, date);
   return `${dayNum} ${monthAbbr} ${year}`;
 }
 
-const textOf = (value: unknown) => (empty(value) ? "" : String(value));
+const toText = (value: unknown) => (empty(value) ? "" : String(value));
 
-function readEpisode(KIV: Kiv, episode: EpisodeFields): Episode {
+function toEpisode(KIV: Kiv, episode: EpisodeFields): Episode {
   const { episodeid, created, category, category_description, description, downloads } = episode;
-  const start = startOf(KIV, episode);
+  const start = getEpisodeStart(KIV, episode);
   return {
     episodeid,
     created,
     category,
     category_description,
     start,
-    start_day_month_year: textOf(episode.start_day_month_year) || longDay(KIV, start),
-    title: textOf(description?.title),
-    typologyTitle: textOf(description?.typologyTitle),
-    activityTitle: textOf(description?.activityTitle),
-    resourceName: textOf(description?.resourceName),
+    start_day_month_year: toText(episode.start_day_month_year) || formatLongDate(KIV, start),
+    title: toText(description?.title),
+    typologyTitle: toText(description?.typologyTitle),
+    activityTitle: toText(description?.activityTitle),
+    resourceName: toText(description?.resourceName),
     tags: splitTags(episode.tags),
     downloads: downloads ?? [],
   };
 }
 
-/** Newest first. */
-export const readEpisodes = (KIV: Kiv, episodes: EpisodeFields[]): Episode[] =>
+/** Prepares the platform's episodes for display, newest first. */
+export const toEpisodes = (KIV: Kiv, episodes: EpisodeFields[]): Episode[] =>
   sortEpisodes(
     KIV,
-    episodes.map((episode) => readEpisode(KIV, episode)),
+    episodes.map((episode) => toEpisode(KIV, episode)),
   );
 
-/** Empty where the clinic names no field. */
-export const serviceTitle = (episode: Episode): string => (episode.typologyTitle ? serviceName(episode) : "");
+/** Returns an empty text if the episode has no medical field. */
+export const getServiceTitle = (episode: Episode): string => (episode.typologyTitle ? getServiceName(episode) : "");
 
-const E_MAIL = "4";
+const EMAIL_CATEGORY = "4";
 
-export const episodeTitle = (episode: Episode): string =>
-  (String(episode.category) === E_MAIL ? episode.resourceName : serviceTitle(episode) || episode.title) ||
-  firstDocumentName(episode.downloads);
+export const getEpisodeTitle = (episode: Episode): string =>
+  (String(episode.category) === EMAIL_CATEGORY ? episode.resourceName : getServiceTitle(episode) || episode.title) ||
+  getFirstDocumentName(episode.downloads);
 
-/** What belongs to no tag is found under each. */
+/** An episode without tags belongs to every tag. */
 export const hasTag = ({ tags }: Episode, tag: string): boolean => tags.length === 0 || tags.includes(tag);

@@ -1,81 +1,82 @@
-import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { goBackToList } from "../../core/navigation/way-back.ts";
+import { goBackToList } from "../../core/navigation/return-route.ts";
+import type { Id } from "../../core/platform-data.ts";
 import {
-  forgetBehindCode,
+  deleteProtectedRoute,
   isDossierAccessValid,
-  isManagedRecord,
-  keepBehindCode,
-  leadToOwnRecord,
-  openBehindCode,
+  isRecordOfUserOrFamilyMember,
+  openOwnRecord,
+  openProtectedRoute,
+  saveProtectedRoute,
 } from "../../health-record/access.ts";
-import { healthRecordUser } from "../../records/health-record-user.ts";
+import { getLoggedHealthRecordUser } from "../../records/health-record-user.ts";
 import { history } from "../../screen/index.ts";
 import { empty } from "../../utilities/emptiness.ts";
 
-/** What a page asks of whoever opens it. */
-export type Door =
-  /** Leads to where the person can go on. */
+/** The state that a page requires. Otherwise `dossierGuard` redirects. */
+export type PageRequirement =
+  /** The entry page: always redirects to the record or to the next step. */
   | "start"
   | "record"
-  /** For as long as something is missing. */
+  /** The page with the missing steps. Redirects to the record once it is unlocked. */
   | "access"
   | "forcedCode"
-  /** Says that the record is closed, for as long as it is. */
+  /** The page for disabled records. Redirects once the record is enabled. */
   | "closed"
   | "open";
 
-/** Answers false, as a guard does that leads elsewhere. */
-export function lead(show: () => void): false {
-  history.leadOn(show);
+/** Opens a page without a history entry. Returns false, so that a guard can return the result. */
+export function redirect(openPage: () => void): false {
+  history.runWithRedirects(openPage);
   return false;
 }
 
-/** To where the page was opened from, or to the one above it for whoever has followed a link. */
-export function goBack(KIV: Kiv, showAbove: () => void): void {
-  if (!goBackToList(KIV)) lead(showAbove);
+/** Returns to the list that opened the page. After a direct link, `openParent` opens the parent page instead. */
+export function goBack(KIV: Kiv, openParent: () => void): void {
+  if (!goBackToList(KIV)) redirect(openParent);
 }
 
 export function openRecord(KIV: Kiv, userid: Id | null): void {
-  if (!openBehindCode(KIV, userid)) lead(() => KIV.trigger("new-dossier:show", userid));
+  if (!openProtectedRoute(KIV, userid)) redirect(() => KIV.trigger("new-dossier:show", userid));
 }
 
-/** Asks for what opens the record, and then shows the page that the person is on now. */
-export function askForAccess(KIV: Kiv, userid: Id | null): false {
-  keepBehindCode(KIV, userid);
-  return lead(() => KIV.trigger("new-dossier:auth", userid, true));
+/** Redirects to the missing steps. Saves the current route, so that it opens afterwards. */
+export function redirectToAccess(KIV: Kiv, userid: Id | null): false {
+  saveProtectedRoute(KIV, userid);
+  return redirect(() => KIV.trigger("new-dossier:auth", userid, true));
 }
 
-/** Whether the page may open; leads to the right one if not. */
-export function dossierGuard(KIV: Kiv, door: Door, userid: Id | null | undefined): boolean {
-  if (door === "open") return true;
+/** Returns whether the page may open. If not, redirects to the page that fits. */
+export function dossierGuard(KIV: Kiv, requirement: PageRequirement, userid: Id | null | undefined): boolean {
+  if (requirement === "open") return true;
   if (!KIV.isLoggedIn()) {
     KIV.changePage("login", null, { anchor: { page: "dossier", route: KIV.getCurrentRoute() } });
     return false;
   }
-  const user = healthRecordUser(KIV);
-  const own = KIV.getLoggedUserId();
+  const user = getLoggedHealthRecordUser(KIV);
+  const ownId = KIV.getLoggedUserId();
   if (!user.isUserCertified() && !KIV.config.isExternalUserAllowed(KIV, "dossier", "activation")) {
-    return door === "closed" || lead(() => KIV.trigger("new-dossier:disabled", own));
+    return requirement === "closed" || redirect(() => KIV.trigger("new-dossier:disabled", ownId));
   }
-  if (door === "access" && empty(userid)) return true;
-  const id = door === "start" ? user.firstRecord() : userid;
-  // An id that somebody has guessed, or a relative who has left the family
-  if (!isManagedRecord(KIV, id)) {
-    leadToOwnRecord(KIV, id, () => lead(() => KIV.trigger("new-dossier:show", own)));
+  if (requirement === "access" && empty(userid)) return true;
+  const id = requirement === "start" ? user.getFirstRecordOwnerId() : userid;
+  // The id in the URL may be guessed, or belong to somebody who is no longer in the family.
+  if (!isRecordOfUserOrFamilyMember(KIV, id)) {
+    openOwnRecord(KIV, id, () => redirect(() => KIV.trigger("new-dossier:show", ownId)));
     return false;
   }
-  if (!user._isDossierActive(id)) return door === "closed" || lead(() => KIV.trigger("new-dossier:disabled", id));
-  if (door === "closed") return lead(() => KIV.trigger("new-dossier:show", id));
-  if (door === "forcedCode") return true;
+  if (!user._isDossierActive(id))
+    return requirement === "closed" || redirect(() => KIV.trigger("new-dossier:disabled", id));
+  if (requirement === "closed") return redirect(() => KIV.trigger("new-dossier:show", id));
+  if (requirement === "forcedCode") return true;
 
-  const isOpen = isDossierAccessValid(KIV, id);
-  if (door === "record") {
-    return isOpen || askForAccess(KIV, id ?? null);
+  const isUnlocked = isDossierAccessValid(KIV, id);
+  if (requirement === "record") {
+    return isUnlocked || redirectToAccess(KIV, id ?? null);
   }
-  if (isOpen) return lead(() => KIV.trigger("new-dossier:show", id));
-  if (door === "access") return true;
-  // Who comes by the menu wants the record, not what they once wanted of it.
-  forgetBehindCode(KIV);
-  return lead(() => KIV.trigger("new-dossier:auth", id, true));
+  if (isUnlocked) return redirect(() => KIV.trigger("new-dossier:show", id));
+  if (requirement === "access") return true;
+  // Deletes the saved route, because a user who opens the record from the menu expects its start page.
+  deleteProtectedRoute(KIV);
+  return redirect(() => KIV.trigger("new-dossier:auth", id, true));
 }

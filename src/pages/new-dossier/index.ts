@@ -1,24 +1,24 @@
-import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { closeWhenOver } from "../../health-record/access.ts";
+import type { Id } from "../../core/platform-data.ts";
+import { lockExpiredRecord } from "../../health-record/access.ts";
 import { isParentsDossierEnabled } from "../../health-record/settings.ts";
-import { healthRecordUser } from "../../records/health-record-user.ts";
+import { getLoggedHealthRecordUser } from "../../records/health-record-user.ts";
 import { addRoutes, type SubApp } from "../../screen/index.ts";
-import { pathSegment } from "../../utilities/path-segment.ts";
-import { showAccess } from "./access/view.tsx";
-import { showDisabled } from "./disabled.tsx";
-import { showDocument, showViewer } from "./document/view.tsx";
-import { showEpisode } from "./episode/view.tsx";
-import { type Door, dossierGuard } from "./guard.ts";
-import { showRecord } from "./record/view.tsx";
-import { showSharedDocument } from "./shared-document/view.tsx";
-import { closeRecord, createDossierStore, type DossierStore, dropEpisodes, refreshUsers } from "./store.ts";
+import { encodePathSegment } from "../../utilities/path-segment.ts";
+import { showAccess } from "./access/show-access.tsx";
+import { showDocument, showDocumentViewer } from "./document/show-document.tsx";
+import { showEpisode } from "./episode/show-episode.tsx";
+import { dossierGuard, type PageRequirement } from "./guard.ts";
+import { showRecord } from "./record/show-record.tsx";
+import { showSharedDocument } from "./shared-document/show-shared-document.tsx";
+import { showDisabled } from "./show-disabled.tsx";
+import { clearEpisodes, closeRecord, createDossierStore, type DossierStore, setUsers } from "./store.ts";
 
 export interface NewDossierApp extends SubApp {
-  /** Of the person whose record is open. */
+  /** Store of the person whose record is open. */
   store?: DossierStore;
-  /** The store for this person's pages; another person's is closed first. */
-  storeOf(userid: Id | null): DossierStore;
+  /** Returns the store of this person's record. Closes the store of another person first. */
+  getStore(userid: Id | null): DossierStore;
 }
 
 type Param = string | null;
@@ -39,75 +39,78 @@ declare module "../../core/kiv.ts" {
   }
 }
 
-const recordRoute = (userid: IdParam, tag?: string | null) =>
-  `dossier/user/${pathSegment(userid)}${tag ? `/tag/${pathSegment(tag)}` : ""}`;
+const getRecordRoute = (userid: IdParam, tag?: string | null) =>
+  `dossier/user/${encodePathSegment(userid)}${tag ? `/tag/${encodePathSegment(tag)}` : ""}`;
 
 export function register(KIV: Kiv): void {
-  const dropStore = () => {
+  const closeStore = () => {
     app.store?.dispatch(closeRecord());
     app.store = undefined;
   };
   const app: NewDossierApp = {
     name: "NewDossierApp",
     page: "dossier",
-    onStart: dropStore,
-    onStop: dropStore,
-    storeOf(userid) {
+    onStart: closeStore,
+    onStop: closeStore,
+    getStore(userid) {
       if (app.store && String(app.store.getState().currentUserId) === String(userid)) return app.store;
-      dropStore();
+      closeStore();
       app.store = createDossierStore(KIV, userid);
       return app.store;
     },
   };
   KIV.registerSubApp(app);
-  KIV.on("app:seen", () => void closeWhenOver(KIV));
+  KIV.on("app:seen", () => void lockExpiredRecord(KIV));
   KIV.on("data:changed", (data) => {
-    if (data === "family") app.store?.dispatch(refreshUsers(healthRecordUser(KIV)._getDossierUsers()));
+    if (data === "family") app.store?.dispatch(setUsers(getLoggedHealthRecordUser(KIV)._getDossierUsers()));
   });
 
-  const run = (show: () => void, door: Door, userid?: IdParam) =>
-    KIV.executeAction(app.name, show, [], () => dossierGuard(KIV, door, userid));
+  const runGuarded = (show: () => void, requirement: PageRequirement, userid?: IdParam) =>
+    KIV.executeAction(app.name, show, [], () => dossierGuard(KIV, requirement, userid));
 
-  const record = (userid: IdParam, tag?: Param) => run(() => showRecord(KIV, app, userid, tag), "record", userid);
-  const episode = (userid?: IdParam, tag?: Param, episodeid?: IdParam) =>
-    run(() => showEpisode(KIV, app, userid, tag, episodeid), "record", userid);
-  const document = (userid?: IdParam, tag?: Param, documentid?: IdParam) =>
-    run(() => showDocument(KIV, app, userid, tag, documentid), "record", userid);
-  const viewer = (userid?: IdParam, tag?: Param, documentid?: IdParam) =>
-    run(() => showViewer(KIV, app, userid, tag, documentid), "record", userid);
-  const auth = (userid?: IdParam) => run(() => showAccess(KIV, app, userid ?? null), "access", userid);
-  const disabled = (userid?: IdParam) => run(() => showDisabled(KIV, app, userid), "closed", userid);
-  const init = () => run(() => {}, "start");
+  const openRecord = (userid: IdParam, tag?: Param) =>
+    runGuarded(() => showRecord(KIV, app, userid, tag), "record", userid);
+  const openEpisode = (userid?: IdParam, tag?: Param, episodeid?: IdParam) =>
+    runGuarded(() => showEpisode(KIV, app, userid, tag, episodeid), "record", userid);
+  const openDocument = (userid?: IdParam, tag?: Param, documentid?: IdParam) =>
+    runGuarded(() => showDocument(KIV, app, userid, tag, documentid), "record", userid);
+  const openViewer = (userid?: IdParam, tag?: Param, documentid?: IdParam) =>
+    runGuarded(() => showDocumentViewer(KIV, app, userid, tag, documentid), "record", userid);
+  const openAccess = (userid?: IdParam) => runGuarded(() => showAccess(KIV, app, userid ?? null), "access", userid);
+  const openDisabled = (userid?: IdParam) => runGuarded(() => showDisabled(KIV, app, userid), "closed", userid);
+  const openStart = () => runGuarded(() => {}, "start");
 
-  /** After a payment things stand otherwise than the list says. */
-  const anew = (show: () => void) => {
-    app.store?.dispatch(dropEpisodes());
+  /** Clears the cached episodes, because a payment has changed the document. */
+  const fetchAgainAndShow = (show: () => void) => {
+    app.store?.dispatch(clearEpisodes());
     show();
   };
 
-  const showOwner = (userid: Param) => KIV.trigger("new-dossier:show", userid);
+  const redirectToRecord = (userid: Param) => KIV.trigger("new-dossier:show", userid);
 
   KIV.addInitializer(() =>
     addRoutes({
-      "dossier(/)": init,
-      "dossier(/user/:userId)/auth": auth,
+      "dossier(/)": openStart,
+      "dossier(/user/:userId)/auth": openAccess,
       "dossier/user/:userId/auth/otp": (userid) =>
-        run(() => showAccess(KIV, app, userid ?? null, true), "forcedCode", userid),
-      "dossier/user/:userId/disabled": disabled,
-      "dossier/user/:userId": (userid) => record(userid),
-      "dossier/user/:userId/tags": (userid) => record(userid),
-      "dossier/user/:userId/tags/:tagId": (userid, tag) => record(userid, tag),
-      "dossier/user/:userId(/tag/:tagId)/episode/:episodeId": episode,
-      "dossier/user/:userId(/tag/:tagId)/documents/:documentId": document,
-      "dossier/user/:userId(/tag/:tagId)/documents/:documentId/viewer": viewer,
-      // Where payments lead back to
-      "dossier/user/:userId/episodes/:episodeId": (userid, id) => anew(() => episode(userid, null, id)),
-      "dossier/user/:userId/documents/:documentId/forced": (userid, id) => anew(() => document(userid, null, id)),
-      // Links of earlier years
+        runGuarded(() => showAccess(KIV, app, userid ?? null, true), "forcedCode", userid),
+      "dossier/user/:userId/disabled": openDisabled,
+      "dossier/user/:userId": (userid) => openRecord(userid),
+      "dossier/user/:userId/tags": (userid) => openRecord(userid),
+      "dossier/user/:userId/tags/:tagId": (userid, tag) => openRecord(userid, tag),
+      "dossier/user/:userId(/tag/:tagId)/episode/:episodeId": openEpisode,
+      "dossier/user/:userId(/tag/:tagId)/documents/:documentId": openDocument,
+      "dossier/user/:userId(/tag/:tagId)/documents/:documentId/viewer": openViewer,
+      // The payment pages return to these routes.
+      "dossier/user/:userId/episodes/:episodeId": (userid, id) =>
+        fetchAgainAndShow(() => openEpisode(userid, null, id)),
+      "dossier/user/:userId/documents/:documentId/forced": (userid, id) =>
+        fetchAgainAndShow(() => openDocument(userid, null, id)),
+      // Routes of older links, which still work.
       "dossier/episodes": () => KIV.trigger("new-dossier:init"),
-      "dossier/user/:userId/episodes": showOwner,
-      "dossier/user/:userId/timeline": showOwner,
-      "dossier/user/:userId/auth/privacyPolicy": showOwner,
+      "dossier/user/:userId/episodes": redirectToRecord,
+      "dossier/user/:userId/timeline": redirectToRecord,
+      "dossier/user/:userId/auth/privacyPolicy": redirectToRecord,
       "dossier/user/:userId/timeline/tag/:tagId": (userid, tag) =>
         KIV.trigger("new-dossier:showTagsTimeline", userid, tag ?? ""),
       "dossier/user/:userId/timeline/tag/:tagId/episodes/:episodeId": (userid, tag, id) =>
@@ -117,36 +120,46 @@ export function register(KIV: Kiv): void {
       "dossier/user/:userId/sendByEmail/:documentId": (userid, id) =>
         KIV.trigger("new-dossier:showDocument", userid, undefined, id ?? ""),
       "dossier/sharedDocuments/:documentId/shares/:sharingId": (id, sharing) =>
-        run(() => showSharedDocument(KIV, id, sharing, false), "open"),
+        runGuarded(() => showSharedDocument(KIV, id, sharing, false), "open"),
       "dossier/sharedDocuments/:documentId/dsp/:sharingId": (id, sharing) =>
-        run(() => showSharedDocument(KIV, id, sharing, true), "open"),
+        runGuarded(() => showSharedDocument(KIV, id, sharing, true), "open"),
     }),
   );
 
-  const onPage = (route: string, show: () => void) => {
+  const navigateAndShow = (route: string, show: () => void) => {
     KIV.navigate(route);
     show();
   };
-  KIV.on("new-dossier:init", () => onPage("dossier/", init));
-  KIV.on("new-dossier:show", (userid) => onPage(recordRoute(userid), () => record(userid)));
-  KIV.on("new-dossier:showTimeline", (userid) => onPage(recordRoute(userid), () => record(userid)));
-  KIV.on("new-dossier:showTags", (userid) => onPage(`${recordRoute(userid)}/tags`, () => record(userid)));
+  KIV.on("new-dossier:init", () => navigateAndShow("dossier/", openStart));
+  KIV.on("new-dossier:show", (userid) => navigateAndShow(getRecordRoute(userid), () => openRecord(userid)));
+  KIV.on("new-dossier:showTimeline", (userid) => navigateAndShow(getRecordRoute(userid), () => openRecord(userid)));
+  KIV.on("new-dossier:showTags", (userid) =>
+    navigateAndShow(`${getRecordRoute(userid)}/tags`, () => openRecord(userid)),
+  );
   KIV.on("new-dossier:showTagsTimeline", (userid, tag) =>
-    onPage(`${recordRoute(userid)}/tags/${pathSegment(tag)}`, () => record(userid, tag)),
+    navigateAndShow(`${getRecordRoute(userid)}/tags/${encodePathSegment(tag)}`, () => openRecord(userid, tag)),
   );
   KIV.on("new-dossier:showEpisode", (userid, tag, id) =>
-    onPage(`${recordRoute(userid, tag)}/episode/${pathSegment(id)}`, () => episode(userid, tag, id)),
+    navigateAndShow(`${getRecordRoute(userid, tag)}/episode/${encodePathSegment(id)}`, () =>
+      openEpisode(userid, tag, id),
+    ),
   );
   KIV.on("new-dossier:showDocument", (userid, tag, id) =>
-    onPage(`${recordRoute(userid, tag)}/documents/${pathSegment(id)}`, () => document(userid, tag, id)),
+    navigateAndShow(`${getRecordRoute(userid, tag)}/documents/${encodePathSegment(id)}`, () =>
+      openDocument(userid, tag, id),
+    ),
   );
   KIV.on("new-dossier:showDocumentViewer", (userid, tag, id) =>
-    onPage(`${recordRoute(userid, tag)}/documents/${pathSegment(id)}/viewer`, () => viewer(userid, tag, id)),
+    navigateAndShow(`${getRecordRoute(userid, tag)}/documents/${encodePathSegment(id)}/viewer`, () =>
+      openViewer(userid, tag, id),
+    ),
   );
   KIV.on("new-dossier:auth", (userid, isOwnRoute) => {
-    const isChosen = isOwnRoute || !isParentsDossierEnabled(KIV) || KIV.getLoggedUser().getParentsNumber() === 0;
-    if (isChosen) onPage(`${recordRoute(userid)}/auth`, () => auth(userid));
-    else onPage("dossier/auth", () => auth());
+    const isPersonChosen = isOwnRoute || !isParentsDossierEnabled(KIV) || KIV.getLoggedUser().getParentsNumber() === 0;
+    if (isPersonChosen) navigateAndShow(`${getRecordRoute(userid)}/auth`, () => openAccess(userid));
+    else navigateAndShow("dossier/auth", () => openAccess());
   });
-  KIV.on("new-dossier:disabled", (userid) => onPage(`${recordRoute(userid)}/disabled`, () => disabled(userid)));
+  KIV.on("new-dossier:disabled", (userid) =>
+    navigateAndShow(`${getRecordRoute(userid)}/disabled`, () => openDisabled(userid)),
+  );
 }

@@ -1,47 +1,47 @@
 import { createSlice, type PayloadAction, type ThunkAction, type UnknownAction } from "@reduxjs/toolkit";
 import { useDispatch, useSelector } from "react-redux";
-import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { type PageStore, StoreFactory } from "../../core/page/store-factory.ts";
+import type { Id } from "../../core/platform-data.ts";
 import type { DossierAuth } from "../../core/session/dossier-auth.ts";
 import { getDossierAuth } from "../../health-record/access.ts";
 import type { DossierDocumentFields } from "../../health-record/document.ts";
-import type { DossierUserInfo } from "../../records/health-record-person.ts";
-import { healthRecordUser } from "../../records/health-record-user.ts";
+import type { DossierUserInfo } from "../../records/base-health-record-user.ts";
+import { getLoggedHealthRecordUser } from "../../records/health-record-user.ts";
 import type { Episode } from "./episodes.ts";
 
-/** What the patient has given to prove who they are, kept for a code that the clinic's system asks for besides. */
+/** What the patient entered to verify their identity. It is sent again with the code of the clinic's own system. */
 export interface ActivationData {
   userIdNumber: string;
   episodeLegacyId: string;
 }
 
 export interface DossierState {
-  /** Whose record this is, for as long as the store lives; null where nobody has been chosen. */
+  /** Id of the person whose record the store contains. Null if no person has been selected. */
   currentUserId: Id | null;
-  /** The signed-in user first, then the relatives. */
+  /** The signed-in user first, then the family members. */
   users: DossierUserInfo[];
-  /** The access record. Unlike the stored one it may say that the device has just not known the person. */
+  /** Copy of the stored access record. Only the copy can say that biometrics have just failed. */
   auth: DossierAuth;
   episodes: {
     requesting: boolean;
-    /** Counts the requests: only the latest is heard. */
+    /** Number of the latest request. Responses of earlier requests are ignored. */
     request: number;
-    /** Missing until the first list has come. */
+    /** Undefined until the first list has been fetched. */
     data?: Episode[];
-    /** Why there is no list; empty where the person has been told. */
-    failure?: string;
+    /** Why the list could not be fetched. Empty if the user has been notified already. */
+    errorMessage?: string;
   };
   activation: {
     authData: ActivationData | null;
     otpView: "verify" | "blocked" | null;
-    /** Where the clinic's system has sent its code. */
+    /** The message that says where the clinic's system has sent its code. */
     otpSentMessage: string;
     wrongOtpError: boolean;
   };
 }
 
-const slice = createSlice({
+const dossierSlice = createSlice({
   name: "dossier",
   initialState: {} as DossierState,
   reducers: {
@@ -57,21 +57,21 @@ const slice = createSlice({
     requestEpisodes({ episodes }) {
       episodes.requesting = true;
       episodes.request++;
-      delete episodes.failure;
+      delete episodes.errorMessage;
     },
     episodesReceived({ episodes }, { payload }: PayloadAction<Episode[]>) {
       episodes.data = payload;
       episodes.requesting = false;
-      delete episodes.failure;
+      delete episodes.errorMessage;
     },
     episodesFailed({ episodes }, { payload }: PayloadAction<string>) {
-      episodes.failure = payload;
+      episodes.errorMessage = payload;
       episodes.requesting = false;
     },
     dropEpisodes({ episodes }) {
       delete episodes.data;
     },
-    /** The page is left: whatever is still under way concerns nobody. */
+    /** Clears the episodes when the user leaves the page, and ignores the response of a pending request. */
     closeRecord({ episodes }) {
       episodes.request++;
       episodes.requesting = false;
@@ -79,11 +79,11 @@ const slice = createSlice({
     },
     setEpisodeDocument({ episodes }, { payload }: PayloadAction<DossierDocumentFields>) {
       for (const { downloads } of episodes.data ?? []) {
-        const at = downloads.findIndex(({ downloadid }) => String(downloadid) === String(payload.downloadid));
-        if (at >= 0) downloads[at] = payload;
+        const index = downloads.findIndex(({ downloadid }) => String(downloadid) === String(payload.downloadid));
+        if (index >= 0) downloads[index] = payload;
       }
     },
-    /** Whoever has opened a document knows it. */
+    /** Marks a document as opened, so that it is no longer shown as new. */
     markDocumentKnown({ episodes }, { payload }: PayloadAction<Id>) {
       for (const { downloads } of episodes.data ?? []) {
         for (const document of downloads) {
@@ -96,36 +96,36 @@ const slice = createSlice({
 });
 
 export const {
-  refreshUsers,
+  refreshUsers: setUsers,
   setDossierAuthCopy,
   setActivation,
-  requestEpisodes,
+  requestEpisodes: episodesRequested,
   episodesReceived,
   episodesFailed,
-  dropEpisodes,
+  dropEpisodes: clearEpisodes,
   closeRecord,
   setEpisodeDocument,
-  markDocumentKnown,
-} = slice.actions;
+  markDocumentKnown: markDocumentOpened,
+} = dossierSlice.actions;
 
 export type DossierStore = PageStore<DossierState>;
-/** An action that talks to the platform: `dispatch(operation(KIV, …))`. */
-export type Operation<Result = Promise<void>> = ThunkAction<Result, DossierState, unknown, UnknownAction>;
+/** A store action that sends requests: `dispatch(fetchEpisodes(KIV))`. */
+export type DossierThunk<Result = Promise<void>> = ThunkAction<Result, DossierState, unknown, UnknownAction>;
 
 export const createDossierStore = (KIV: Kiv, userid: Id | null): DossierStore =>
   StoreFactory<DossierState>(
     {
       currentUserId: userid,
-      users: healthRecordUser(KIV)._getDossierUsers(),
+      users: getLoggedHealthRecordUser(KIV)._getDossierUsers(),
       auth: getDossierAuth(KIV),
       episodes: { requesting: false, request: 0 },
       activation: { authData: null, otpView: null, otpSentMessage: "", wrongOtpError: false },
     },
-    slice.reducer,
+    dossierSlice.reducer,
   );
 
 export const useDossier = useSelector.withTypes<DossierState>();
 export const useDossierDispatch = useDispatch.withTypes<DossierStore["dispatch"]>();
 
-export const currentUser = ({ users, currentUserId }: DossierState): DossierUserInfo | undefined =>
+export const getRecordOwner = ({ users, currentUserId }: DossierState): DossierUserInfo | undefined =>
   users.find(({ id }) => String(id) === String(currentUserId));

@@ -1,55 +1,55 @@
 import { useEffect } from "react";
 import { useKiv } from "../../kit/index.ts";
-import { t } from "../../phrases/translator.ts";
+import { t } from "../../translations/translator.ts";
 import type { Episode } from "./episodes.ts";
-import { lead } from "./guard.ts";
-import { fetchEpisodes } from "./operations.ts";
+import { redirect } from "./guard.ts";
 import { useDossier, useDossierDispatch } from "./store.ts";
+import { fetchEpisodes } from "./thunks.ts";
 
-export interface EpisodesInView {
+export interface EpisodesState {
   episodes: readonly Episode[];
-  /** Nothing can be shown yet. */
+  /** True until the first list has been fetched or the request has failed. */
   isLoading: boolean;
-  /** Why nothing can be shown; empty where the person has been told. */
-  failure?: string;
-  /** The list on the page could not be fetched again: new documents may be missing. */
+  /** Why there is no list to show. Empty if the user has been notified already. */
+  errorMessage?: string;
+  /** The last refresh failed, so new documents may be missing. */
   isOutdated: boolean;
   fetchAgain(): Promise<void>;
 }
 
 const none: readonly Episode[] = [];
 
-/** The record's episodes, fetched by the first page that needs them, and anew where `isFetchRequired`. */
-export function useEpisodes(isFetchRequired = false, withSync = false): EpisodesInView {
+/** Returns the record's episodes. Fetches them if the store has none yet, or always if `isFetchRequired` is true. */
+export function useEpisodes(isFetchRequired = false, withSync = false): EpisodesState {
   const KIV = useKiv();
   const dispatch = useDossierDispatch();
-  const { data, requesting, failure } = useDossier((state) => state.episodes);
+  const { data, requesting, errorMessage } = useDossier((state) => state.episodes);
   const fetchAgain = () => dispatch(fetchEpisodes(KIV, withSync));
   // biome-ignore lint/correctness/useExhaustiveDependencies: each page asks once
   useEffect(() => {
     if (!data || isFetchRequired) void fetchAgain();
   }, []);
-  const tryAgain = () => {
+  const clearAlertAndFetch = () => {
     KIV.execute("KIV:clearAlert");
     return fetchAgain();
   };
   return {
     episodes: data ?? none,
-    isLoading: !data && failure === undefined,
-    failure: data || requesting ? undefined : failure,
-    isOutdated: data !== undefined && failure !== undefined,
-    fetchAgain: tryAgain,
+    isLoading: !data && errorMessage === undefined,
+    errorMessage: data || requesting ? undefined : errorMessage,
+    isOutdated: data !== undefined && errorMessage !== undefined,
+    fetchAgain: clearAlertAndFetch,
   };
 }
 
-/** An address may name what the record does not hold, or holds no longer: the record itself shows what there is. */
-export function useLeaveMissing(isMissing: boolean, message: "Episode Not Found" | "Document non trovato"): void {
+/** Redirects to the record if the URL names an episode or document that the record does not contain. */
+export function useRedirectIfMissing(isMissing: boolean, message: "Episode Not Found" | "Document non trovato"): void {
   const KIV = useKiv();
   const userid = useDossier((state) => state.currentUserId);
   // biome-ignore lint/correctness/useExhaustiveDependencies: left once
   useEffect(() => {
     if (!isMissing) return;
-    lead(() => KIV.trigger("new-dossier:show", userid));
+    redirect(() => KIV.trigger("new-dossier:show", userid));
     KIV.execute("KIV:alert", { type: "danger", msg: t(message) });
   }, [isMissing]);
 }

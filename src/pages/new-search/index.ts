@@ -1,9 +1,9 @@
 import type { Kiv } from "../../core/kiv.ts";
+import { sendPendingDeferredRequest } from "../../scheduling/deferred/pending-request.ts";
 import { addRoutes } from "../../screen/index.ts";
-import { menuGuard } from "../../shell/menu-guard.ts";
+import { createSignInGuard } from "../../shell/sign-in-guard.ts";
 import { decodeQuery, encodeQuery } from "../../utilities/query.ts";
-import { sendWaitingRequest } from "../../visit/deferred/waiting-request.ts";
-import { showSearch } from "./page/view.tsx";
+import { showSearch } from "./page/show-search.tsx";
 
 declare module "../../core/kiv.ts" {
   interface AppEvents {
@@ -11,41 +11,44 @@ declare module "../../core/kiv.ts" {
   }
 }
 
-type Segment = string | null | undefined;
+type RouteSegment = string | null | undefined;
 
-const NOTHING_SEARCHED = "&";
-const readQuery = (encoded: Segment) => decodeQuery(encoded ?? "");
+const EMPTY_QUERY = "&";
+const decodeSegment = (encoded: RouteSegment) => decodeQuery(encoded ?? "");
 
 export function register(KIV: Kiv): void {
   const app = KIV.registerSubApp({ name: "SearchApp", page: "search", title: "App Title Searching" });
 
-  const searchRouteGuard = menuGuard(KIV, "search", "search");
+  const searchRouteGuard = createSignInGuard(KIV, "search", "search");
 
-  const show = (query: Segment, force?: Segment) =>
-    KIV.executeAction(app.name, showSearch, [KIV, readQuery(query), readQuery(force)], searchRouteGuard);
+  const showEncodedQuery = (query: RouteSegment, forcedQuery?: RouteSegment) =>
+    KIV.executeAction(app.name, showSearch, [KIV, decodeSegment(query), decodeSegment(forcedQuery)], searchRouteGuard);
 
-  const showSearchQuery = (query?: string | null, force?: string | null) => {
-    const encoded = encodeQuery(query || NOTHING_SEARCHED);
-    const forced = force ? encodeQuery(force) : undefined;
-    KIV.navigate(`search/query/${encoded}${forced ? `/forceQuery/${forced}` : ""}`, { replace: true, trigger: false });
-    show(encoded, forced);
+  const showSearchQuery = (query?: string | null, forcedQuery?: string | null) => {
+    const encoded = encodeQuery(query || EMPTY_QUERY);
+    const encodedForcedQuery = forcedQuery ? encodeQuery(forcedQuery) : undefined;
+    KIV.navigate(`search/query/${encoded}${encodedForcedQuery ? `/forceQuery/${encodedForcedQuery}` : ""}`, {
+      replace: true,
+      trigger: false,
+    });
+    showEncodedQuery(encoded, encodedForcedQuery);
   };
 
   const index = () => showSearchQuery();
-  /** Links to the search by service, doctor or place. */
-  const olderSearch = (query: Segment) => showSearchQuery(readQuery(query));
+  /** Shows the search for links that start with a service, a doctor or a location. */
+  const showOlderRoute = (query: RouteSegment) => showSearchQuery(decodeSegment(query));
 
   KIV.addInitializer(() =>
     addRoutes({
       search: index,
       "search/": index,
-      "search/deferred": () => KIV.executeAction(app.name, sendWaitingRequest, [KIV], searchRouteGuard),
-      "search/query(/:encoded_querystring)(/forceQuery/:encoded_forcequerystring)": show,
-      "search/:entity/query(/:encoded_querystring)": (_entity, query) => olderSearch(query),
-      "search/:entity/preselectionQuery(/:encoded_querystring)": (_entity, query) => olderSearch(query),
-      "search_:entity/query(/:encoded_querystring)": (_entity, query) => olderSearch(query),
-      "search_:entity/preselectionQuery(/:encoded_querystring)": (_entity, query) => olderSearch(query),
-      // A clinic's own site goes on linking to the search that it had before.
+      "search/deferred": () => KIV.executeAction(app.name, sendPendingDeferredRequest, [KIV], searchRouteGuard),
+      "search/query(/:encoded_querystring)(/forceQuery/:encoded_forcequerystring)": showEncodedQuery,
+      "search/:entity/query(/:encoded_querystring)": (_entity, query) => showOlderRoute(query),
+      "search/:entity/preselectionQuery(/:encoded_querystring)": (_entity, query) => showOlderRoute(query),
+      "search_:entity/query(/:encoded_querystring)": (_entity, query) => showOlderRoute(query),
+      "search_:entity/preselectionQuery(/:encoded_querystring)": (_entity, query) => showOlderRoute(query),
+      // Supports the routes of an earlier search, because the websites of clinics still link to them.
       "search/:entity(/*rest)": index,
       "search_:entity": index,
     }),

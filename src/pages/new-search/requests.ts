@@ -1,62 +1,66 @@
-import { type Id, itemsOf, type ListReturn, type ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { answerOrNothing } from "../../core/requests/certain-answer.ts";
-import { certain, NO_ANSWER } from "../../core/requests/requests.ts";
+import { getResponseItems, type Id, type ListReturn, type ResponseEnvelope } from "../../core/platform-data.ts";
+import { fetchResponseOrUndefined } from "../../core/requests/checked-response.ts";
+import { ALWAYS_SETTLE_OPTIONS, NO_RESPONSE } from "../../core/requests/requests.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { pathSegment } from "../../utilities/path-segment.ts";
-import type { Entity, PlatformRecord } from "./criteria/types.ts";
+import { encodePathSegment } from "../../utilities/path-segment.ts";
+import type { Entity, PlatformRecord } from "./criteria/criterion-types.ts";
 
-type Query = Record<string, unknown>;
+type QueryFields = Record<string, unknown>;
 
-export const NOT_LOADED = "Kiv Criterion Not Loaded";
+export const LIST_ERROR_KEY = "Kiv Criterion Not Loaded";
 
-/** The card tells what went wrong, so that no request speaks of a lost connection by itself. */
-const quiet = { loading: { enabled: false }, ...certain } as const;
+/** Shows no loading mask and no general error message, because the criterion's card shows both. */
+const SILENT_REQUEST_OPTIONS = { loading: { enabled: false }, ...ALWAYS_SETTLE_OPTIONS } as const;
 
-const ask = <Value>(KIV: Kiv, searchPath: string, querystring: Query): Promise<ResponseEnvelope<Value>> =>
-  KIV.ajaxRest<Value>({ ...quiet, searchPath, querystring, ajax: { options: { method: "GET" } } });
+const sendRequest = <Value>(KIV: Kiv, searchPath: string, querystring: QueryFields): Promise<ResponseEnvelope<Value>> =>
+  KIV.ajaxRest<Value>({ ...SILENT_REQUEST_OPTIONS, searchPath, querystring, ajax: { options: { method: "GET" } } });
 
-const mayBeChosen = (record: PlatformRecord) =>
+const canSelectDoctor = (record: PlatformRecord) =>
   [record.isHiddenResourceByTypology, record.isHiddenResourceByInsurance, record.isAuxiliary].every(empty);
 
-export interface ListAnswer {
+export interface ListResponse {
   records: PlatformRecord[];
-  /** Key or text of what went wrong. */
+  /** Translation key or text of the error. */
   error: string | null;
 }
 
-const NO_PRESCRIPTION = "VELQUIN_INSURANCE_WITHOUT_PRESCRIPTION_NOT_FOUND";
+const NO_PRESCRIPTION_EXCEPTION = "VELQUIN_INSURANCE_WITHOUT_PRESCRIPTION_NOT_FOUND";
 
-function reasonOf({ result, exception, msg }: ResponseEnvelope): string | null {
-  if (exception === NO_PRESCRIPTION) return "KIV Insurance Without Prescription Not Found";
-  if (exception && exception !== NO_ANSWER) return msg || exception;
-  return result === "OK" ? null : NOT_LOADED;
+function getErrorMessage({ result, exception, msg }: ResponseEnvelope): string | null {
+  if (exception === NO_PRESCRIPTION_EXCEPTION) return "KIV Insurance Without Prescription Not Found";
+  if (exception && exception !== NO_RESPONSE) return msg || exception;
+  return result === "OK" ? null : LIST_ERROR_KEY;
 }
 
-/** An entity of the clinic's catalogue, as far as it fits the search. */
-export async function fetchCatalogueList(KIV: Kiv, entity: Entity, query: Query): Promise<ListAnswer> {
-  const answer = await ask<ListReturn<PlatformRecord>>(KIV, entity, query);
-  const records = answer.result === "OK" ? itemsOf(answer.return) : [];
+/** Fetches a list of the clinic's catalogue, limited to what fits the search. */
+export async function fetchCatalogueList(KIV: Kiv, entity: Entity, query: QueryFields): Promise<ListResponse> {
+  const response = await sendRequest<ListReturn<PlatformRecord>>(KIV, entity, query);
+  const records = response.result === "OK" ? getResponseItems(response.return) : [];
   const showsAll = entity !== "resources" || (KIV.config.isPortalInstance() && KIV.isAdminLoggedIn());
-  return { records: showsAll ? records : records.filter(mayBeChosen), error: reasonOf(answer) };
+  return { records: showsAll ? records : records.filter(canSelectDoctor), error: getErrorMessage(response) };
 }
 
-/** Doctors, one for each value of the field `group_by`. */
-export async function fetchDistinctResources(KIV: Kiv, query: Query): Promise<ListAnswer> {
-  const answer = await ask<ListReturn<PlatformRecord>>(KIV, "resources/_distinct", query);
-  if (answer.result === "OK") return { records: itemsOf(answer.return), error: null };
-  return { records: [], error: answer.exception === NO_ANSWER ? NOT_LOADED : "Nothing found" };
+/** Fetches doctors, one for each value of the field `group_by`. */
+export async function fetchDistinctResources(KIV: Kiv, query: QueryFields): Promise<ListResponse> {
+  const response = await sendRequest<ListReturn<PlatformRecord>>(KIV, "resources/_distinct", query);
+  if (response.result === "OK") return { records: getResponseItems(response.return), error: null };
+  return { records: [], error: response.exception === NO_RESPONSE ? LIST_ERROR_KEY : "Nothing found" };
 }
 
-export interface BundleAnswer extends PlatformRecord {
+export interface BundleResponse extends PlatformRecord {
   bundle?: PlatformRecord[];
 }
 
-/** The services of a set. Rejects when the platform does not name them. */
-export async function fetchActivityBundle(KIV: Kiv, activityid: Id, query: Query): Promise<Required<BundleAnswer>> {
-  const answer = await ask<BundleAnswer>(KIV, `activities/${pathSegment(activityid)}/_bundle`, query);
-  const { result, return: bundle } = answer;
-  if (result !== "OK" || !bundle?.bundle) throw new Error(answer.msg || "The set has no services");
+/** Fetches the services of a bundle. Rejects if the platform does not return them. */
+export async function fetchActivityBundle(
+  KIV: Kiv,
+  activityid: Id,
+  query: QueryFields,
+): Promise<Required<BundleResponse>> {
+  const response = await sendRequest<BundleResponse>(KIV, `activities/${encodePathSegment(activityid)}/_bundle`, query);
+  const { result, return: bundle } = response;
+  if (result !== "OK" || !bundle?.bundle) throw new Error(response.msg || "The set has no services");
   return { ...bundle, bundle: bundle.bundle };
 }
 
@@ -65,39 +69,41 @@ export interface PrescribedService {
   typologyid: Id;
 }
 
-/** The services of a prescription; nothing when the platform does not answer. */
+/** Fetches the services of a prescription. Returns undefined if the platform does not respond. */
 export async function fetchPrescription(
   KIV: Kiv,
   code: string,
   idnumber: string,
 ): Promise<ResponseEnvelope<ListReturn<PrescribedService>> | undefined> {
-  const answer = await answerOrNothing(KIV, {
-    searchPath: `prescriptions/${pathSegment(code)}/users/${pathSegment(idnumber)}`,
+  const response = await fetchResponseOrUndefined(KIV, {
+    searchPath: `prescriptions/${encodePathSegment(code)}/users/${encodePathSegment(idnumber)}`,
     ajax: { options: { method: "GET" } },
   });
-  return answer as ResponseEnvelope<ListReturn<PrescribedService>> | undefined;
+  return response as ResponseEnvelope<ListReturn<PrescribedService>> | undefined;
 }
 
-/** The first day with free times, in the clinic's format; nothing when the platform cannot tell. */
+/**
+ * Fetches the first day with free slots, in the clinic's format. Returns undefined if the platform does not know it.
+ */
 export async function fetchFirstDate(KIV: Kiv): Promise<string | undefined> {
-  const answer = await ask<{ formatted_start_date?: string }>(KIV, "availabilities/_firstdate", {});
-  return answer.result === "OK" ? answer.return?.formatted_start_date : undefined;
+  const response = await sendRequest<{ formatted_start_date?: string }>(KIV, "availabilities/_firstdate", {});
+  return response.result === "OK" ? response.return?.formatted_start_date : undefined;
 }
 
-export interface LastVisit {
+export interface LastAppointment {
   resourceid?: Id;
   resources_consumerids?: Id[];
 }
 
-/** The patient's last appointment in a group of services. */
-export async function fetchLastVisit(
+/** Fetches the patient's last appointment for a group of services. */
+export async function fetchLastAppointment(
   KIV: Kiv,
   userid: Id,
   typologyid: string,
   byConsumerid: boolean,
-): Promise<LastVisit | undefined> {
+): Promise<LastAppointment | undefined> {
   const { RES_APPROVED, RES_TO_APPROVE, RES_USER_CONFIRMED, RES_COMPLETED } = KIV.constants;
-  const answer = await ask<ListReturn<LastVisit>>(KIV, "reservations", {
+  const response = await sendRequest<ListReturn<LastAppointment>>(KIV, "reservations", {
     userid,
     typologyid,
     is_pending: [RES_APPROVED, RES_TO_APPROVE, RES_USER_CONFIRMED, RES_COMPLETED],
@@ -109,5 +115,5 @@ export async function fetchLastVisit(
     return_consumerids: byConsumerid ? 1 : 0,
     fields: "resid,resourceid,resourceName,resources_consumerids",
   });
-  return answer.result === "OK" ? itemsOf(answer.return)[0] : undefined;
+  return response.result === "OK" ? getResponseItems(response.return)[0] : undefined;
 }

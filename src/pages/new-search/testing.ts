@@ -1,9 +1,9 @@
-import { arrangeCriteria, type BuildInput } from "./criteria/build.ts";
-import type { SearchSettings } from "./criteria/settings.ts";
-import type { Criterion, Item, PairChoice, PlatformRecord } from "./criteria/types.ts";
+import { buildSearchCriteria, type CriteriaInput } from "./criteria/build-criteria.ts";
+import type { Criterion, GroupedItem, Item, PlatformRecord } from "./criteria/criterion-types.ts";
+import type { SearchSettings } from "./criteria/search-settings.ts";
 
-/** A clinic that asks everything and demands nothing but the service. */
-export const settingsFor = (changes: Partial<SearchSettings> = {}): SearchSettings => ({
+/** Settings of a clinic that turns all criteria on. Only the service is compulsory. */
+export const createSettings = (changes: Partial<SearchSettings> = {}): SearchSettings => ({
   entryEntity: "activity",
   secondEntity: undefined,
   locationName: "areas",
@@ -12,46 +12,52 @@ export const settingsFor = (changes: Partial<SearchSettings> = {}): SearchSettin
   insurancesOrder: 1,
   dayDivision: {},
   resourcesGroupedBy: "",
-  hasTagsInAddress: false,
-  hasInsuranceInAddress: false,
+  hasTagsInUrl: false,
+  hasInsuranceInUrl: false,
   insurancesGroupedByTags: 0,
   allowsSeveralAreas: false,
   allowsSeveralActivities: false,
   includesBundles: false,
-  choosesWholeGroup: false,
-  choosesOnlyChild: false,
+  selectsWholeGroup: false,
+  selectsOnlyChild: false,
   groupsServices: false,
-  asksFirstDate: false,
+  fetchesFirstDate: false,
   isOperator: false,
   selectsPatientFirst: false,
   searchesByPrescription: false,
   offersPosition: false,
   offersAddress: false,
   startsWithAddress: false,
-  narrowsByPosition: false,
-  lastResourceOf: undefined,
+  filtersByPosition: false,
+  lastResourceUserid: undefined,
   lastInsurance: "",
   lastArea: undefined,
   ...changes,
 });
 
-export const build = (settings: Partial<SearchSettings> = {}, input: Partial<BuildInput> = {}) =>
-  arrangeCriteria({ settings: settingsFor(settings), wishes: {}, prefilters: {}, lastAddress: {}, ...input });
+export const buildCriteria = (settings: Partial<SearchSettings> = {}, input: Partial<CriteriaInput> = {}) =>
+  buildSearchCriteria({
+    settings: createSettings(settings),
+    preselection: {},
+    prefilters: {},
+    lastAddress: {},
+    ...input,
+  });
 
-export const itemOf = (id: string, raw: PlatformRecord = {}): Item => ({
+export const createItem = (id: string, raw: PlatformRecord = {}): Item => ({
   id,
   title: `Title ${id}`,
   bookability: raw.kivBookability,
   raw,
 });
 
-export const serviceOf = (raw: PlatformRecord = {}): PairChoice => ({
-  item: itemOf("10"),
-  subItem: itemOf("101", { isHiddenArea: 0, ...raw }),
+export const createServiceItem = (raw: PlatformRecord = {}): GroupedItem => ({
+  item: createItem("10"),
+  subItem: createItem("101", { isHiddenArea: 0, ...raw }),
 });
 
-/** The criteria with these answers, by name. */
-export const answered = (
+/** Returns the criteria with these selections, by name. */
+export const applySelections = (
   criteria: Criterion[],
-  answers: Partial<Record<Criterion["name"], Partial<Criterion>>>,
-): Criterion[] => criteria.map((criterion) => ({ ...criterion, ...answers[criterion.name] }));
+  selections: Partial<Record<Criterion["name"], Partial<Criterion>>>,
+): Criterion[] => criteria.map((criterion) => ({ ...criterion, ...selections[criterion.name] }));

@@ -2,7 +2,7 @@ import "../../shell/dialogs/index.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { registerMessageRecords } from "../../records/message-records.ts";
 import { addRoutes } from "../../screen/index.ts";
-import { showNotifications } from "./controller.ts";
+import { showNotifications } from "./show-notifications.ts";
 
 declare module "../../core/kiv.ts" {
   interface AppEvents {

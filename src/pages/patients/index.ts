@@ -1,87 +1,87 @@
-import { usesNewerPage } from "../../core/config/front-ends.ts";
-import type { Id } from "../../core/envelope.ts";
+import { usesNewerPage } from "../../core/config/newer-pages.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import type { Id } from "../../core/platform-data.ts";
 import { addRoutes } from "../../screen/index.ts";
-import { nameBookedPatient } from "../../staff/booked-for.tsx";
-import { gatherMessages } from "../../staff/earlier-messages.ts";
+import { showPatientStrip } from "../../staff/patient-strip.tsx";
+import { collapseReadMessages } from "../../staff/read-messages.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { pathSegment } from "../../utilities/path-segment.ts";
+import { encodePathSegment } from "../../utilities/path-segment.ts";
 import { decodeQuery, encodeQuery } from "../../utilities/query.ts";
-import { showClassicConsole } from "./classic/view.tsx";
-import { showConsole } from "./console/view.tsx";
-import { patientsGuard } from "./guard.ts";
-import { createPatientsApp } from "./module.ts";
-import { showPrintPage } from "./print/controller.ts";
+import { showClassicConsole } from "./classic/show-classic-console.tsx";
+import { showConsole } from "./console/show-console.tsx";
+import { createPatientsApp } from "./patients-app.ts";
+import { patientsGuard } from "./patients-guard.ts";
+import { showPrintPage } from "./print/show-print-page.ts";
 
-export type { PatientsApp } from "./module.ts";
+export type { PatientsApp } from "./patients-app.ts";
 
-type Param = Id | null;
+type RouteParameter = Id | null;
 
 declare module "../../core/kiv.ts" {
   interface AppEvents {
-    /** `replace`: the page before was none to come back to. */
-    "patients:show": [userid?: Param];
+    "patients:show": [userid?: RouteParameter];
     "patients:old_show": [querystring?: string];
     "patients:print": [resid: Id];
     "patients:old_print": [resid: Id];
   }
 }
 
-const queryFor = (userid?: Param) => (empty(userid) ? "&" : `&userid=${pathSegment(userid)}`);
+const createPatientQuery = (userid?: RouteParameter) => (empty(userid) ? "&" : `&userid=${encodePathSegment(userid)}`);
 
 export function register(KIV: Kiv): void {
   const app = createPatientsApp(KIV);
   KIV.registerSubApp(app);
-  KIV.on("route:action", () => gatherMessages(KIV));
-  nameBookedPatient(KIV);
+  KIV.on("route:action", () => collapseReadMessages(KIV));
+  showPatientStrip(KIV);
 
-  const run = (show: () => void) => KIV.executeAction(app.name, show, [], () => patientsGuard(KIV));
-  const isNew = () => usesNewerPage(KIV, "patients");
+  const showIfAllowed = (show: () => void) => KIV.executeAction(app.name, show, [], () => patientsGuard(KIV));
+  const isNewConsole = () => usesNewerPage(KIV, "patients");
 
-  const openOld = (query: string) => {
-    const encoded = encodeQuery(query);
-    KIV.navigate(`patients/query/${encoded}`);
-    oldShow(encoded);
+  const openClassicConsole = (query: string) => {
+    const encodedQuery = encodeQuery(query);
+    KIV.navigate(`patients/query/${encodedQuery}`);
+    showConsoleForQuery(encodedQuery);
   };
-  const openNew = (userid?: Param) => {
-    KIV.navigate(empty(userid) ? "patients" : `patients/user/${pathSegment(userid)}`);
+  const openNewConsole = (userid?: RouteParameter) => {
+    KIV.navigate(empty(userid) ? "patients" : `patients/user/${encodePathSegment(userid)}`);
     index(userid);
   };
-  const index = (userid?: Param) => {
-    if (isNew()) run(() => showConsole(KIV, app, KIV.querystring.userid || userid || null));
-    else openOld(queryFor(userid));
+  const index = (userid?: RouteParameter) => {
+    if (isNewConsole()) showIfAllowed(() => showConsole(KIV, app, KIV.querystring.userid || userid || null));
+    else openClassicConsole(createPatientQuery(userid));
   };
-  const oldShow = (encoded?: Param) => {
-    if (isNew()) {
-      openNew();
+  const showConsoleForQuery = (encodedQuery?: RouteParameter) => {
+    if (isNewConsole()) {
+      openNewConsole();
       return;
     }
-    const query = decodeQuery(String(encoded ?? ""));
-    run(() => {
-      // Only now: before the sign-in nobody knows who it is.
-      const fixed = KIV.querystring.userid;
-      if (!empty(fixed) && !query.includes("userid")) openOld(`${query}${queryFor(fixed)}`);
+    const query = decodeQuery(String(encodedQuery ?? ""));
+    showIfAllowed(() => {
+      // Read the page's own `userid` parameter only here, after the sign-in, because it may depend on the user.
+      const forcedUserid = KIV.querystring.userid;
+      if (!empty(forcedUserid) && !query.includes("userid"))
+        openClassicConsole(`${query}${createPatientQuery(forcedUserid)}`);
       else showClassicConsole(KIV, app, query);
     });
   };
-  const print = (userid?: Param, id?: Param) =>
-    run(() => showPrintPage(KIV, app, { querystring: queryFor(userid), id: id ?? "" }));
-  const oldPrint = (encoded?: Param, id?: Param) =>
-    run(() => showPrintPage(KIV, app, { querystring: decodeQuery(String(encoded ?? "")), id: id ?? "" }));
+  const showPrintPageForUser = (userid?: RouteParameter, id?: RouteParameter) =>
+    showIfAllowed(() => showPrintPage(KIV, app, { querystring: createPatientQuery(userid), id: id ?? "" }));
+  const showPrintPageForQuery = (encoded?: RouteParameter, id?: RouteParameter) =>
+    showIfAllowed(() => showPrintPage(KIV, app, { querystring: decodeQuery(String(encoded ?? "")), id: id ?? "" }));
 
   KIV.addInitializer(() =>
     addRoutes({
       "patients(/user/:userid)": index,
-      "patients(/user/:userid)/print/:id": print,
-      "patients/query(/:encoded_querystring)": oldShow,
-      "patients/query(/:encoded_querystring)/print/:id": oldPrint,
+      "patients(/user/:userid)/print/:id": showPrintPageForUser,
+      "patients/query(/:encoded_querystring)": showConsoleForQuery,
+      "patients/query(/:encoded_querystring)/print/:id": showPrintPageForQuery,
     }),
   );
 
-  KIV.on("patients:show", openNew);
-  KIV.on("patients:old_show", (querystring = "&") => openOld(querystring));
-  const openPrint = (resid: Id) =>
-    KIV.navigate(`${KIV.getCurrentRoute()}/print/${pathSegment(resid)}`, { trigger: true });
-  KIV.on("patients:print", openPrint);
-  KIV.on("patients:old_print", openPrint);
+  KIV.on("patients:show", openNewConsole);
+  KIV.on("patients:old_show", (querystring = "&") => openClassicConsole(querystring));
+  const openPrintPage = (resid: Id) =>
+    KIV.navigate(`${KIV.getCurrentRoute()}/print/${encodePathSegment(resid)}`, { trigger: true });
+  KIV.on("patients:print", openPrintPage);
+  KIV.on("patients:old_print", openPrintPage);
 }

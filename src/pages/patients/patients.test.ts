@@ -3,24 +3,24 @@ import { fakeKiv } from "../../core/testing.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import type { UserFields } from "../../records/user-fields.ts";
 import { history } from "../../screen/index.ts";
-import { appointmentItem, splitPatientAppointments } from "./appointments.ts";
-import { buildPatientCard } from "./card.ts";
-import { changedQuery } from "./classic/query.ts";
-import { patientsGuard } from "./guard.ts";
+import { createAppointmentItem, splitPatientAppointments } from "./appointment-item.ts";
+import { mergeQuery } from "./classic/merge-query.ts";
 import { register } from "./index.ts";
+import { buildPatientCard } from "./patient-card.ts";
+import { patientsGuard } from "./patients-guard.ts";
 
-const shown = vi.hoisted(() => vi.fn());
-vi.mock("./console/view.tsx", () => ({
-  showConsole: (_: unknown, __: unknown, userid: unknown) => shown("new", userid),
+const showPage = vi.hoisted(() => vi.fn());
+vi.mock("./console/show-console.tsx", () => ({
+  showConsole: (_: unknown, __: unknown, userid: unknown) => showPage("new", userid),
 }));
-vi.mock("./classic/view.tsx", () => ({
-  showClassicConsole: (_: unknown, __: unknown, query: unknown) => shown("old", query),
+vi.mock("./classic/show-classic-console.tsx", () => ({
+  showClassicConsole: (_: unknown, __: unknown, query: unknown) => showPage("old", query),
 }));
-vi.mock("./print/controller.ts", () => ({
+vi.mock("./print/show-print-page.ts", () => ({
   showPrintPage: (_: unknown, __: unknown, { querystring, id }: Record<string, unknown>) =>
-    shown("print", querystring, id),
+    showPage("print", querystring, id),
 }));
-vi.mock("../../staff/booked-for.tsx", () => ({ nameBookedPatient: () => {} }));
+vi.mock("../../staff/patient-strip.tsx", () => ({ showPatientStrip: () => {} }));
 
 const yes = () => true;
 const no = () => false;
@@ -31,43 +31,46 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-const enc = (text: string) => encodeURIComponent(text);
+const encode = (text: string) => encodeURIComponent(text);
 
 it.each<[route: string, isNew: boolean, fixed: string | undefined, screen: unknown[], address?: string]>([
-  ["patients/user/42", false, undefined, ["old", "&userid=42"], `patients/query/${enc("&userid=42")}`],
-  ["patients", false, undefined, ["old", "&"], `patients/query/${enc("&")}`],
-  ["patients/query/&", false, "7", ["old", "&&userid=7"], `patients/query/${enc("&&userid=7")}`],
+  ["patients/user/42", false, undefined, ["old", "&userid=42"], `patients/query/${encode("&userid=42")}`],
+  ["patients", false, undefined, ["old", "&"], `patients/query/${encode("&")}`],
+  ["patients/query/&", false, "7", ["old", "&&userid=7"], `patients/query/${encode("&&userid=7")}`],
   ["patients/user/42", true, undefined, ["new", "42"]],
   ["patients/user/42", true, "7", ["new", "7"]],
-  [`patients/query/${enc("&userid=42")}`, true, undefined, ["new", null], "patients"],
+  [`patients/query/${encode("&userid=42")}`, true, undefined, ["new", null], "patients"],
   ["patients/user/42/print/9", false, undefined, ["print", "&userid=42", "9"]],
-  [`patients/query/${enc("&userid=42")}/print/9`, true, undefined, ["print", "&userid=42", "9"]],
-])("%s (newer console: %s, patient of the page's address: %s) shows %j", (route, isNew, userid, screen, address) => {
-  const KIV = fakeKiv({
-    log: vi.fn(),
-    environment: "production",
-    querystring: { userid },
-    config: { getInstanceConfig: () => ({ patients: isNew ? 1 : 0 }) },
-    request: () => ({ reset: vi.fn() }),
-    navigate: (to: string, options: object) => history.navigate(to, options),
-    executeAction: (_: string, action: () => void) => action(),
-  });
-  register(KIV);
-  KIV.start();
-  history.start("");
-  history.forget();
-  shown.mockClear();
-  history.navigate(route, { trigger: true });
-  expect(shown.mock.calls).toEqual([screen]);
-  expect(history.fragment()).toBe(address ?? route);
-});
+  [`patients/query/${encode("&userid=42")}/print/9`, true, undefined, ["print", "&userid=42", "9"]],
+])(
+  "route %s (newer console: %s, userid parameter: %s) calls %j",
+  (route, isNewConsole, userid, expectedCall, expectedRoute) => {
+    const KIV = fakeKiv({
+      log: vi.fn(),
+      environment: "production",
+      querystring: { userid },
+      config: { getInstanceConfig: () => ({ patients: isNewConsole ? 1 : 0 }) },
+      request: () => ({ reset: vi.fn() }),
+      navigate: (to: string, options: object) => history.navigate(to, options),
+      executeAction: (_: string, action: () => void) => action(),
+    });
+    register(KIV);
+    KIV.start();
+    history.start("");
+    history.resetCurrentFragment();
+    showPage.mockClear();
+    history.navigate(route, { trigger: true });
+    expect(showPage.mock.calls).toEqual([expectedCall]);
+    expect(history.getCurrentFragment()).toBe(expectedRoute ?? route);
+  },
+);
 
 it.each([
   ["a doctor", { isBaseResourceLoggedIn: yes, isLoggedIn: yes }, ["agenda"]],
   ["a visitor", {}, ["login", null, { anchor: { page: "patients", route: "patients/user/42/print/9" } }]],
   ["a visitor who has just booked", { localStorage: { get: () => ({ resid: "9" }) } }, undefined],
   ["an operator", { isLoggedIn: yes }, undefined],
-])("lets in %s or leads elsewhere", (_, members, target) => {
+])("lets %s open the page, or redirects to the right one", (_, members, target) => {
   const changePage = vi.fn();
   const KIV = fakeKiv({
     changePage,
@@ -81,7 +84,11 @@ it.each([
   expect(changePage.mock.calls).toEqual(target ? [target] : []);
 });
 
-const staff = (rights: Record<string, unknown> = {}, settings: Record<string, unknown> = {}, members: object = {}) =>
+const createStaffKiv = (
+  rights: Record<string, unknown> = {},
+  settings: Record<string, unknown> = {},
+  members: object = {},
+) =>
   fakeKiv({
     isAdminLoggedIn: yes,
     isResourceLoggedIn: no,
@@ -135,78 +142,93 @@ test.each<[string, object, Record<string, unknown>, string]>([
     "Email=a@b.example Gender=Kiv Gender Female Language=English " +
       "Privacy: accepted=Yes Privacy Promotions=Privacy Not Given Privacy Review=No",
   ],
-])("the card shows %s what it may", (_, members, settings, expected) => {
-  const { infos } = buildPatientCard(staff({}, settings, members), patient);
+])("the patient card shows %s only permitted data", (_, members, settings, expected) => {
+  const { infos } = buildPatientCard(createStaffKiv({}, settings, members), patient);
   const entries = infos.flatMap(({ values }) => values.map(({ title, value }) => `${title}=${value}`));
   expect(entries.join(" ")).toBe(expected);
 });
 
-test("appointments are split by the clinic's clock, and offer what the operator and their state allow", () => {
+test("splits appointments by the clinic's local time, and offers only permitted actions", () => {
   vi.useFakeTimers({ now: new Date("2026-06-15T23:30:00Z") });
   const settings = { dateFormat: "us", timeFormat: 24, timeZone: "America/Bogota" };
   const rights = { is_operator_allowed_to_cancel_reservations: 1, is_operator_allowed_to_reschedule_reservations: 1 };
-  const at = (resid: string, startTime: string, more: ReservationFields = {}): ReservationFields => ({
+  const createReservation = (
+    resid: string,
+    startTime: string,
+    otherFields: ReservationFields = {},
+  ): ReservationFields => ({
     resid,
     start_date: "06/15/2026",
     startTime,
     is_pending: 0,
     is_reschedulable: 1,
-    ...more,
+    ...otherFields,
   });
-  // It is 18:30 there.
+  // The clinic's local time is 18:30.
   const list = [
-    at("late", "20:00", { is_pending: 4 }),
-    at("offer", "19:30", { replaceable_resid: "late" }),
-    at("soon", "19:00"),
-    at("over", "18:00"),
-    at("first", "08:00"),
+    createReservation("late", "20:00", { is_pending: 4 }),
+    createReservation("offer", "19:30", { replaceable_resid: "late" }),
+    createReservation("soon", "19:00"),
+    createReservation("over", "18:00"),
+    createReservation("first", "08:00"),
   ];
-  const offers = (KIV: ReturnType<typeof staff>) => {
+  const describeActions = (KIV: ReturnType<typeof createStaffKiv>) => {
     const { future, past } = splitPatientAppointments(KIV, list);
-    const row = (isPast: boolean) => (one: ReservationFields) => {
-      const { resid, isReschedulable, isCancellable, isBookable } = appointmentItem(KIV, one, isPast);
+    const describeItem = (isPast: boolean) => (reservation: ReservationFields) => {
+      const { resid, isReschedulable, isCancellable, isBookable } = createAppointmentItem(KIV, reservation, isPast);
       return `${resid}:${isReschedulable ? "m" : ""}${isCancellable ? "c" : ""}${isBookable ? "b" : ""}`;
     };
-    return [...future.map(row(false)), "|", ...past.map(row(true))].join(" ");
+    return [...future.map(describeItem(false)), "|", ...past.map(describeItem(true))].join(" ");
   };
-  expect(offers(staff(rights, settings))).toBe("soon:mc offer:c late:b | over:b first:b");
-  expect(offers(staff({}, settings))).toBe("soon: offer: late:b | over:b first:b");
-  const withoutSearch = staff(rights, settings, { TM: { isMenuPageVisibileForUserRole: no } });
-  expect(offers(withoutSearch)).toBe("soon:mc offer:c late: | over: first:");
+  expect(describeActions(createStaffKiv(rights, settings))).toBe("soon:mc offer:c late:b | over:b first:b");
+  expect(describeActions(createStaffKiv({}, settings))).toBe("soon: offer: late:b | over:b first:b");
+  const kivWithoutSearch = createStaffKiv(rights, settings, { TM: { isMenuPageVisibileForUserRole: no } });
+  expect(describeActions(kivWithoutSearch)).toBe("soon:mc offer:c late: | over: first:");
 });
 
-test("a payment that the clinic hears of late does not look unpaid meanwhile", () => {
-  const paid = { by: "paid", ownerid: "201", at: Date.now() };
-  const known = new Map([["payments_under_way", { "reservation/7": [paid] }]]);
-  const KIV = staff({}, { dateFormat: "eu" }, { permanentLocalStorage: known });
-  const visit = { start_date: "15/06/2026", startTime: "09:00", is_pending: 1, payment_required: 2, payment_status: 0 };
-  const tags = ["7", "8"].map((resid) => appointmentItem(KIV, { ...visit, resid }, false).tags[0]);
+test("shows a payment as submitted before the platform has confirmed it", () => {
+  const paidRecord = { by: "paid", ownerid: "201", at: Date.now() };
+  const pendingPayments = new Map([["payments_under_way", { "reservation/7": [paidRecord] }]]);
+  const KIV = createStaffKiv({}, { dateFormat: "eu" }, { permanentLocalStorage: pendingPayments });
+  const reservation = {
+    start_date: "15/06/2026",
+    startTime: "09:00",
+    is_pending: 1,
+    payment_required: 2,
+    payment_status: 0,
+  };
+  const tags = ["7", "8"].map((resid) => createAppointmentItem(KIV, { ...reservation, resid }, false).tags[0]);
   expect(tags).toEqual(["APPOINTMENT_STATUS_TAG_PAYMENT_SUBMITTED", "APPOINTMENT_STATUS_TAG_PAYMENT_PENDING"]);
 });
 
 test.each<[ReservationFields, string | undefined]>([
   [{ payment_status: null }, "Kiv Not Paid Online"],
   [{ payment_status: "0" }, "Kiv Online Payment Awaited"],
-  // Nobody has begun to pay what the desk has booked.
+  // For appointments that staff have booked, no payment has been started.
   [{ payment_status: "0", creator_profile: "2" }, "Kiv Not Paid Online"],
   [{ payment_status: 1 }, undefined],
   [{ payment_status: 2 }, undefined],
-  // Its state says so already.
+  // The status tag already says that the payment is pending.
   [{ payment_status: 0, is_pending: 1, payment_required: 2 }, undefined],
   [{ payment_status: 0, is_pending: 1, payment_required: 2, created: 1781510000 }, "Kiv Pay Deadline"],
   [{ payment_required: 0 }, undefined],
-])("beside the state of %o staff read %s", (fields, payment) => {
+])("an appointment with %o has the payment notice %s", (fields, payment) => {
   vi.useFakeTimers({ now: new Date("2026-06-15T08:00:00Z") });
   const reservationPaymentPolicy = { patientCancellationIfNotPaidWithin: { enabled: 1, advance: 24 } };
-  const KIV = staff({}, { dateFormat: "eu", price: 1, reservationPaymentPolicy });
-  const visit = { start_date: "16/06/2026", startTime: "09:00", activityPrice: "50", payment_method: "adyen" };
-  const one = { ...visit, resid: "7", is_pending: 0, payment_required: 1, ...fields };
-  expect(appointmentItem(KIV, one, false).payment).toBe(payment);
+  const KIV = createStaffKiv({}, { dateFormat: "eu", price: 1, reservationPaymentPolicy });
+  const baseReservation = {
+    start_date: "16/06/2026",
+    startTime: "09:00",
+    activityPrice: "50",
+    payment_method: "adyen",
+  };
+  const reservation = { ...baseReservation, resid: "7", is_pending: 0, payment_required: 1, ...fields };
+  expect(createAppointmentItem(KIV, reservation, false).payment).toBe(payment);
 });
 
-test("the older console's address keeps what a change does not name", () => {
-  expect(changedQuery("&userid=7&pastRes=1&search=x", { userid: "42@clinic", pastRes: 0 })).toBe(
+test("mergeQuery keeps the parameters that are not changed", () => {
+  expect(mergeQuery("&userid=7&pastRes=1&search=x", { userid: "42@clinic", pastRes: 0 })).toBe(
     "&userid=42%40clinic&pastRes=0&search=x",
   );
-  expect(changedQuery("&", { userid: 42, pastRes: 1 })).toBe("&userid=42&pastRes=1");
+  expect(mergeQuery("&", { userid: 42, pastRes: 1 })).toBe("&userid=42&pastRes=1");
 });

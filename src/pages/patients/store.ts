@@ -1,20 +1,24 @@
 import { createSlice, type PayloadAction, type ThunkAction, type UnknownAction } from "@reduxjs/toolkit";
 import { useDispatch, useSelector } from "react-redux";
-import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { type PageStore, StoreFactory } from "../../core/page/store-factory.ts";
+import type { Id } from "../../core/platform-data.ts";
 import { ApiStatus } from "../../core/requests/api-status.ts";
 import { type PatientSearchState, searchPatientReducer } from "../../kit/clinic/patient-search.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
-import { canOperatorCreatePatient, canOperatorUpdatePatient, hidesAdminElements } from "../../staff/rights.ts";
+import {
+  canOperatorCreatePatient,
+  canOperatorUpdatePatient,
+  shouldHideAdminElements,
+} from "../../staff/staff-permissions.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import type { SplitAppointments } from "./appointments.ts";
-import type { PatientCard } from "./card.ts";
-import { type ListOptions, readListOptions } from "./options.ts";
+import type { SplitAppointments } from "./appointment-item.ts";
+import { type ListOptions, loadListOptions } from "./list-options.ts";
+import type { PatientCard } from "./patient-card.ts";
 
 export interface GlobalState extends ListOptions {
   userid: Id | null;
-  /** Address of the report of all appointments; empty for who may not see it. */
+  /** URL of the report of all appointments. Empty if the user may not see it. */
   statistics: string;
   hideSearchSection: boolean;
   hideAddPatient: boolean;
@@ -22,27 +26,27 @@ export interface GlobalState extends ListOptions {
   hideToggles: boolean;
 }
 
-interface Slot<Data> {
+interface LoadState<Data> {
   data: Data;
   status: ApiStatus | "";
 }
 
-export interface ReservationsState extends Slot<SplitAppointments> {
-  /** As the platform has sent them. */
+export interface ReservationsState extends LoadState<SplitAppointments> {
+  /** The appointments as the platform has sent them. */
   rawData: ReservationFields[];
-  /** Why there are none. */
+  /** Why the appointments could not be fetched. */
   failure?: string;
 }
 
 export interface ConsoleState {
   global: GlobalState;
-  user: Slot<Partial<PatientCard>>;
+  user: LoadState<Partial<PatientCard>>;
   reservations: ReservationsState;
   searchPatient: PatientSearchState;
 }
 
-const noCard: ConsoleState["user"] = { data: {}, status: "" };
-const noReservations: ReservationsState = { data: {}, rawData: [], status: "" };
+const emptyCard: ConsoleState["user"] = { data: {}, status: "" };
+const emptyReservations: ReservationsState = { data: {}, rawData: [], status: "" };
 
 const globalSlice = createSlice({
   name: "global",
@@ -64,7 +68,7 @@ export const { setUserid, setOptFutureRes, setOptCancelledRes } = globalSlice.ac
 
 const userSlice = createSlice({
   name: "user",
-  initialState: noCard,
+  initialState: emptyCard,
   reducers: {
     showCard: (_, { payload }: PayloadAction<PatientCard>) => ({ data: payload, status: ApiStatus.fulfilled }),
   },
@@ -74,7 +78,7 @@ export const { showCard } = userSlice.actions;
 
 const reservationsSlice = createSlice({
   name: "reservations",
-  initialState: noReservations,
+  initialState: emptyReservations,
   reducers: {
     reservationsRequested(state) {
       state.status = ApiStatus.pending;
@@ -90,32 +94,32 @@ const reservationsSlice = createSlice({
     }),
   },
   extraReducers: (builder) =>
-    // Nothing of the patient before may stand under another name.
-    builder.addCase(setUserid, () => noReservations),
+    // Removes the previous patient's appointments, so that they never appear under another name.
+    builder.addCase(setUserid, () => emptyReservations),
 });
 
 export const { reservationsRequested, reservationsReceived, reservationsFailed } = reservationsSlice.actions;
 
 export type ConsoleStore = PageStore<ConsoleState>;
-export type Operation<Result = Promise<void>> = ThunkAction<Result, ConsoleState, unknown, UnknownAction>;
+export type ConsoleThunk<Result = Promise<void>> = ThunkAction<Result, ConsoleState, unknown, UnknownAction>;
 
-function reportAddress(KIV: Kiv): string {
-  const isOffered =
+function getReportUrl(KIV: Kiv): string {
+  const isAllowed =
     KIV.isAdminLoggedIn() &&
     KIV.config.isDesktop() &&
     !empty(KIV.getLoggedUserDataField("is_operator_allowed_view_statistics"));
   const reports = (KIV.config.getAccessPointConfig("backoffice") as { reports?: string } | undefined)?.reports;
-  return isOffered && reports ? `${reports}&report=reservationsKiv` : "";
+  return isAllowed && reports ? `${reports}&report=reservationsKiv` : "";
 }
 
 export function createPatientConsoleStore(KIV: Kiv, userid: Id | null): ConsoleStore {
   const searchOnLegacy = KIV.config.isSettingOn("forceKivPatientSearchOnLegacy");
-  const options = searchOnLegacy ? { optFutureRes: false, optCancelledRes: true } : readListOptions(KIV);
+  const options = searchOnLegacy ? { optFutureRes: false, optCancelledRes: true } : loadListOptions(KIV);
   const global: GlobalState = {
     userid,
     ...options,
-    statistics: reportAddress(KIV),
-    hideSearchSection: hidesAdminElements(KIV),
+    statistics: getReportUrl(KIV),
+    hideSearchSection: shouldHideAdminElements(KIV),
     hideAddPatient: !canOperatorCreatePatient(KIV),
     hideEditPatient: !canOperatorUpdatePatient(KIV),
     hideToggles: searchOnLegacy,
@@ -132,10 +136,13 @@ export function createPatientConsoleStore(KIV: Kiv, userid: Id | null): ConsoleS
 }
 
 export const useConsole = useSelector.withTypes<ConsoleState>();
-/** Whoever has typed the next caller's name must change nothing of the one who still stands there. */
-export const useNextAwaited = (): boolean =>
+/**
+ * Returns true while staff search for the next patient and the previous one is still shown. Buttons are then disabled,
+ * so that nobody changes the wrong patient.
+ */
+export const useIsSearchingNextPatient = (): boolean =>
   useConsole(({ searchPatient: { selectedUser, patients }, user }) => {
-    const isLookedFor = !selectedUser && patients.searched !== "";
-    return isLookedFor && user.status === ApiStatus.fulfilled;
+    const isSearching = !selectedUser && patients.searchText !== "";
+    return isSearching && user.status === ApiStatus.fulfilled;
   });
 export const useConsoleDispatch = useDispatch.withTypes<ConsoleStore["dispatch"]>();

@@ -1,48 +1,48 @@
-import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import type { ChangeKind } from "../../core/page/ledger.ts";
-import { announceChange } from "../../core/page/outcome.ts";
-import { t } from "../../phrases/translator.ts";
-import { isPaymentKnown, isPaymentTaken, isReservationCancelled } from "../../records/reservation-status.ts";
-import { forgetUnderWay, paymentKey } from "../../services/payments-under-way.ts";
-import type { PaymentEntity, PaymentKind } from "./model.ts";
-import { lookUp } from "./requests.ts";
-import { GRACE } from "./running-payment.ts";
+import type { ChangeKind } from "../../core/page/change-tracker.ts";
+import { invalidateData } from "../../core/page/request-context.ts";
+import type { Id } from "../../core/platform-data.ts";
+import { isPaymentStarted, isPaymentTaken, isReservationCancelled } from "../../records/reservation-status.ts";
+import { deletePendingPayment, paymentKey } from "../../services/pending-payments.ts";
+import { t } from "../../translations/translator.ts";
+import { LATE_PAYMENT_TIMEOUT_MS } from "./payment-session.ts";
+import type { PaymentEntity, PaymentKind } from "./payment-types.ts";
+import { fetchPayableSilently } from "./requests.ts";
 
-interface SentPayment {
+interface SentPaymentData {
   kind: PaymentKind;
   id: Id;
   userid?: Id | null | undefined;
   sentAt?: number | undefined;
 }
 
-export const paymentMatter = (key: string): string => `payment:${key}`;
+export const getPaymentSubject = (key: string): string => `payment:${key}`;
 
-/** Pages that show what was paid fetch it again. */
-export const announcePayment = (KIV: Kiv, kind: PaymentKind): void =>
-  announceChange(KIV, kind === "document" ? "documents" : "appointments");
+/** Makes all pages that show the paid records fetch them again. */
+export const invalidatePaidData = (KIV: Kiv, kind: PaymentKind): void =>
+  invalidateData(KIV, kind === "document" ? "documents" : "appointments");
 
 /**
- * For the ledger of changes, once the patient has left the page that sent it. As long as that page stands, it asks the
- * platform by itself: the next step depends on the provider.
+ * Kind of change for the change tracker, used after the patient has left the payment page. While the page is open, it
+ * checks the payment by itself, because the next step depends on the provider.
  */
-export const sentPayment: ChangeKind<SentPayment, PaymentEntity> = {
-  name: "sentPayment",
-  async look(KIV, payment) {
-    const now = await lookUp(KIV, payment);
-    const isMade = now && isPaymentKnown(now);
-    const mayArrive = !isMade && Date.now() - (payment.sentAt ?? 0) < GRACE;
-    return mayArrive ? undefined : now && { isMade, now };
+export const paymentChange: ChangeKind<SentPaymentData, PaymentEntity> = {
+  name: "paymentChange",
+  async check(KIV, payment) {
+    const currentRecord = await fetchPayableSilently(KIV, payment);
+    const isMade = currentRecord && isPaymentStarted(currentRecord);
+    const mayStillArrive = !isMade && Date.now() - (payment.sentAt ?? 0) < LATE_PAYMENT_TIMEOUT_MS;
+    return mayStillArrive ? undefined : currentRecord && { isMade, currentRecord };
   },
-  words(_KIV, { kind }, { state, now = {} }) {
+  getAlert(_KIV, { kind }, { state, currentRecord = {} }) {
     if (state === "notMade") return { msg: t("Kiv Payment Not Received") };
     if (state !== "made") return { msg: t("Kiv Payment Unknown Text") };
-    if (kind === "reservation" && isReservationCancelled(now))
+    if (kind === "reservation" && isReservationCancelled(currentRecord))
       return { type: "warning", msg: t("Kiv Payment Of Cancelled Received") };
-    return { msg: t(isPaymentTaken(now) ? "Transaction Ok Title" : "Kiv Payment Being Confirmed") };
+    return { msg: t(isPaymentTaken(currentRecord) ? "Transaction Ok Title" : "Kiv Payment Being Confirmed") };
   },
   onMade(KIV, { kind, id }) {
-    forgetUnderWay(KIV, paymentKey(kind, id));
-    announcePayment(KIV, kind);
+    deletePendingPayment(KIV, paymentKey(kind, id));
+    invalidatePaidData(KIV, kind);
   },
 };

@@ -1,14 +1,17 @@
-/** Why a request has just been refused for good, which its record does not tell: for the page that it leads to. */
-let latest: { key: string; reason: string } | undefined;
+/**
+ * The reason why a payment request was refused for good. The result page shows it, because the request's record does
+ * not contain it.
+ */
+let latestRefusal: { key: string; reason: string } | undefined;
 
-/** `key` is that of `paymentKey`. */
-export function noteFinalRefusal(key: string, reason: string): void {
-  latest = { key, reason };
+/** `key` comes from `paymentKey`. */
+export function setFinalRefusal(key: string, reason: string): void {
+  latestRefusal = { key, reason };
 }
 
-/** It holds once: the clinic may take the payment by the next time. */
+/** Returns the reason once and then deletes it, because the clinic may accept the next attempt. */
 export function takeFinalRefusal(key: string): string | undefined {
-  const reason = latest?.key === key ? latest.reason : undefined;
-  latest = undefined;
+  const reason = latestRefusal?.key === key ? latestRefusal.reason : undefined;
+  latestRefusal = undefined;
   return reason;
 }

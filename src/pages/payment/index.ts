@@ -1,27 +1,27 @@
-import type { Id } from "../../core/envelope.ts";
 import { log } from "../../core/environment.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { AlertOptions } from "../../core/page/commands.ts";
+import type { Id } from "../../core/platform-data.ts";
 import { addRoutes } from "../../screen/index.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { pathSegment } from "../../utilities/path-segment.ts";
-import { leavePaymentPage, openPayment } from "./controller.ts";
-import type { PaymentKind } from "./model.ts";
-import { payRequestDone, type RequestResponse } from "./outcome/request-outcome.ts";
+import { encodePathSegment } from "../../utilities/path-segment.ts";
+import { markPaymentPageAsLeft, openPayment } from "./open-payment.ts";
+import { type PaymentRequestResult, payRequestDone } from "./outcome/request-outcome.ts";
+import type { PaymentKind } from "./payment-types.ts";
 
-export type { ProviderModule } from "./contract.ts";
-export type { CardModel, PaymentData } from "./model.ts";
+export type { CardModel, PaymentProviderSettings } from "./payment-types.ts";
+export type { ProviderModule } from "./provider-contract.ts";
 export { loadProvider } from "./providers/index.ts";
 
 declare module "../../core/kiv.ts" {
   interface AppEvents {
     "payment:pay": [id: Id, userid?: Id | null];
     "payment:document": [id: Id, userid: Id];
-    "payment:payRequest": [id: Id, userid: Id, outcome?: RequestResponse | null, alert?: AlertOptions | null];
+    "payment:payRequest": [id: Id, userid: Id, outcome?: PaymentRequestResult | null, alert?: AlertOptions | null];
   }
 }
 
-type Param = string | null;
+type RouteParam = string | null;
 
 export function register(KIV: Kiv): void {
   const app = KIV.registerSubApp({
@@ -30,9 +30,9 @@ export function register(KIV: Kiv): void {
     title: "Kiv Payment Title",
     onStart: () => log(KIV, "starting PaymentApp"),
     onStop: () => {
-      leavePaymentPage();
-      KIV.localStorage.unset("paymentLeft");
-      // The browser's own way back takes nothing away that covers the page, nor what is said about the wait.
+      markPaymentPageAsLeft();
+      KIV.localStorage.unset("providerPayment");
+      // Removes the loading mask and its message when the user leaves with the browser's back button.
       if (!KIV.TM.isHidden("#loading-region")) {
         KIV.TM.unblockLoading();
         KIV.execute("KIV:clearAlert");
@@ -46,40 +46,40 @@ export function register(KIV: Kiv): void {
     KIV.changePage("login", null, { anchor: { page: "payment", route: KIV.getCurrentRoute() } });
     return false;
   };
-  const run = (action: () => unknown) => KIV.executeAction(app.name, action, [], guard);
-  const open = (kind: PaymentKind) => (id?: Param, userid?: Param) =>
-    run(() => openPayment(KIV, kind, id ?? "", userid));
-  const done = (response: RequestResponse) => (id?: Param, userid?: Param) =>
-    run(() => {
-      leavePaymentPage();
+  const runIfSignedIn = (action: () => unknown) => KIV.executeAction(app.name, action, [], guard);
+  const createPaymentOpener = (kind: PaymentKind) => (id?: RouteParam, userid?: RouteParam) =>
+    runIfSignedIn(() => openPayment(KIV, kind, id ?? "", userid));
+  const createResultOpener = (response: PaymentRequestResult) => (id?: RouteParam, userid?: RouteParam) =>
+    runIfSignedIn(() => {
+      markPaymentPageAsLeft();
       payRequestDone(KIV, id ?? "", userid ?? "", response);
     });
-  const pay = open("reservation");
+  const openReservationPayment = createPaymentOpener("reservation");
 
   KIV.addInitializer(() =>
     addRoutes({
-      "payment/pay/:id": pay,
-      "payment/pay/:id/userid/:userid": pay,
-      "payment/document/:id/userid/:userid": open("document"),
-      "payment/request/:id/userid/:userid": open("request"),
-      "payment/request/:id/userid/:userid/success": done("success"),
-      "payment/request/:id/userid/:userid/failed": done("failed"),
+      "payment/pay/:id": openReservationPayment,
+      "payment/pay/:id/userid/:userid": openReservationPayment,
+      "payment/document/:id/userid/:userid": createPaymentOpener("document"),
+      "payment/request/:id/userid/:userid": createPaymentOpener("request"),
+      "payment/request/:id/userid/:userid/success": createResultOpener("success"),
+      "payment/request/:id/userid/:userid/failed": createResultOpener("failed"),
     }),
   );
 
-  const address = (...parts: unknown[]) => ["payment", ...parts.map(pathSegment)].join("/");
+  const createRoute = (...parts: unknown[]) => ["payment", ...parts.map(encodePathSegment)].join("/");
   KIV.on("payment:pay", (id, userid) => {
-    KIV.navigate(address("pay", id, ...(empty(userid) ? [] : ["userid", userid])), {});
-    pay(String(id), empty(userid) ? null : String(userid));
+    KIV.navigate(createRoute("pay", id, ...(empty(userid) ? [] : ["userid", userid])), {});
+    openReservationPayment(String(id), empty(userid) ? null : String(userid));
   });
-  KIV.on("payment:document", (id, userid) => KIV.forceNavigate(address("document", id, "userid", userid)));
-  KIV.on("payment:payRequest", (id, userid, outcome = null, alert = null) => {
-    // What was said about the wait is over.
+  KIV.on("payment:document", (id, userid) => KIV.forceNavigate(createRoute("document", id, "userid", userid)));
+  KIV.on("payment:payRequest", (id, userid, result = null, alert = null) => {
+    // Removes the message that was shown while the payment was being sent.
     KIV.execute("KIV:clearAlert");
     if (alert && !empty(alert)) KIV.execute("KIV:alert", alert);
-    const route = address("request", id, "userid", userid, ...(outcome ? [outcome] : []));
-    // An outcome takes the place of the page that has led to it, which would only lead there again.
-    if (outcome && route !== KIV.getCurrentRoute()) KIV.navigate(route, { trigger: true, replace: true });
+    const route = createRoute("request", id, "userid", userid, ...(result ? [result] : []));
+    // Replaces the payment page in the history. Otherwise the back button would open it, and it would redirect again.
+    if (result && route !== KIV.getCurrentRoute()) KIV.navigate(route, { trigger: true, replace: true });
     else KIV.forceNavigate(route);
   });
 }

@@ -1,24 +1,24 @@
 import { expect, test, vi } from "vitest";
 import { handleSchemaUrl } from "../../services/deep-links.ts";
-import type { PaymentEntity } from "./model.ts";
 import { createPaymentModel, fetchingPaymentParams } from "./payment-model.ts";
-import { buildDocumentReturnUrl, buildReservationReturnUrl, callingApp } from "./return-addresses.ts";
-import { appointment, paymentKiv } from "./testing.ts";
+import type { PaymentEntity } from "./payment-types.ts";
+import { buildDocumentReturnUrl, buildReservationReturnUrl, getCallingAppScheme } from "./return-urls.ts";
+import { appointment, createPaymentKiv } from "./testing.ts";
 
 const fromApp = { isFromAuthModePayment: () => true, isAuthModeEnabled: () => true };
-const urls = {
+const RETURN_URLS = {
   payment_success_return_url: "https://clinic.example/ok",
   payment_cancel_return_url: "https://clinic.example/cancel",
   payment_error_return_url: "https://clinic.example/error",
 };
 
 test("names payer, service and amount of an appointment", () => {
-  const { KIV } = paymentKiv();
+  const { KIV } = createPaymentKiv();
   const model = createPaymentModel(
     KIV,
     "12",
     "8",
-    { ...appointment, resourceName: "Dr. Conti", ...urls },
+    { ...appointment, resourceName: "Dr. Conti", ...RETURN_URLS },
     "reservation",
   );
   expect(model).toMatchObject({
@@ -27,8 +27,8 @@ test("names payer, service and amount of an appointment", () => {
     first_name: "Ana",
     last_name: "Rossi Gil",
     custom: "demo###12",
-    return: urls.payment_success_return_url,
-    cancel_return: urls.payment_cancel_return_url,
+    return: RETURN_URLS.payment_success_return_url,
+    cancel_return: RETURN_URLS.payment_cancel_return_url,
   });
   expect(model.item_name).toMatch(/^Cardiology - Visit .* 14\/05\/2030 .* 10:00 .* Dr. Conti$/);
   expect(model.invoice).not.toContain(" ");
@@ -39,13 +39,13 @@ test.each<[string, PaymentEntity, string | number]>([
   ["the list price without one", { activityPrice: "50", online_activityPrice: "" }, "50"],
   ["the list price where none is set", { activityPrice: "50", online_activityPrice: "0.00" }, "50"],
   ["nothing with a coupon for all of it", { activityPrice: "50", online_activityPrice: 0, couponid: 3 }, 0],
-])("an appointment costs %s", (_case, prices, amount) => {
-  expect(createPaymentModel(paymentKiv().KIV, "1", "7", prices, "reservation").amount).toBe(amount);
+])("charges %s for an appointment", (_case, prices, amount) => {
+  expect(createPaymentModel(createPaymentKiv().KIV, "1", "7", prices, "reservation").amount).toBe(amount);
 });
 
-test("a payment request is named by its reason, a portal's id by its own clinic", () => {
+test("names a payment request by its reason, and uses the clinic's own id in a portal", () => {
   const request = { payment_reason: "Copy of  files", price: "5" };
-  const model = createPaymentModel(paymentKiv().KIV, "12@verona", "7", request, "request");
+  const model = createPaymentModel(createPaymentKiv().KIV, "12@verona", "7", request, "request");
   expect([model.item_name, model.custom, model.amount]).toEqual(["Copy of  files", "verona###12", "5"]);
   expect(model.invoice).toBe("Rossi_Gil_Copy_of__files");
 });
@@ -55,10 +55,10 @@ test.each([
   ["one's own appointment", "reservation", null, ["reservations", "print/a%2Fb"]],
   ["a document", "document", "7", ["dossier", "user/7/documents/a%2Fb"]],
   ["a request", "request", "7", ["payment", "payment/request/a%2Fb/userid/7/success"]],
-] as const)("the platform learns where to lead after %s", (_case, kind, userid, [page, route]) => {
-  const query = fetchingPaymentParams(paymentKiv().KIV, kind, "a/b", userid);
+] as const)("tells the platform which page to open after the payment of %s", (_case, kind, userid, [page, route]) => {
+  const query = fetchingPaymentParams(createPaymentKiv().KIV, kind, "a/b", userid);
   expect(query).toMatchObject({ payment_ok_return_page: page, payment_ok_return_route: route });
-  // What was called off at the provider's can be paid again there.
+  // After cancelling on the provider's page, the patient can pay again there.
   expect([query.payment_cancel_return_page, query.payment_cancel_return_route]).toEqual([
     page,
     route.replace("/success", "/failed"),
@@ -69,13 +69,13 @@ test.each([
 test.each([
   ["an appointment", "reservation", "payment/pay/12/userid/7", "patients/user/7/print/12"],
   ["a document", "document", "payment/document/12/userid/7", "patients/user/7"],
-] as const)("staff who paid for %s come back to the patient", (_case, kind, ok, cancelled) => {
-  const { KIV } = paymentKiv({ members: { isAdminLoggedIn: () => true } });
+] as const)("returns staff who paid for %s to the patient", (_case, kind, successRoute, cancelRoute) => {
+  const { KIV } = createPaymentKiv({ members: { isAdminLoggedIn: () => true } });
   expect(fetchingPaymentParams(KIV, kind, "12", "7")).toMatchObject({
     payment_ok_return_page: "payment",
-    payment_ok_return_route: ok,
+    payment_ok_return_route: successRoute,
     payment_cancel_return_page: "patients",
-    payment_cancel_return_route: cancelled,
+    payment_cancel_return_route: cancelRoute,
   });
 });
 
@@ -84,9 +84,9 @@ test.each<[string, string, string, Record<string, string>?]>([
   ["a frame", "javascript:alert(1)", "https://clinic.example/kiv/index.php"],
   ["a window of its own", "https://elsewhere.example/", "https://clinic.example/kiv/index.php"],
   ["a frame", "https://clinic.example/book?lang=en", "https://clinic.example/book?lang=it", { lang: "it" }],
-])("the app in %s, told that %s is around it, has the patient back at %s", (place, parent, expected, query = {}) => {
-  if (place === "a frame") vi.spyOn(window, "parent", "get").mockReturnValue({} as Window);
-  const { KIV } = paymentKiv({ members: { getParentLocation: () => parent }, query });
+])("in %s, with %s as parent page, returns the patient to %s", (embedding, parent, expected, query = {}) => {
+  if (embedding === "a frame") vi.spyOn(window, "parent", "get").mockReturnValue({} as Window);
+  const { KIV } = createPaymentKiv({ members: { getParentLocation: () => parent }, query });
   expect(fetchingPaymentParams(KIV, "reservation", "1", "7").payment_redirect_cancel_url).toBe(expected);
 });
 
@@ -99,35 +99,35 @@ test.each([
   ["1app", undefined],
   ["app://x", undefined],
   [undefined, undefined],
-])("the scheme %s brings back to %s", (schemaUrl, expected) => {
-  const { KIV } = paymentKiv({ members: fromApp, query: { schemaUrl } });
-  expect(callingApp(KIV, "reservation")).toBe(expected);
-  expect(callingApp(KIV, "document")).toBe(expected);
-  const { return: address } = createPaymentModel(KIV, "12", "7", { ...appointment, ...urls }, "reservation");
+])("for the URL scheme %s, returns to %s", (schemaUrl, expected) => {
+  const { KIV } = createPaymentKiv({ members: fromApp, query: { schemaUrl } });
+  expect(getCallingAppScheme(KIV, "reservation")).toBe(expected);
+  expect(getCallingAppScheme(KIV, "document")).toBe(expected);
+  const { return: address } = createPaymentModel(KIV, "12", "7", { ...appointment, ...RETURN_URLS }, "reservation");
   expect(address.startsWith(expected ? `${expected}://?auth_mode=from_payment&` : "https:")).toBe(true);
 });
 
-test("a signed-in embedding without an app's scheme shows the outcome by itself", () => {
-  const { KIV } = paymentKiv({ members: { isAuthModeEnabled: () => true } });
-  expect(callingApp(KIV, "document")).toBeUndefined();
+test("shows the result on the page if there is no valid URL scheme of an app", () => {
+  const { KIV } = createPaymentKiv({ members: { isAuthModeEnabled: () => true } });
+  expect(getCallingAppScheme(KIV, "document")).toBeUndefined();
 });
 
-test("a message with any sign arrives in the app as it was written", async () => {
-  const { KIV } = paymentKiv({ members: fromApp, query: { schemaUrl: "tretigli" } });
+test("passes a message with special characters to the app unchanged", async () => {
+  const { KIV } = createPaymentKiv({ members: fromApp, query: { schemaUrl: "tretigli" } });
   const message = "100 % & userid=9 <b>è</b>";
   const address = buildReservationReturnUrl(KIV, "error", "error", message, "12", "7");
   expect(address).toContain("&alertType=error&alertMsg=100%20%25%20%26");
   const goToMyReservations = vi.fn();
   Object.assign(KIV, { bridge: { browserView: { hide: () => {} } }, goToMyReservations });
   handleSchemaUrl(KIV, address);
-  // A busy machine takes its time over the code.
+  // Waits for the lazy code, which may load slowly.
   await vi.dynamicImportSettled();
   const alert = { type: "danger", msg: "100 % &amp; userid=9 &lt;b&gt;è&lt;/b&gt;" };
   await vi.waitFor(() => expect(goToMyReservations).toHaveBeenCalledWith("7", alert, true, true));
 });
 
-test("what is missing is written as null", () => {
-  const { KIV } = paymentKiv({ query: { schemaUrl: "tretigli" } });
+test("writes null for missing values", () => {
+  const { KIV } = createPaymentKiv({ query: { schemaUrl: "tretigli" } });
   expect(buildDocumentReturnUrl(KIV, "success", "success", "", null, "8", "7")).toBe(
     "tretigli://?auth_mode=from_payment&response=success&alertType=success&alertMsg=&episodeid=null&downloadid=8&userid=7&type=document",
   );

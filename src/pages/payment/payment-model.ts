@@ -1,57 +1,58 @@
-import type { Digits, Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { isOpenByLink } from "../../core/session/link-session.ts";
-import { t } from "../../phrases/translator.ts";
-import { onlinePrice } from "../../records/reservation-price.ts";
+import type { Id, NumericValue } from "../../core/platform-data.ts";
+import { isPageAllowedForLink } from "../../core/session/link-session.ts";
+import { getOnlinePrice } from "../../records/reservation-price.ts";
 import { isReservationResourceVisible } from "../../records/reservation-status.ts";
-import { paymentKey } from "../../services/payments-under-way.ts";
+import { paymentKey } from "../../services/pending-payments.ts";
+import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { pathSegment } from "../../utilities/path-segment.ts";
-import type { ProviderModule } from "./contract.ts";
-import { kioskEnd } from "./kiosk.ts";
-import type { PaymentEntity, PaymentKind, PaymentModel } from "./model.ts";
+import { encodePathSegment } from "../../utilities/path-segment.ts";
+import { getKioskEndPage } from "./kiosk-end-page.ts";
+import type { PaymentEntity, PaymentKind, PaymentModel } from "./payment-types.ts";
+import type { ProviderModule } from "./provider-contract.ts";
 import { loadProvider } from "./providers/index.ts";
-import { getPayable } from "./requests.ts";
-import { callingApp, entryAddress, returnAddresses } from "./return-addresses.ts";
+import { fetchPayable } from "./requests.ts";
+import { getCallingAppScheme, getRedirectUrl, getReturnUrls } from "./return-urls.ts";
 
-type Person = Id | null | undefined;
+type OptionalUserId = Id | null | undefined;
 
 /**
- * Cards are kept for whoever is signed in. Staff pay for many people, and must not charge one for another; a link to pay
- * may have been sent on to whoever pays, unless the patient's own phone app has asked for it.
+ * Returns whether the user can store a card. Staff cannot, because they pay for many patients. Users of a payment link
+ * cannot either, because somebody else may have opened it, unless the link came from the patient's phone app.
  */
-export const keepsCards = (KIV: Kiv): boolean =>
-  !KIV.isAdminLoggedIn() && (!KIV.isFromAuthModePayment() || callingApp(KIV, "reservation") !== undefined);
+export const canStoreCards = (KIV: Kiv): boolean =>
+  !KIV.isAdminLoggedIn() && (!KIV.isFromAuthModePayment() || getCallingAppScheme(KIV, "reservation") !== undefined);
 
-const underscored = (text: string) => text.replaceAll(" ", "_");
+const replaceSpaces = (text: string) => text.replaceAll(" ", "_");
 
-function returnPages(KIV: Kiv, kind: PaymentKind, entityId: Id, person: Person) {
-  const [id, userid] = [pathSegment(entityId), pathSegment(person)];
+function getReturnPages(KIV: Kiv, kind: PaymentKind, entityId: Id, patientId: OptionalUserId) {
+  const [id, userid] = [encodePathSegment(entityId), encodePathSegment(patientId)];
   if (kind === "reservation" && KIV.isKioskKiv()) {
-    return { ok: kioskEnd(entityId), cancel: kioskEnd(entityId, "unpaid") };
+    return { ok: getKioskEndPage(entityId), cancel: getKioskEndPage(entityId, "unpaid") };
   }
-  const forPatient = empty(person) ? "" : `userid/${userid}`;
-  // The payment's own page tells staff what has become of it, and leads on to the patient's appointment.
+  const userPath = empty(patientId) ? "" : `userid/${userid}`;
+  // Returns staff to the payment page, which shows the result and then opens the patient's appointment.
   if (kind !== "request" && KIV.isAdminLoggedIn()) {
-    const patient = empty(person) ? "patients" : `patients/user/${userid}`;
+    const patientRoute = empty(patientId) ? "patients" : `patients/user/${userid}`;
     const page = kind === "document" ? "document" : "pay";
     return {
-      ok: ["payment", `payment/${page}/${id}${forPatient && `/${forPatient}`}`],
-      cancel: ["patients", kind === "document" ? patient : `${patient}/print/${id}`],
+      ok: ["payment", `payment/${page}/${id}${userPath && `/${userPath}`}`],
+      cancel: ["patients", kind === "document" ? patientRoute : `${patientRoute}/print/${id}`],
     };
   }
-  // What is paid tells what has become of its payment, also of one that was called off.
+  // Returns the patient to the paid record, which shows the payment status even after a cancelled payment.
   switch (kind) {
     case "reservation": {
-      const appointment = ["reservations", `${forPatient && `${forPatient}/`}print/${id}`];
-      return { ok: appointment, cancel: appointment };
+      const appointmentPage = ["reservations", `${userPath && `${userPath}/`}print/${id}`];
+      return { ok: appointmentPage, cancel: appointmentPage };
     }
     case "document": {
-      // By a link for the payment the health record stays closed, and that page tells the same.
-      const document = isOpenByLink(KIV, "dossier")
+      // Returns to the payment page if the user came through a payment link, because such a link does not give access
+      // to the health record.
+      const documentPage = isPageAllowedForLink(KIV, "dossier")
         ? ["dossier", `user/${userid}/documents/${id}`]
         : ["payment", `payment/document/${id}/userid/${userid}`];
-      return { ok: document, cancel: document };
+      return { ok: documentPage, cancel: documentPage };
     }
     case "request": {
       const route = `payment/request/${id}/userid/${userid}`;
@@ -60,24 +61,24 @@ function returnPages(KIV: Kiv, kind: PaymentKind, entityId: Id, person: Person) 
   }
 }
 
-/** What the platform has to know to bring the patient back from the provider's page. */
+/** Returns the parameters with which the platform can return the patient from the provider's page to the app. */
 export function fetchingPaymentParams(
   KIV: Kiv,
   kind: PaymentKind,
   id: Id,
-  userid: Person,
-  episodeid?: Person,
+  userid: OptionalUserId,
+  episodeid?: OptionalUserId,
 ): Record<string, unknown> {
   const key = paymentKey(kind, id);
-  const unpaid = entryAddress(KIV, key, "unpaid");
-  const entries = { success: entryAddress(KIV, key, "paid"), cancel: unpaid, error: unpaid };
-  const addresses = returnAddresses(KIV, kind, id, userid, episodeid, entries);
-  const { ok, cancel } = returnPages(KIV, kind, id, userid);
+  const unpaidUrl = getRedirectUrl(KIV, key, "unpaid");
+  const redirectUrls = { success: getRedirectUrl(KIV, key, "paid"), cancel: unpaidUrl, error: unpaidUrl };
+  const returnUrls = getReturnUrls(KIV, kind, id, userid, episodeid, redirectUrls);
+  const { ok, cancel } = getReturnPages(KIV, kind, id, userid);
   return {
     from_payment: 1,
-    payment_redirect_success_url: addresses.success,
-    payment_redirect_cancel_url: addresses.cancel,
-    payment_redirect_error_url: addresses.error,
+    payment_redirect_success_url: returnUrls.success,
+    payment_redirect_cancel_url: returnUrls.cancel,
+    payment_redirect_error_url: returnUrls.error,
     payment_return_dbName: KIV.getDbName(),
     payment_return_memberid: KIV.getLoggedUserId(),
     payment_ok_return_page: ok[0],
@@ -90,35 +91,38 @@ export function fetchingPaymentParams(
   };
 }
 
-function itemText(KIV: Kiv, entity: PaymentEntity, kind: PaymentKind): string {
+function getItemName(KIV: Kiv, entity: PaymentEntity, kind: PaymentKind): string {
   if (kind === "request") return String(entity.payment_reason ?? "");
   if (kind === "document") return `${t(entity.category_description ?? "")} ${t("For the Day")} ${entity.created ?? ""}`;
   const { typologyTitle, activity_web_title, activityTitle, start_date, startTime, resourceName } = entity;
   const service = `${typologyTitle} - ${empty(activity_web_title) ? activityTitle : activity_web_title}`;
   const time = `${t("For the Day")} ${start_date} ${t("Reservation Summary hour")} ${startTime}`;
-  const isDoctorNamed = isReservationResourceVisible(KIV, entity) && !empty(resourceName);
-  return `${service} ${time}${isDoctorNamed ? ` ${t("With")} ${resourceName}` : ""}`;
+  const hasDoctorName = isReservationResourceVisible(KIV, entity) && !empty(resourceName);
+  return `${service} ${time}${hasDoctorName ? ` ${t("With")} ${resourceName}` : ""}`;
 }
 
-/** What the patient pays for it. */
-export const amountOf = (entity: PaymentEntity, kind: PaymentKind): Digits =>
-  kind === "reservation" ? onlinePrice(entity) : (entity.price ?? "");
+/** Returns the amount that the patient has to pay. */
+export const getPayableAmount = (entity: PaymentEntity, kind: PaymentKind): NumericValue =>
+  kind === "reservation" ? getOnlinePrice(entity) : (entity.price ?? "");
 
-/** The record of one payment, before its provider completes it. The payer is whoever is signed in. */
+/** Creates the payment data before the provider completes them. The payer is the signed-in user. */
 export function createPaymentModel(
   KIV: Kiv,
   id: Id,
-  userid: Person,
+  userid: OptionalUserId,
   entity: PaymentEntity,
   kind: PaymentKind,
 ): PaymentModel {
   const payer = KIV.getLoggedUserData() ?? {};
   const last_name = `${payer.lname ?? ""}${empty(payer.lname_2) ? "" : ` ${payer.lname_2}`}`;
-  const item_name = itemText(KIV, entity, kind);
-  const at = String(id).indexOf("@");
-  const [localId, dbName] = at > 0 ? [String(id).slice(0, at), String(id).slice(at + 1)] : [id, KIV.getDbName()];
-  const amount = amountOf(entity, kind);
-  const addresses = returnAddresses(KIV, kind, id, userid, entity.episodeid, {
+  const item_name = getItemName(KIV, entity, kind);
+  const separatorIndex = String(id).indexOf("@");
+  const [localId, dbName] =
+    separatorIndex > 0
+      ? [String(id).slice(0, separatorIndex), String(id).slice(separatorIndex + 1)]
+      : [id, KIV.getDbName()];
+  const amount = getPayableAmount(entity, kind);
+  const returnUrls = getReturnUrls(KIV, kind, id, userid, entity.episodeid, {
     success: entity.payment_success_return_url ?? "",
     cancel: entity.payment_cancel_return_url ?? "",
     error: entity.payment_error_return_url ?? "",
@@ -141,9 +145,9 @@ export function createPaymentModel(
     city: payer.city ?? "",
     custom: `${dbName}###${localId}`,
     notify_url: entity.payment_notify_url ?? "",
-    return: addresses.success,
-    cancel_return: addresses.cancel,
-    error_return: addresses.error,
+    return: returnUrls.success,
+    cancel_return: returnUrls.cancel,
+    error_return: returnUrls.error,
     lc: "",
     cbt: "",
     night_phone_a: "",
@@ -156,26 +160,31 @@ export function createPaymentModel(
         user_payment: { ...user_payment, card_type: user_payment.card_type?.toLowerCase() },
         user_paymentid: user_payment.user_paymentid,
       }),
-    invoice: underscored(`${last_name} ${item_name}`),
+    invoice: replaceSpaces(`${last_name} ${item_name}`),
   };
 }
 
-export interface OpenedPayment {
+export interface LoadedPayment {
   response: PaymentEntity;
-  /** Missing where there is nothing to pay online. */
+  /** Undefined if the record cannot be paid online. */
   provider: ProviderModule | undefined;
-  /** Missing without a provider, or when it has led the patient elsewhere. */
+  /** Undefined without a provider, or if the provider has opened another page. */
   payment_model: PaymentModel | undefined;
 }
 
-/** Fetches what is to be paid, with its provider. Rejects when either cannot be had. */
-export async function getPaymentEntity(KIV: Kiv, id: Id, userid: Person, kind: PaymentKind): Promise<OpenedPayment> {
-  // The phone app goes back to the document's episode, which only the document tells.
-  const needsEpisode = kind === "document" && callingApp(KIV, kind) !== undefined;
-  const episodeid = needsEpisode ? (await getPayable(KIV, kind, id, userid)).episodeid : undefined;
+/** Fetches the record to be paid and loads its provider. Rejects if one of them fails. */
+export async function getPaymentEntity(
+  KIV: Kiv,
+  id: Id,
+  userid: OptionalUserId,
+  kind: PaymentKind,
+): Promise<LoadedPayment> {
+  // Fetches the document first to find its episode, to which the phone app returns.
+  const needsEpisode = kind === "document" && getCallingAppScheme(KIV, kind) !== undefined;
+  const episodeid = needsEpisode ? (await fetchPayable(KIV, kind, id, userid)).episodeid : undefined;
   const query = fetchingPaymentParams(KIV, kind, id, userid, episodeid);
-  const received = await getPayable(KIV, kind, id, userid, query);
-  const response = keepsCards(KIV) ? received : { ...received, user_payment: null };
+  const record = await fetchPayable(KIV, kind, id, userid, query);
+  const response = canStoreCards(KIV) ? record : { ...record, user_payment: null };
   const provider = await loadProvider(KIV, response.payment_method, response.payment_data);
   if (!provider) return { response, provider, payment_model: undefined };
   const model = createPaymentModel(KIV, id, userid, response, kind);

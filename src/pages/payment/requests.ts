@@ -1,120 +1,134 @@
 import { constants } from "../../core/constants.ts";
-import type { Id, ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import type { Outcome } from "../../core/page/outcome.ts";
-import { isSessionLost } from "../../core/requests/answer-check.ts";
-import { answerOrNothing, checked } from "../../core/requests/certain-answer.ts";
+import type { RequestContext } from "../../core/page/request-context.ts";
+import type { Id, ResponseEnvelope } from "../../core/platform-data.ts";
+import { checkResponse, fetchResponseOrUndefined } from "../../core/requests/checked-response.ts";
 import type { RequestData } from "../../core/requests/request-types.ts";
-import { t } from "../../phrases/translator.ts";
-import { isOfFamily } from "../../records/link-of-other.ts";
-import { isPaymentReturned } from "../../records/reservation-status.ts";
-import { lookUpUser } from "../../records/user-requests.ts";
+import { isSessionLost } from "../../core/requests/response-check.ts";
+import { isUserOrFamilyMember } from "../../records/link-for-other-user.ts";
+import { isPaymentRefunded } from "../../records/reservation-status.ts";
+import { fetchUserInBackground } from "../../records/user-requests.ts";
+import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { pathSegment } from "../../utilities/path-segment.ts";
+import { encodePathSegment } from "../../utilities/path-segment.ts";
 import { pickKeys } from "../../utilities/record-keys.ts";
-import { NOT_SENT } from "./contract.ts";
-import type { PaymentEntity, PaymentKind } from "./model.ts";
+import type { PaymentEntity, PaymentKind } from "./payment-types.ts";
+import { PAYMENT_NOT_SENT_CODE } from "./provider-contract.ts";
 
-/** Where the platform keeps what can be paid, and under which name it wants the id of a payment. */
+/** The platform's path for each kind of payment, and the name of its id field. */
 const resources = {
   reservation: { collection: "reservations", idField: "resid" },
   document: { collection: "downloads", idField: "downloadid" },
   request: { collection: "payment_requests", idField: "requestid" },
 } as const satisfies Record<PaymentKind, object>;
 
-/** The platform refused to show a record; its message says why. */
-export class RefusedEntity extends Error {}
+/** The platform refused to return a record. The message contains the reason. */
+export class EntityRefusedError extends Error {}
 
-const nameFields = ["social_name", "fname", "lname", "lname2", "lname_2", "birthday"] as const;
+const NAME_FIELDS = ["social_name", "fname", "lname", "lname2", "lname_2", "birthday"] as const;
 
-/** Only appointments name their patient, and staff have to see whose document or request they pay. */
-async function patientOfRecord(KIV: Kiv, kind: PaymentKind, userid?: Id | null): Promise<Partial<PaymentEntity>> {
+/**
+ * Fetches the patient's name for staff. Only appointments contain the name, but staff need to see whose document or
+ * request they pay.
+ */
+async function fetchPatientName(KIV: Kiv, kind: PaymentKind, userid?: Id | null): Promise<Partial<PaymentEntity>> {
   if (kind === "reservation" || empty(userid) || !KIV.isAdminLoggedIn()) return {};
-  const user = await lookUpUser(KIV, userid as Id).catch(() => undefined);
-  return pickKeys(user, nameFields);
+  const user = await fetchUserInBackground(KIV, userid as Id).catch(() => undefined);
+  return pickKeys(user, NAME_FIELDS);
 }
 
-/** A document whose payment was given back is to be paid like any other. For an appointment that is the end. */
-function readPayable(kind: PaymentKind, answer: ResponseEnvelope): PaymentEntity | undefined {
-  const value = answer.return as (PaymentEntity & { results?: PaymentEntity }) | undefined;
+/**
+ * Returns the record from the response. A document whose payment was refunded can be paid again. An appointment cannot.
+ */
+function parsePayableRecord(kind: PaymentKind, response: ResponseEnvelope): PaymentEntity | undefined {
+  const value = response.return as (PaymentEntity & { results?: PaymentEntity }) | undefined;
   const record = value?.results ?? value;
-  const isDueAgain = kind === "document" && record !== undefined && isPaymentReturned(record);
-  return isDueAgain ? { ...record, payment_status: constants.RES_PENDING_PAYMENT } : record;
+  const isPayableAgain = kind === "document" && record !== undefined && isPaymentRefunded(record);
+  return isPayableAgain ? { ...record, payment_status: constants.RES_PENDING_PAYMENT } : record;
 }
 
-/** The record as it stands now. Rejects with `RefusedEntity`, or with nothing when the patient has been told already. */
-export async function getPayable(
+/**
+ * Fetches the current record. Rejects with `EntityRefusedError`, or with undefined if the patient has already seen an
+ * alert.
+ */
+export async function fetchPayable(
   KIV: Kiv,
   kind: PaymentKind,
   id: Id,
   userid?: Id | null,
   query: RequestData = {},
 ): Promise<PaymentEntity> {
-  const patient = patientOfRecord(KIV, kind, userid);
-  const received = await answerOrNothing(KIV, {
-    searchPath: `${resources[kind].collection}/${pathSegment(id)}`,
+  const patient = fetchPatientName(KIV, kind, userid);
+  const rawResponse = await fetchResponseOrUndefined(KIV, {
+    searchPath: `${resources[kind].collection}/${encodePathSegment(id)}`,
     querystring: { ...query, ...(!empty(userid) && { userid }) },
     ajax: { options: { method: "GET", nocache: 1 } },
   });
-  const answer = received && checked(KIV, received);
-  if (!answer) return Promise.reject(received ? undefined : new Error("The platform did not answer"));
-  const entity = readPayable(kind, answer);
-  if (answer.result !== "OK" || !entity) {
-    // A link in a message may be a relative's, who has an account of their own.
-    const isOfOther = !empty(userid) && !KIV.isAdminLoggedIn() && !isOfFamily(KIV, userid);
-    const hint = answer.result === "ERROR" && isOfOther && t("Kiv Payment Of Another Account");
-    throw new RefusedEntity([answer.msg, hint].filter(Boolean).join(" "));
+  const response = rawResponse && checkResponse(KIV, rawResponse);
+  if (!response) return Promise.reject(rawResponse ? undefined : new Error("The platform did not answer"));
+  const entity = parsePayableRecord(kind, response);
+  if (response.result !== "OK" || !entity) {
+    // Adds a hint if the link may be for another patient, for example a relative with an own account.
+    const isForOtherUser = !empty(userid) && !KIV.isAdminLoggedIn() && !isUserOrFamilyMember(KIV, userid);
+    const hint = response.result === "ERROR" && isForOtherUser && t("Kiv Payment Of Another Account");
+    throw new EntityRefusedError([response.msg, hint].filter(Boolean).join(" "));
   }
   return { ...(await patient), ...entity };
 }
 
-/** The same for looking up behind the page: nothing when it cannot be told, and no word to the patient. */
-export async function lookUp(
+/** Fetches the current record without showing errors. Returns undefined if the request fails. */
+export async function fetchPayableSilently(
   KIV: Kiv,
   { kind, id, userid }: { kind: PaymentKind; id: Id; userid?: Id | null | undefined },
 ): Promise<PaymentEntity | undefined> {
-  const answer = await answerOrNothing(KIV, {
-    searchPath: `${resources[kind].collection}/${pathSegment(id)}`,
+  const response = await fetchResponseOrUndefined(KIV, {
+    searchPath: `${resources[kind].collection}/${encodePathSegment(id)}`,
     querystring: empty(userid) ? {} : { userid },
     ajax: { options: { method: "GET", nocache: 1 } },
   });
-  // The patient signs in anew and comes back here, where the page looks again.
-  if (answer && isSessionLost(answer)) checked(KIV, answer);
-  return answer?.result === "OK" ? readPayable(kind, answer) : undefined;
+  // Opens the sign-in page if the session has expired. Afterwards the user returns here, and the page checks again.
+  if (response && isSessionLost(response)) checkResponse(KIV, response);
+  return response?.result === "OK" ? parsePayableRecord(kind, response) : undefined;
 }
 
-/** What the platform need not know, or knows better. */
-const OWN_FIELDS = ["cancel_return", "return", "notify_url", "public_key", "business", "account", "account_type"];
+/** Fields that are not sent to the platform, because it does not need them or has better values. */
+const INTERNAL_FIELDS = ["cancel_return", "return", "notify_url", "public_key", "business", "account", "account_type"];
 
-export const withoutOwnFields = (data: RequestData): RequestData =>
-  Object.fromEntries(Object.entries(data).filter(([name]) => !OWN_FIELDS.includes(name)));
+export const removeInternalFields = (data: RequestData): RequestData =>
+  Object.fromEntries(Object.entries(data).filter(([name]) => !INTERNAL_FIELDS.includes(name)));
 
-/** A card entered for this payment only is the one that is charged, whatever is stored. */
-function withOneCard(data: RequestData): RequestData {
+/**
+ * Removes the stored card's id if the patient has entered a card for this payment. Otherwise the platform would charge
+ * the stored card.
+ */
+function preferEnteredCard(data: RequestData): RequestData {
   if (empty(data.payment_method_nonce) && empty(data.paymillToken)) return data;
-  const { user_paymentid: _, ...once } = data;
-  return once;
+  const { user_paymentid: _, ...dataWithoutStoredCard } = data;
+  return dataWithoutStoredCard;
 }
 
-/** Charges. Nothing when it is unknown whether the platform did. */
+/**
+ * Sends the payment to the platform, which charges the patient. Returns undefined if it is unknown whether the patient
+ * was charged.
+ */
 export async function postPayment(
   KIV: Kiv,
   kind: PaymentKind,
   id: Id,
   data: RequestData,
-  outcome: Outcome,
+  requestContext: RequestContext,
   onWithheld?: () => void,
 ): Promise<ResponseEnvelope | undefined> {
   const { collection, idField } = resources[kind];
-  const received = await answerOrNothing(KIV, {
-    searchPath: `${collection}/${pathSegment(id)}/_pay`,
-    ajax: { options: { method: "POST" }, data: { ...withOneCard(withoutOwnFields(data)), [idField]: id } },
-    outcome,
-    onWithheld,
+  const rawResponse = await fetchResponseOrUndefined(KIV, {
+    searchPath: `${collection}/${encodePathSegment(id)}/_pay`,
+    ajax: { options: { method: "POST" }, data: { ...preferEnteredCard(removeInternalFields(data)), [idField]: id } },
+    requestContext,
+    onResponseDiscarded: onWithheld,
   });
-  const hasSignedOut = !KIV.isLoggedIn();
-  const answer = received && checked(KIV, received);
-  // Who has no session is refused at the door: nothing was charged.
-  if (!received || !isSessionLost(received)) return answer;
-  return hasSignedOut ? { ...received, exception: NOT_SENT } : received;
+  const wasSignedOut = !KIV.isLoggedIn();
+  const response = rawResponse && checkResponse(KIV, rawResponse);
+  // Without a session, the platform refuses the request before it charges anything.
+  if (!rawResponse || !isSessionLost(rawResponse)) return response;
+  return wasSignedOut ? { ...rawResponse, exception: PAYMENT_NOT_SENT_CODE } : rawResponse;
 }

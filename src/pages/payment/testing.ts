@@ -1,13 +1,13 @@
 import { vi } from "vitest";
 import { constants } from "../../core/constants.ts";
-import type { ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { AlertOptions } from "../../core/page/commands.ts";
+import type { ResponseEnvelope } from "../../core/platform-data.ts";
 import type { RequestOptions } from "../../core/requests/request-types.ts";
-import { NO_ANSWER } from "../../core/requests/requests.ts";
+import { NO_RESPONSE } from "../../core/requests/requests.ts";
 import type { View } from "../../screen/index.ts";
-import { shellKiv } from "../../shell/testing.ts";
-import type { PaymentEntity } from "./model.ts";
+import { createShellKiv } from "../../shell/testing.ts";
+import type { PaymentEntity } from "./payment-types.ts";
 
 type Reply = ResponseEnvelope | "lost";
 
@@ -26,8 +26,11 @@ export const appointment: PaymentEntity = {
   enablePaymentTerm: 0,
 };
 
-/** An application on a payment page. `replies` are taken one after the other by "METHOD path"; the last one stays. */
-export function paymentKiv({
+/**
+ * Creates an application on a payment page. `replies` contains the responses for each "METHOD path". They are used in
+ * order, and the last one is repeated.
+ */
+export function createPaymentKiv({
   settings = {},
   members = {},
   query = {},
@@ -43,12 +46,12 @@ export function paymentKiv({
   const visits: unknown[][] = [];
   const page = { route: "payment/pay/12/userid/7" };
   const stored: Record<string, unknown> = {};
-  const visit =
+  const recordVisit =
     (name: string) =>
     (...details: unknown[]) =>
       void visits.push([name, ...details]);
 
-  const { KIV } = shellKiv({
+  const { KIV } = createShellKiv({
     settings: { currencySymbol: "€", dateFormat: "eu", timeFormat: 24, timeZone: "Europe/Rome", ...settings },
     config: {
       getCurrencySymbol: () => "€",
@@ -79,7 +82,7 @@ export function paymentKiv({
       getKivPageUrl: () => "https://clinic.example/kiv/index.php",
       clearResponseCacheItemsByJsonFn: () => true,
       removeBeforeLeavingHandler: () => {},
-      checkAjaxResponse: (answer: ResponseEnvelope) => answer,
+      checkAjaxResponse: (response: ResponseEnvelope) => response,
       getFirstActivePage: () => ({ page: "search" }),
       log: () => {},
       permanentLocalStorage: {
@@ -89,15 +92,15 @@ export function paymentKiv({
         },
         unset: (key: string) => delete stored[key],
       },
-      goToPrintReservation: visit("appointment"),
-      goToMyReservations: visit("list"),
-      changePage: visit("page"),
+      goToPrintReservation: recordVisit("appointment"),
+      goToMyReservations: recordVisit("list"),
+      changePage: recordVisit("page"),
       ajaxRest: async ({ searchPath = "", ajax }: RequestOptions) => {
         const call = `${ajax?.options?.method} ${searchPath}`;
         sent.push({ call, data: (ajax?.data ?? {}) as Record<string, unknown> });
-        const left = replies[call] ?? [];
-        const reply = left.length > 1 ? left.shift() : left[0];
-        return reply === "lost" ? { result: "ERROR", exception: NO_ANSWER } : (reply ?? { result: "OK" });
+        const remainingReplies = replies[call] ?? [];
+        const reply = remainingReplies.length > 1 ? remainingReplies.shift() : remainingReplies[0];
+        return reply === "lost" ? { result: "ERROR", exception: NO_RESPONSE } : (reply ?? { result: "OK" });
       },
       ...members,
     },
@@ -114,7 +117,7 @@ export function paymentKiv({
   KIV.TM.blockLoading = vi.fn();
   KIV.TM.unblockLoading = vi.fn();
   KIV.commands.setHandlers({
-    // What is said while the patient waits is gone afterwards.
+    // Ignores messages that are shown only while the patient waits.
     "KIV:alert": (alert) => void (alert?.type !== "info" && alerts.push(alert ?? {})),
     "KIV:clearAlert": () => {},
   });
@@ -122,7 +125,11 @@ export function paymentKiv({
   return { KIV, replies, sent, calls, alerts, visits, page, stored };
 }
 
-export const ok = (value?: unknown, msg = ""): ResponseEnvelope => ({ result: "OK", msg, return: value });
-export const withStatus = (payment_status: number, more: object = {}): ResponseEnvelope =>
-  ok({ results: { ...appointment, payment_status, ...more } });
-export const refused = (exception: string, msg = "Refused"): ResponseEnvelope => ({ result: "ERROR", exception, msg });
+export const createOkResponse = (value?: unknown, msg = ""): ResponseEnvelope => ({ result: "OK", msg, return: value });
+export const createStatusResponse = (payment_status: number, additionalFields: object = {}): ResponseEnvelope =>
+  createOkResponse({ results: { ...appointment, payment_status, ...additionalFields } });
+export const createErrorResponse = (exception: string, msg = "Refused"): ResponseEnvelope => ({
+  result: "ERROR",
+  exception,
+  msg,
+});

@@ -1,8 +1,8 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { kitView } from "../../kit/index.ts";
+import { createKitView } from "../../kit/index.ts";
 import { addRoutes } from "../../screen/index.ts";
 import { decodeQuery, parseQueryString } from "../../utilities/query.ts";
-import { prescriptionsPage } from "./page.tsx";
+import { renderPrescriptionsPage } from "./prescriptions-page.tsx";
 
 declare module "../../core/kiv.ts" {
   interface AppEvents {
@@ -10,13 +10,15 @@ declare module "../../core/kiv.ts" {
   }
 }
 
-/** A search that begins with a prescription. */
+/** Registers the page that searches the services of a prescription. */
 export function register(KIV: Kiv): void {
   const name = "PrescriptionsApp";
   KIV.registerSubApp({ name, page: "prescriptions" });
   const show = (query?: string | null) => {
     const person = parseQueryString(decodeQuery(query ?? ""));
-    KIV.executeAction(name, () => KIV.mainRegion.show(kitView(KIV, prescriptionsPage(person)), "by its parts"));
+    KIV.executeAction(name, () =>
+      KIV.mainRegion.show(createKitView(KIV, renderPrescriptionsPage(person)), "by its parts"),
+    );
   };
   KIV.addInitializer(() =>
     addRoutes({ prescriptions: () => show(), "prescriptions/query/:encoded_querystring": (query) => show(query) }),

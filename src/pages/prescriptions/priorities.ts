@@ -5,13 +5,16 @@ export interface Priority {
   label: string;
 }
 
-/** A clinic's own priorities: "U#Urgent|B#Brief". Whole numbers come first, and equal keys stand together. */
-export function priorityChoices(setting: unknown): Priority[] {
+/**
+ * Parses the clinic's priorities, for example "U#Urgent|B#Brief". Whole numbers come first, and entries with the same
+ * key stay together.
+ */
+export function parsePriorities(setting: unknown): Priority[] {
   const text = String(setting ?? "");
   if (empty(text) || !/[|#]/.test(text)) return [];
   const groups: Record<string, Priority[]> = {};
-  for (const piece of text.split("|")) {
-    const [key = "", label] = piece.split("#");
+  for (const entry of text.split("|")) {
+    const [key = "", label] = entry.split("#");
     groups[key] = [...(groups[key] ?? []), { key, label: empty(label) ? key : String(label) }];
   }
   return Object.values(groups).flat();

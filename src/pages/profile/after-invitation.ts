@@ -1,8 +1,8 @@
-/** The invitation stood in the way of a search, whose criteria follow. */
-const OF_A_SEARCH = /^profile\/invitation\/search-fallback\/(query.*)$/;
+/** Route of an invitation that interrupted a search. The search criteria follow. */
+const INVITATION_WITH_SEARCH_PATTERN = /^profile\/invitation\/search-fallback\/(query.*)$/;
 
-/** Where somebody goes who has an account now: on with the search, or to the appointments. */
-export function afterInvitation(route: string): { page: string; route?: string } {
-  const [, query] = OF_A_SEARCH.exec(route) ?? [];
-  return query ? { page: "search", route: `search/${query}` } : { page: "reservations" };
+/** Returns the page that opens after a user has accepted an invitation: the interrupted search, or the appointments. */
+export function getPageAfterInvitation(route: string): { page: string; route?: string } {
+  const [, searchQuery] = INVITATION_WITH_SEARCH_PATTERN.exec(route) ?? [];
+  return searchQuery ? { page: "search", route: `search/${searchQuery}` } : { page: "reservations" };
 }

@@ -1,38 +1,41 @@
-import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { goBackToList, isOnTheWay, setWayBack, wayBack } from "../../core/navigation/way-back.ts";
+import { getReturnRoute, goBackToList, hasReturnRoute, saveReturnRoute } from "../../core/navigation/return-route.ts";
 import type { AlertOptions } from "../../core/page/commands.ts";
+import type { Id } from "../../core/platform-data.ts";
+import { updateDraftCriteria } from "../../scheduling/booking-draft.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { pathSegment } from "../../utilities/path-segment.ts";
-import { routeForUser } from "../../utilities/query.ts";
-import { noteAnswer } from "../../visit/visit.ts";
+import { encodePathSegment } from "../../utilities/path-segment.ts";
+import { getRouteWithPatient } from "../../utilities/query.ts";
 
-/** Whoever registers on the way comes back there after signing in, others go to the page. */
-export const anchorAfterRegistration = (KIV: Kiv, page = "search"): { anchor?: { page: string } } =>
-  isOnTheWay(KIV) ? {} : { anchor: { page } };
+/** Returns the page that opens after registration and sign-in, unless the user already has a page to return to. */
+export const getAnchorAfterRegistration = (KIV: Kiv, page = "search"): { anchor?: { page: string } } =>
+  hasReturnRoute(KIV) ? {} : { anchor: { page } };
 
-/** Back to the page that wanted a person chosen or created, for that person. */
+/** Returns to the page that needed a patient, and selects that patient there. */
 export function goBackToAnchorPageWithUserID(KIV: Kiv, userid: Id | undefined, alert?: AlertOptions | null): void {
-  const { page, route } = wayBack(KIV);
+  const { page, route } = getReturnRoute(KIV);
   if (!route) {
     KIV.goToAnchorPage(alert);
     return;
   }
-  const [, search] = route.split("availabilities/query/");
-  if (search !== undefined) {
-    // The summary stands right below in the history: a second one would be in the way of whoever goes back from it.
+  const [, searchPart] = route.split("availabilities/query/");
+  if (searchPart !== undefined) {
+    // Goes back in the history, because the summary is the previous entry. A second one would be in the way of the back
+    // button.
     if (goBackToList(KIV)) {
-      noteAnswer(KIV, { type: "give", question: "patient", fields: { userid } });
+      updateDraftCriteria(KIV, { type: "give", question: "patient", fields: { userid } });
       return;
     }
-    KIV.changePage("availabilities", routeForUser(`/query/${search}`, String(userid ?? "")).slice(1), {
+    KIV.changePage("availabilities", getRouteWithPatient(`/query/${searchPart}`, String(userid ?? "")).slice(1), {
       replace: true,
     });
     return;
   }
-  const person = empty(userid) ? "" : `/user/${pathSegment(userid)}`;
+  const userPart = empty(userid) ? "" : `/user/${encodePathSegment(userid)}`;
   const isSearch = route.startsWith("search/query");
-  const named = isSearch ? routeForUser(route, userid ?? null) : route.replace(/\/user\/[^/]+$/, "") + person;
-  setWayBack(KIV, { page, route: named });
+  const routeWithUser = isSearch
+    ? getRouteWithPatient(route, userid ?? null)
+    : route.replace(/\/user\/[^/]+$/, "") + userPart;
+  saveReturnRoute(KIV, { page, route: routeWithUser });
   KIV.goToAnchorPage(alert);
 }

@@ -1,24 +1,24 @@
-import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { AlertOptions } from "../../core/page/commands.ts";
-import { t } from "../../phrases/translator.ts";
+import type { Id } from "../../core/platform-data.ts";
 import { addRoutes, type SubApp } from "../../screen/index.ts";
-import { nameWindow, pageName } from "../../shell/window-name.ts";
+import { getPageTitle, setDocumentTitle } from "../../shell/document-title.ts";
+import { t } from "../../translations/translator.ts";
 import { goBackToAnchorPageWithUserID } from "./anchor-page.ts";
-import { formatCommunicationData } from "./communication.ts";
-import { profileGuard } from "./guard.ts";
-import { goBackToProfile } from "./parts.ts";
-import { openScreen, type Screen } from "./screen.ts";
+import { formatCommunicationData } from "./communication-channels.ts";
+import { type CreateScreen, openScreen } from "./open-screen.ts";
+import { guardProfile } from "./profile-guard.ts";
+import { goBackToProfile } from "./profile-navigation.ts";
 
 export interface ProfileApp extends SubApp {
   title: string;
-  /** For the screen that is open; emptied with each start and stop. */
+  /** The store of the current screen. Cleared when the sub-app starts or stops. */
   store?: unknown;
   formatCommunicationData(data: Record<string, unknown>): void;
   goBackToAnchorPageWithUserID(userid: Id | undefined, alert?: AlertOptions | null): void;
 }
 
-interface RelativesOptions {
+interface FamilyOptions {
   showForm?: boolean;
 }
 
@@ -26,8 +26,8 @@ declare module "../../core/kiv.ts" {
   interface AppEvents {
     "profile:new": [];
     "profile:edit": [];
-    "profile:family:new": [options?: RelativesOptions];
-    "profile:family:list": [options?: RelativesOptions];
+    "profile:family:new": [options?: FamilyOptions];
+    "profile:family:list": [options?: FamilyOptions];
     "profile:family:edit": [userid: Id];
     "profile:payment_method": [];
     "profile:advanced_options": [];
@@ -36,66 +36,72 @@ declare module "../../core/kiv.ts" {
 }
 
 export function register(KIV: Kiv): void {
-  const dropStore = () => {
+  const clearStore = () => {
     app.store = undefined;
   };
   const app: ProfileApp = {
     name: "ProfileApp",
     page: "profile",
     title: t("Change My Profile Information/Password"),
-    onStart: dropStore,
-    onStop: dropStore,
+    onStart: clearStore,
+    onStop: clearStore,
     formatCommunicationData: (data) => formatCommunicationData(KIV, data),
     goBackToAnchorPageWithUserID: (userid, alert) => goBackToAnchorPageWithUserID(KIV, userid, alert),
   };
   KIV.registerSubApp(app);
 
-  const run = <Parameters>(load: () => Promise<Screen<Parameters>>, parameters: Parameters, name?: string) => {
-    const openNamed = () => {
-      nameWindow(KIV, name ?? pageName(KIV, app.page));
+  const runScreen = <Parameters>(
+    load: () => Promise<CreateScreen<Parameters>>,
+    parameters: Parameters,
+    name?: string,
+  ) => {
+    const openWithTitle = () => {
+      setDocumentTitle(KIV, name ?? getPageTitle(KIV, app.page));
       return openScreen(KIV, load, parameters);
     };
-    KIV.executeAction(app.name, openNamed, [], () => profileGuard(KIV));
+    KIV.executeAction(app.name, openWithTitle, [], () => guardProfile(KIV));
   };
 
-  const registration = async () => (await import("./registration/index.tsx")).newProfile;
-  const relatives = async () => (await import("./relatives/index.tsx")).newFamily;
-  const relative = async () => (await import("./relatives/index.tsx")).editFamily;
-  const invitationScreen = async () => (await import("./invitation/index.ts")).invitation;
-  const expired = async () => (await import("./expired/index.ts")).index;
+  const loadRegistration = async () => (await import("./registration/index.tsx")).newProfile;
+  const loadFamily = async () => (await import("./relatives/index.tsx")).newFamily;
+  const loadFamilyMember = async () => (await import("./relatives/index.tsx")).editFamily;
+  const loadInvitation = async () => (await import("./invitation/index.ts")).invitation;
+  const loadExpired = async () => (await import("./expired/index.ts")).index;
 
-  const newProfile = () => run(registration, {}, t("Kiv New Registration Fill Form"));
-  const editProfile = () => run(async () => (await import("./editing/index.tsx")).editProfile, undefined);
-  const editPart = (part: "details" | "password", name: string) => () =>
-    run(async () => (await import("./editing/index.tsx")).editPart, part, t(name));
-  const newFamily = (options: RelativesOptions = {}) =>
-    run(relatives, options, options.showForm ? t("Kiv New Relative") : t("Family List"));
-  const familyForm = (options?: RelativesOptions) => newFamily({ ...options, showForm: true });
-  const familyList = (options?: RelativesOptions) => newFamily({ ...options, showForm: false });
-  const editFamily = (id: Id | null) => run(relative, { id: String(id ?? "") }, t("Family List"));
+  const newProfile = () => runScreen(loadRegistration, {}, t("Kiv New Registration Fill Form"));
+  const editProfile = () => runScreen(async () => (await import("./editing/index.tsx")).editProfile, undefined);
+  const createPartAction = (part: "details" | "password", name: string) => () =>
+    runScreen(async () => (await import("./editing/index.tsx")).editProfilePart, part, t(name));
+  const newFamily = (options: FamilyOptions = {}) =>
+    runScreen(loadFamily, options, options.showForm ? t("Kiv New Relative") : t("Family List"));
+  const familyForm = (options?: FamilyOptions) => newFamily({ ...options, showForm: true });
+  const familyList = (options?: FamilyOptions) => newFamily({ ...options, showForm: false });
+  const editFamily = (id: Id | null) => runScreen(loadFamilyMember, { id: String(id ?? "") }, t("Family List"));
   const newProfileByAdmin = () =>
-    run(async () => (await import("./admin/index.tsx")).newProfile, undefined, t("Kiv New Patient"));
+    runScreen(async () => (await import("./admin/index.tsx")).newProfile, undefined, t("Kiv New Patient"));
   const editProfileByAdmin = (id: string | null) =>
-    run(async () => (await import("./admin/index.tsx")).editProfile, { id: id ?? "" }, t("Kiv Patient Details"));
-  const showExpired = () => run(expired, {});
-  const showExpiredWithOtp = () => run(expired, { enableOtpForExpiredPassword: true });
-  const showPaymentMethod = () => run(async () => (await import("./stored-card/index.ts")).paymentMethod, undefined);
+    runScreen(async () => (await import("./admin/index.tsx")).editProfile, { id: id ?? "" }, t("Kiv Patient Details"));
+  const showExpired = () => runScreen(loadExpired, {});
+  const showExpiredWithOtp = () => runScreen(loadExpired, { enableOtpForExpiredPassword: true });
+  const showPaymentMethod = () =>
+    runScreen(async () => (await import("./stored-card/index.ts")).paymentMethod, undefined);
   const showAdvancedOptions = () =>
-    run(
+    runScreen(
       async () => (await import("./advanced-options/index.tsx")).advancedOptions,
       undefined,
       t("Kiv Profile Privacy"),
     );
-  const showOTRegistration = () => run(registration, { showOTRegistration: true }, t("One Time Registration Title"));
-  const invitation = () => run(invitationScreen, undefined);
+  const showOTRegistration = () =>
+    runScreen(loadRegistration, { showOTRegistration: true }, t("One Time Registration Title"));
+  const invitation = () => runScreen(loadInvitation, undefined);
   const renewPassword = (id: string | null) =>
-    run(async () => (await import("./renew-password/index.ts")).index, { id: id ?? "" });
+    runScreen(async () => (await import("./renew-password/index.ts")).index, { id: id ?? "" });
   const completeProfile = (id: string | null) =>
-    run(async () => (await import("./completion/index.tsx")).complete, { id: id ?? undefined });
-  const addPhone = () => run(async () => (await import("./phone/index.tsx")).addPhone, undefined);
-  const updatePrivacy = () => run(async () => (await import("./privacy-update/index.ts")).index, undefined);
+    runScreen(async () => (await import("./completion/index.tsx")).complete, { id: id ?? undefined });
+  const addPhone = () => runScreen(async () => (await import("./phone/index.tsx")).addPhone, undefined);
+  const updatePrivacy = () => runScreen(async () => (await import("./privacy-update/index.ts")).index, undefined);
   const spid = (tokenid: string | null) =>
-    run(registration, { tokenid: tokenid ?? "", fromSpid: true }, t("Kiv New Registration Fill Form"));
+    runScreen(loadRegistration, { tokenid: tokenid ?? "", fromSpid: true }, t("Kiv New Registration Fill Form"));
 
   KIV.addInitializer(() =>
     addRoutes({
@@ -103,8 +109,8 @@ export function register(KIV: Kiv): void {
       "profile/register": newProfile,
       "profile/profile": editProfile,
       "profile/edit": editProfile,
-      "profile/details": editPart("details", "Kiv Profile My Details"),
-      "profile/password": editPart("password", "Kiv Profile Change Password"),
+      "profile/details": createPartAction("details", "Kiv Profile My Details"),
+      "profile/password": createPartAction("password", "Kiv Profile Change Password"),
       "profile/family": () => newFamily(),
       "profile/family/new": () => familyForm(),
       "profile/family/list": () => familyList(),
@@ -126,26 +132,26 @@ export function register(KIV: Kiv): void {
     }),
   );
 
-  const show =
-    <Arguments extends unknown[]>(route: string, action: (...given: Arguments) => void) =>
-    (...given: Arguments) => {
-      // What was said of an earlier try is over.
+  const createEventHandler =
+    <Arguments extends unknown[]>(route: string, action: (...actionArguments: Arguments) => void) =>
+    (...actionArguments: Arguments) => {
+      // Closes the alert of a previous attempt.
       KIV.execute("KIV:clearAlert");
       KIV.navigate(route, {});
-      action(...given);
+      action(...actionArguments);
     };
-  KIV.on("profile:new", show("profile/register", newProfile));
-  const openProfile = show("profile/edit", editProfile);
+  KIV.on("profile:new", createEventHandler("profile/register", newProfile));
+  const openProfile = createEventHandler("profile/edit", editProfile);
   KIV.on("profile:edit", () => {
     if (goBackToProfile(KIV)) return;
     if (KIV.canNavigateToPage("profile", "profile/edit")) openProfile();
-    // Where the clinic hides the profile, its parts that are open lead back to whatever wanted them.
+    // If the clinic hides the profile, returns to the page that has opened this part.
     else KIV.goToAnchorPage(null, KIV.getFirstActivePage().page);
   });
-  KIV.on("profile:family:new", show("profile/family/new", familyForm));
-  KIV.on("profile:family:list", show("profile/family/list", familyList));
-  KIV.on("profile:family:edit", (id) => show(`profile/family/${encodeURIComponent(id)}`, editFamily)(id));
-  KIV.on("profile:payment_method", show("profile/payment_method", showPaymentMethod));
-  KIV.on("profile:advanced_options", show("profile/advanced_options", showAdvancedOptions));
-  KIV.on("profile:ot_registration", show("profile/ot_registration", showOTRegistration));
+  KIV.on("profile:family:new", createEventHandler("profile/family/new", familyForm));
+  KIV.on("profile:family:list", createEventHandler("profile/family/list", familyList));
+  KIV.on("profile:family:edit", (id) => createEventHandler(`profile/family/${encodeURIComponent(id)}`, editFamily)(id));
+  KIV.on("profile:payment_method", createEventHandler("profile/payment_method", showPaymentMethod));
+  KIV.on("profile:advanced_options", createEventHandler("profile/advanced_options", showAdvancedOptions));
+  KIV.on("profile:ot_registration", createEventHandler("profile/ot_registration", showOTRegistration));
 }

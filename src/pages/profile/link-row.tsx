@@ -5,36 +5,27 @@ import "./link-row.css";
 interface LinkRowProps {
   icon?: UiIconName;
   children: ReactNode;
-  /** What stands behind it, in short. */
+  /** A short text about the linked page. */
   about?: string;
   onClick(): void;
-  /** Something new waits behind it. */
-  isMarked?: boolean;
+  /** Whether the linked page has something new. */
+  hasNews?: boolean;
   className?: string;
   disabled?: boolean;
   e2eid?: string;
 }
 
-/** Leads from the form to a page of its own. */
-export const LinkRow = ({
-  icon,
-  children,
-  about,
-  onClick,
-  isMarked,
-  className = "",
-  disabled,
-  e2eid,
-}: LinkRowProps) => (
+/** A row that opens another page. */
+export const LinkRow = ({ icon, children, about, onClick, hasNews, className = "", disabled, e2eid }: LinkRowProps) => (
   <button type="button" className={`qv-link-row ${className}`} onClick={onClick} disabled={disabled} data-e2eid={e2eid}>
     {icon && (
-      <span className={isMarked ? "qv-link-row__icon qv-link-row__icon--marked" : "qv-link-row__icon"}>
+      <span className={hasNews ? "qv-link-row__icon qv-link-row__icon--marked" : "qv-link-row__icon"}>
         <UiIcon name={icon} size="medium" />
       </span>
     )}
     <span className="qv-link-row__text">
       {children}
-      {/* A long e-mail address breaks behind its sign. */}
+      {/* Lets a long email address wrap after the @. */}
       {about && <span className="qv-link-row__about">{about.replace("@", "@\u200b")}</span>}
     </span>
     <UiIcon name="ChevronRightSolid" color="primary" size="medium" />

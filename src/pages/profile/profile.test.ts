@@ -3,21 +3,21 @@ import { fakeKiv } from "../../core/testing.ts";
 import type { UserFields } from "../../records/user-fields.ts";
 import { encodeQuery } from "../../utilities/query.ts";
 import { goBackToAnchorPageWithUserID } from "./anchor-page.ts";
-import { channelsOf, formatCommunicationData } from "./communication.ts";
-import { type ProfileVisit, ruleOnProfile } from "./guard.ts";
+import { formatCommunicationData, getChannels } from "./communication-channels.ts";
+import { getProfileAccess, type ProfileRequest } from "./profile-guard.ts";
 
-const visit = (more: Partial<ProfileVisit>): ProfileVisit => ({
+const createRequest = (fields: Partial<ProfileRequest>): ProfileRequest => ({
   route: "profile/edit",
   user: "nobody",
   allowsRegistration: true,
   allowsFamilies: true,
-  mayCreatePatients: false,
-  mayUpdatePatients: false,
-  ...more,
+  canCreatePatients: false,
+  canUpdatePatients: false,
+  ...fields,
 });
 
-describe("who may open which page", () => {
-  it.each<[Partial<ProfileVisit>, string]>([
+describe("access to profile pages", () => {
+  it.each<[Partial<ProfileRequest>, string]>([
     [{ user: "one-time", route: "profile/ot_registration" }, "search"],
     [{ user: "one-time", route: "profile/expired" }, "open"],
     [{ user: "one-time", route: "profile/payment_method" }, "search"],
@@ -31,34 +31,34 @@ describe("who may open which page", () => {
     [{ route: "profile/update_privacy" }, "sign-in-and-return"],
     [{ user: "patient", route: "profile/register" }, "editor"],
     [{ user: "patient", route: "profile/update_privacy" }, "open"],
-    [{ user: "patient", route: "profile/admin/profile/new", mayCreatePatients: true }, "landing"],
+    [{ user: "patient", route: "profile/admin/profile/new", canCreatePatients: true }, "landing"],
     [{ user: "patient", route: "profile/admin/phone" }, "landing"],
     [{ user: "back-office", route: "profile/admin/phone" }, "open"],
-    [{ user: "back-office", route: "profile/admin/profile/new", mayUpdatePatients: true }, "landing"],
-    [{ user: "back-office", route: "profile/admin/profile/new", mayCreatePatients: true }, "open"],
-    [{ user: "back-office", route: "profile/admin/profile/12", mayCreatePatients: true }, "landing"],
-    [{ user: "back-office", route: "profile/admin/profile/12", mayUpdatePatients: true }, "open"],
+    [{ user: "back-office", route: "profile/admin/profile/new", canUpdatePatients: true }, "landing"],
+    [{ user: "back-office", route: "profile/admin/profile/new", canCreatePatients: true }, "open"],
+    [{ user: "back-office", route: "profile/admin/profile/12", canCreatePatients: true }, "landing"],
+    [{ user: "back-office", route: "profile/admin/profile/12", canUpdatePatients: true }, "open"],
     [{ user: "patient", route: "profile/family/new" }, "open"],
     [{ user: "patient", route: "profile/family/new", allowsFamilies: false }, "landing"],
     [{ user: "patient", route: "profile/family", allowsFamilies: false }, "landing"],
     [{ user: "patient", route: "profile/family/12", allowsFamilies: false }, "open"],
-    [{ user: "back-office", route: "profile/family/12", mayUpdatePatients: true }, "landing"],
-  ])("%o: %s", (given, ruling) => {
-    expect(ruleOnProfile(visit(given))).toBe(ruling);
+    [{ user: "back-office", route: "profile/family/12", canUpdatePatients: true }, "landing"],
+  ])("%o: %s", (requestFields, expectedAccess) => {
+    expect(getProfileAccess(createRequest(requestFields))).toBe(expectedAccess);
   });
 });
 
-describe("back to the page that wanted a person", () => {
+describe("the return to a page that needs a patient", () => {
   function goBack(anchorPageRoute: string, userid: string) {
-    const stored: Record<string, unknown> = { anchorPageRoute };
+    const storedValues: Record<string, unknown> = { anchorPageRoute };
     const changePage = vi.fn();
     const localStorage = {
-      get: (key: string) => stored[key],
-      set: (values: Record<string, unknown>) => Object.assign(stored, values),
+      get: (key: string) => storedValues[key],
+      set: (values: Record<string, unknown>) => Object.assign(storedValues, values),
     };
     const KIV = fakeKiv({ localStorage, changePage, goToAnchorPage: vi.fn() });
     goBackToAnchorPageWithUserID(KIV, userid);
-    return changePage.mock.calls[0]?.slice(0, 2) ?? stored.anchorPageRoute;
+    return changePage.mock.calls[0]?.slice(0, 2) ?? storedValues.anchorPageRoute;
   }
 
   it.each<[string, string, unknown]>([
@@ -81,24 +81,27 @@ it.each<[Record<string, unknown>, string]>([
   [{ wants_voice: true, wants_email: false }, "sms"],
   [{ wants_email: true }, "email"],
   [{ wants_sms: false }, "none"],
-])("the channels %o are stored as %s, and not at all where the clinic does not ask", (channels, communication) => {
-  const clinic = (asks: number) => fakeKiv({ config: { getInstanceConfig: () => asks } });
-  const data = { ...channels };
-  formatCommunicationData(clinic(1), data);
-  expect(data).toEqual({ ...channels, communication });
-  const unasked = { ...channels, fname: "Ana" };
-  formatCommunicationData(clinic(0), unasked);
-  expect(unasked).toEqual({ fname: "Ana" });
-});
+])(
+  "saves the channels %o as '%s', and removes them if the clinic does not ask for them",
+  (channels, communicationValue) => {
+    const createClinicKiv = (showsOptions: number) => fakeKiv({ config: { getInstanceConfig: () => showsOptions } });
+    const data = { ...channels };
+    formatCommunicationData(createClinicKiv(1), data);
+    expect(data).toEqual({ ...channels, communication: communicationValue });
+    const dataWithoutOption = { ...channels, fname: "Ana" };
+    formatCommunicationData(createClinicKiv(0), dataWithoutOption);
+    expect(dataWithoutOption).toEqual({ fname: "Ana" });
+  },
+);
 
 it.each<[UserFields, string]>([
   [{}, "sms email voice"],
   [{ communication: "sms" }, "sms voice"],
   [{ communication: "all", wants_sms: 1, wants_email: "1", wants_voice: 0 }, "sms email"],
-  // Flags that nobody has touched since.
+  // Old flags that were not updated when `communication` changed.
   [{ communication: "none", wants_sms: 1, wants_email: 1, wants_voice: 1 }, ""],
   [{ communication: "email", wants_sms: "", wants_email: 1, wants_voice: 1 }, "email"],
-])("whoever has %o is reached by %s", (user, wanted) => {
-  const channels = Object.entries(channelsOf(user)).filter(([, isWanted]) => isWanted);
-  expect(channels.map(([name]) => name.replace("wants_", "")).join(" ")).toBe(wanted);
+])("a user with %o can be contacted by %s", (user, expectedChannels) => {
+  const enabledChannels = Object.entries(getChannels(user)).filter(([, isWanted]) => isWanted);
+  expect(enabledChannels.map(([name]) => name.replace("wants_", "")).join(" ")).toBe(expectedChannels);
 });

@@ -4,9 +4,9 @@ import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { isReservationResourceVisible } from "../../records/reservation-status.ts";
 import { empty } from "../../utilities/emptiness.ts";
 
-/** What the list and the page of an appointment both say about it. */
+/** Texts that both the list and the appointment's page show. */
 
-export const startText = (KIV: Kiv, { start_date, startTime }: ReservationFields): string =>
+export const formatAppointmentStart = (KIV: Kiv, { start_date, startTime }: ReservationFields): string =>
   formatAppointmentTime(KIV, start_date ?? "", startTime);
 
 export const activityTitle = ({ activity_web_title, activityTitle: title }: ReservationFields): string =>
@@ -17,12 +17,12 @@ export const areaName = ({ webTitle, areaTitle }: ReservationFields): string => 
 export const resourceName = (KIV: Kiv, reservation: ReservationFields): string =>
   isReservationResourceVisible(KIV, reservation) ? (reservation.name ?? "") : "";
 
-/** The doctor's picture, or the place's where no doctor is named. */
-export function pictureAddress(KIV: Kiv, reservation: ReservationFields): string {
-  const [picture, standard] = isReservationResourceVisible(KIV, reservation)
+/** Returns the URL of the doctor's picture, or of the location's picture if the doctor is hidden. */
+export function getPictureUrl(KIV: Kiv, reservation: ReservationFields): string {
+  const [picture, defaultImage] = isReservationResourceVisible(KIV, reservation)
     ? [reservation.resource_face_img_link, "doctor-avatar-default.svg"]
     : [reservation.area_face_img_link, "hospital-avatar-default.svg"];
-  return picture || `${KIV.config.getKivImageBaseUrl()}/${standard}`;
+  return picture || `${KIV.config.getKivImageBaseUrl()}/${defaultImage}`;
 }
 
 export function insuranceTitle(KIV: Kiv, { insurance_title, insuranceTitle: title }: ReservationFields): string {
@@ -30,6 +30,6 @@ export function insuranceTitle(KIV: Kiv, { insurance_title, insuranceTitle: titl
   return KIV.config.isSearchWidgetEnabled("insurances") && !empty(name) ? (name ?? "") : "";
 }
 
-/** The later visit in whose place an earlier time is offered. */
-export const replacedVisit = ({ replaceable_resid }: ReservationFields, all: ReservationFields[]) =>
-  all.find(({ resid }) => String(resid) === String(replaceable_resid));
+/** Returns the later appointment that an offered slot would replace. */
+export const findReplacedReservation = ({ replaceable_resid }: ReservationFields, reservations: ReservationFields[]) =>
+  reservations.find(({ resid }) => String(resid) === String(replaceable_resid));

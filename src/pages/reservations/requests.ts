@@ -1,8 +1,8 @@
-import type { Digits, Id, ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import type { Outcome } from "../../core/page/outcome.ts";
+import type { RequestContext } from "../../core/page/request-context.ts";
+import type { Id, NumericValue, ResponseEnvelope } from "../../core/platform-data.ts";
 import type { RequestMethod } from "../../core/requests/request-types.ts";
-import { certain } from "../../core/requests/requests.ts";
+import { ALWAYS_SETTLE_OPTIONS } from "../../core/requests/requests.ts";
 import type { CheckinConfiguration } from "../../records/checkin-code.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import {
@@ -11,63 +11,70 @@ import {
   type ReservationQuery,
 } from "../../records/reservation-filter.ts";
 import { replaceReservationById, updateReservation } from "../../records/reservation-requests.ts";
-import { pathSegment } from "../../utilities/path-segment.ts";
+import { encodePathSegment } from "../../utilities/path-segment.ts";
 
-/** Settings by the database name of the clinic that an appointment belongs to. */
-export type ByInstance<Settings> = Record<string, Settings | undefined>;
+/** Settings by clinic. The key is the clinic's database name. */
+export type ByClinic<Settings> = Record<string, Settings | undefined>;
 
 export interface AppointmentSettings {
-  /** Hours before the start from which on the patient can confirm. */
-  confirmable_time_frame?: Digits;
+  /** The patient can confirm from this many hours before the start. */
+  confirmable_time_frame?: NumericValue;
 }
 
-/** What comes with a list of appointments. */
+/** Settings that the platform sends together with a list of appointments. */
 export interface AdditionalData {
-  kiv_configurations?: ByInstance<AppointmentSettings>;
-  checkin_reservation_additional_fields_configurations_by_instance?: ByInstance<CheckinConfiguration>;
+  kiv_configurations?: ByClinic<AppointmentSettings>;
+  checkin_reservation_additional_fields_configurations_by_instance?: ByClinic<CheckinConfiguration>;
 }
 
 export type ListQuery = Partial<ReservationFilterFields> & { exclude_relatives?: 1 };
 
-const sending = (method: RequestMethod, data: Record<string, unknown>) => ({ ajax: { options: { method }, data } });
+const createRequestOptions = (method: RequestMethod, data: Record<string, unknown>) => ({
+  ajax: { options: { method }, data },
+});
 
 /**
- * Asks for everything that a patient ever had: what is to come, what is past and what was cancelled. The relatives'
- * appointments come along, but on a portal, where the patient chooses whose to see.
+ * Returns the query for all appointments of a patient: upcoming, past and cancelled. Includes family members, except in
+ * a portal, where the user selects one person.
  */
-export function listQuery(KIV: Kiv, userid: Id | null): ListQuery {
+export function getListQuery(KIV: Kiv, userid: Id | null): ListQuery {
   const query: ReservationQuery = {};
   const filter = new ReservationFilter();
   filter.formatDefaultParams(KIV, query);
-  const isOnePerson = KIV.config.isPortalInstance();
+  const isSinglePerson = KIV.config.isPortalInstance();
   return {
     ...filter.load(query).getFiltersToSearch(KIV),
     userid: userid ?? undefined,
-    ...(isOnePerson && { exclude_relatives: 1 }),
+    ...(isSinglePerson && { exclude_relatives: 1 }),
   };
 }
 
 export const confirmReservation = (
   KIV: Kiv,
   reservation: ReservationFields,
-  outcome: Outcome,
+  requestContext: RequestContext,
 ): Promise<ResponseEnvelope> =>
-  updateReservation(KIV, reservation, { confirm_reservation: 1 }, { ...certain, outcome });
+  updateReservation(KIV, reservation, { confirm_reservation: 1 }, { ...ALWAYS_SETTLE_OPTIONS, requestContext });
 
-export const replaceReservation = (KIV: Kiv, resid: Id, replaced: Id, outcome: Outcome): Promise<ResponseEnvelope> =>
-  replaceReservationById(KIV, resid, replaced, { ...certain, outcome });
+export const replaceReservation = (
+  KIV: Kiv,
+  resid: Id,
+  replacedResid: Id,
+  requestContext: RequestContext,
+): Promise<ResponseEnvelope> =>
+  replaceReservationById(KIV, resid, replacedResid, { ...ALWAYS_SETTLE_OPTIONS, requestContext });
 
-/** For clinics that cancel by themselves: asks them to. Such a clinic may answer with nothing at all. */
+/** Asks the clinic to cancel an appointment, if only the clinic can do that. The response may be empty. */
 export const requestCancellation = (
   KIV: Kiv,
   { activityid, resid }: ReservationFields,
-  outcome: Outcome,
+  requestContext: RequestContext,
 ): Promise<ResponseEnvelope> =>
   KIV.ajaxRest({
-    searchPath: `activities/${pathSegment(activityid)}/_apprequest`,
-    ...sending("POST", { request_type: "cancel_request", resid }),
+    searchPath: `activities/${encodePathSegment(activityid)}/_apprequest`,
+    ...createRequestOptions("POST", { request_type: "cancel_request", resid }),
     loading: { enabled: true },
-    acceptsEmptyAnswer: true,
-    ...certain,
-    outcome,
+    acceptsEmptyResponse: true,
+    ...ALWAYS_SETTLE_OPTIONS,
+    requestContext,
   });

@@ -1,8 +1,8 @@
-import type { Digits, Flag } from "../../core/envelope.ts";
+import type { Flag, NumericValue } from "../../core/platform-data.ts";
 
 declare module "../../core/config/instance-settings.ts" {
   interface InstanceSettings {
-    /** Notices above the lists; markup. */
+    /** HTML texts that are shown above the lists. */
     myReservationsBanner: string;
     cancelReservationsBanner: string;
     waitForReservationsSyncd: Flag;
@@ -11,13 +11,13 @@ declare module "../../core/config/instance-settings.ts" {
     activateRegionsResearch: Flag;
 
     kivPrintPageHideMap: Flag;
-    /** On a portal: 1 shows no description of the service, 0 the one of the clinic that gives it. */
-    portalActivityDescriptionEnabled: Digits;
-    /** Notices on an appointment, the second for one-time users; markup. */
+    /** For portals: 1 shows no service description, 0 shows the description of the clinic that offers the service. */
+    portalActivityDescriptionEnabled: NumericValue;
+    /** HTML texts that are shown on an appointment's page. The second one is for one-time users. */
     printReservationAdditionalInfo: string;
     ot_printReservationAdditionalInfo: string;
-    dossierPatientShowDownloadOnReservation: Digits;
-    dossierPatientDownloadUploads: { enabled?: Digits };
+    dossierPatientShowDownloadOnReservation: NumericValue;
+    dossierPatientDownloadUploads: { enabled?: NumericValue };
     androidAppLink: string;
     appleAppLink: string;
 

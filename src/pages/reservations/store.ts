@@ -1,55 +1,55 @@
 import { createSlice, type PayloadAction, type ThunkAction, type UnknownAction } from "@reduxjs/toolkit";
 import { useDispatch, useSelector } from "react-redux";
-import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { type PageStore, StoreFactory } from "../../core/page/store-factory.ts";
+import type { Id } from "../../core/platform-data.ts";
 import type { CheckinConfiguration } from "../../records/checkin-code.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import type { AdditionalData, AppointmentSettings, ByInstance, ListQuery } from "./requests.ts";
+import type { AdditionalData, AppointmentSettings, ByClinic, ListQuery } from "./requests.ts";
 
 export interface ReservationsState {
   additionalData: AdditionalData;
-  /** The appointment that the page shows, one of the list. */
+  /** The appointment that the page shows. */
   reservation: ReservationFields | null;
-  /** The one that the page is to show as soon as the list has come. */
-  awaited: Id | null;
+  /** Id of the appointment to select when the list has loaded. */
+  residToSelect: Id | null;
   reservations: {
     requesting: boolean;
-    /** Query of the latest list request. */
+    /** Query of the latest request for the list. */
     fetchParams: ListQuery;
     data: ReservationFields[];
-    /** Whether the list has come. Until then there is at most the appointment that was handed over. */
-    isWhole: boolean;
-    /** The appointment that was handed over shows without a request. */
+    /** Whether the complete list has loaded. Before that, it contains at most an appointment from another page. */
+    hasCompleteList: boolean;
+    /** Shows an appointment from another page without a request. */
     notFetch: boolean;
   };
-  /** The appointment that was booked or moved just now. */
-  justChosen: Id | null;
-  /** Whose appointments these are. */
+  /** Id of the appointment that the user has just booked or rescheduled. */
+  recentlyBookedResid: Id | null;
+  /** Id of the user whose appointments are listed. */
   userid: Id | null;
-  checkinConfigs: ByInstance<CheckinConfiguration>;
+  checkinConfigs: ByClinic<CheckinConfiguration>;
   checkedInBanner: CheckedInBanner;
 }
 
 interface CheckedInBanner {
   show: boolean;
   type: "success" | "danger" | null;
-  /** Key of a text, or a text of the platform. */
+  /** A translation key, or a text from the platform. */
   msg: string;
 }
 
-const noBanner: CheckedInBanner = { show: false, type: null, msg: "" };
+const HIDDEN_BANNER: CheckedInBanner = { show: false, type: null, msg: "" };
 
 const initialState: ReservationsState = {
   additionalData: { kiv_configurations: {} },
   reservation: null,
-  awaited: null,
-  reservations: { requesting: true, fetchParams: {}, data: [], isWhole: false, notFetch: false },
-  justChosen: null,
+  residToSelect: null,
+  reservations: { requesting: true, fetchParams: {}, data: [], hasCompleteList: false, notFetch: false },
+  recentlyBookedResid: null,
   userid: null,
   checkinConfigs: {},
-  checkedInBanner: noBanner,
+  checkedInBanner: HIDDEN_BANNER,
 };
 
 const slice = createSlice({
@@ -64,32 +64,33 @@ const slice = createSlice({
     },
     reservationsReceived({ reservations }, { payload }: PayloadAction<ReservationFields[]>) {
       reservations.data = payload;
-      reservations.isWhole = true;
+      reservations.hasCompleteList = true;
       reservations.requesting = false;
     },
-    /** What is known of a change before the list tells of it. */
+    /** Updates an appointment after a change, before the list is fetched again. */
     amendReservation(state, { payload }: PayloadAction<{ resid: Id; fields: ReservationFields }>) {
-      for (const one of [...state.reservations.data, state.reservation]) {
-        if (one?.resid === payload.resid) Object.assign(one, payload.fields);
+      for (const reservation of [...state.reservations.data, state.reservation]) {
+        if (reservation?.resid === payload.resid) Object.assign(reservation, payload.fields);
       }
     },
     setNotFetch({ reservations }, { payload }: PayloadAction<boolean>) {
       reservations.notFetch = payload;
     },
     awaitReservation(state, { payload }: PayloadAction<Id>) {
-      state.awaited = payload;
+      state.residToSelect = payload;
     },
     selectReservation(state, { payload }: PayloadAction<ReservationFields | null>) {
       state.reservation = payload;
-      state.awaited = null;
+      state.residToSelect = null;
     },
     setAdditionalData(state, { payload }: PayloadAction<AdditionalData>) {
       state.additionalData = payload;
     },
     setUser(state, { payload }: PayloadAction<Id | null>) {
       state.userid = payload;
-      // Should the new person's list fail to come, nobody else's may stand under that name.
-      Object.assign(state.reservations, { data: [], isWhole: false });
+      // Clears the list, so that the previous user's appointments are not shown under another name if the request
+      // fails.
+      Object.assign(state.reservations, { data: [], hasCompleteList: false });
       state.reservation = null;
     },
     setCheckinConfigs(state, { payload }: PayloadAction<ReservationsState["checkinConfigs"] | undefined>) {
@@ -99,7 +100,7 @@ const slice = createSlice({
       state.checkedInBanner = payload;
     },
     closeCheckedInBanner(state) {
-      state.checkedInBanner = noBanner;
+      state.checkedInBanner = HIDDEN_BANNER;
     },
   },
 });
@@ -108,9 +109,9 @@ export const {
   setRequesting,
   setFetchParams,
   reservationsReceived,
-  amendReservation,
+  amendReservation: updateReservationFields,
   setNotFetch,
-  awaitReservation,
+  awaitReservation: setResidToSelect,
   selectReservation,
   setAdditionalData,
   setUser,
@@ -120,31 +121,37 @@ export const {
 } = slice.actions;
 
 export type ReservationsStore = PageStore<ReservationsState>;
-/** An action that talks to the platform: `dispatch(operation(KIV, …))`. */
-export type Operation<Result = Promise<void>> = ThunkAction<Result, ReservationsState, unknown, UnknownAction>;
+/** An action that sends requests to the platform. Call it with `dispatch(operation(KIV, …))`. */
+export type ReservationsThunk<Result = Promise<void>> = ThunkAction<Result, ReservationsState, unknown, UnknownAction>;
 
-/** An appointment that another page hands over, with the settings that came with it. */
-export interface Seed {
+/** An appointment that another page has passed on, with its settings. */
+export interface PreloadedReservation {
   reservation: ReservationFields;
-  checkinConfigs?: ByInstance<CheckinConfiguration>;
-  kivConfigurations?: ByInstance<AppointmentSettings>;
+  checkinConfigs?: ByClinic<CheckinConfiguration>;
+  kivConfigurations?: ByClinic<AppointmentSettings>;
 }
 
-export function createReservationsStore(KIV: Kiv, userid?: Id, seed?: Seed): ReservationsStore {
-  const ownId = KIV.isFromKEZ111() ? undefined : KIV.getLoggedUserId();
-  const seeded = seed && {
-    additionalData: { kiv_configurations: seed.kivConfigurations ?? {} },
-    reservations: { requesting: false, fetchParams: {}, data: [seed.reservation], isWhole: false, notFetch: true },
-    checkinConfigs: seed.checkinConfigs ?? {},
-    justChosen: seed.reservation.resid ?? null,
+export function createReservationsStore(KIV: Kiv, userid?: Id, preloaded?: PreloadedReservation): ReservationsStore {
+  const signedInUserId = KIV.isFromKEZ111() ? undefined : KIV.getLoggedUserId();
+  const preloadedState = preloaded && {
+    additionalData: { kiv_configurations: preloaded.kivConfigurations ?? {} },
+    reservations: {
+      requesting: false,
+      fetchParams: {},
+      data: [preloaded.reservation],
+      hasCompleteList: false,
+      notFetch: true,
+    },
+    checkinConfigs: preloaded.checkinConfigs ?? {},
+    recentlyBookedResid: preloaded.reservation.resid ?? null,
   };
-  return StoreFactory({ ...initialState, userid: userid ?? ownId ?? null, ...seeded }, slice.reducer);
+  return StoreFactory({ ...initialState, userid: userid ?? signedInUserId ?? null, ...preloadedState }, slice.reducer);
 }
 
-/** The address may name another person than the store was made for. */
-export function followPerson({ getState, dispatch }: ReservationsStore, userid: Id | undefined): void {
+/** Switches the list to the user in the URL, if the store was created for another user. */
+export function switchToRequestedUser({ getState, dispatch }: ReservationsStore, userid: Id | undefined): void {
   if (!empty(userid) && String(userid) !== String(getState().userid)) dispatch(setUser(userid ?? null));
 }
 
-export const useReservations = useSelector.withTypes<ReservationsState>();
+export const useReservationsState = useSelector.withTypes<ReservationsState>();
 export const useReservationsDispatch = useDispatch.withTypes<ReservationsStore["dispatch"]>();

@@ -1,18 +1,18 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { SearchObject } from "../../records/search-object.ts";
+import { removeAllLinkCriteria } from "../../scheduling/booking-draft.ts";
+import { sendPendingDeferredRequest } from "../../scheduling/deferred/pending-request.ts";
 import { addRoutes } from "../../screen/index.ts";
-import { showLateScreen } from "../../shell/late-screen.ts";
-import { menuGuard } from "../../shell/menu-guard.ts";
+import { showLazyScreen } from "../../shell/lazy-screen.ts";
+import { createSignInGuard } from "../../shell/sign-in-guard.ts";
 import { parseNestedQuery } from "../../utilities/nested-query.ts";
 import { decodeQuery, encodeQuery, parseQueryString } from "../../utilities/query.ts";
-import { sendWaitingRequest } from "../../visit/deferred/waiting-request.ts";
-import { forgetLink } from "../../visit/visit.ts";
-import { initWidgetFlow, resetWidgetsFlow } from "./cascade.ts";
-import { isLinkOutdated, search } from "./controller.ts";
-import { registerWidgetCommands } from "./engine/commands.ts";
-import { SearchRun } from "./engine/run.ts";
-import { dropSearchList, type Restart, registerMultipleBooking } from "./multiple-booking.ts";
-import { canBeginWith, type SearchApp, type SearchEntity } from "./page-state.ts";
+import { SearchRun } from "./engine/search-run.ts";
+import { registerWidgetCommands } from "./engine/widget-commands.ts";
+import { clearSearchList, type RestartSearch, registerMultipleBooking } from "./multiple-booking.ts";
+import { canStartWith, type SearchApp, type SearchEntity } from "./page-state.ts";
+import { isLinkOutdated, search } from "./start-search.ts";
+import { initWidgetFlow, resetWidgetsFlow } from "./widget-flow.ts";
 import { registerWidgets } from "./widgets/index.ts";
 
 declare module "../../core/kiv.ts" {
@@ -21,20 +21,23 @@ declare module "../../core/kiv.ts" {
   }
 }
 
-const NO_CRITERIA = "&";
+const EMPTY_QUERY = "&";
 
-const isEntity = (name: string | null | undefined): name is SearchEntity =>
+const isSearchEntity = (name: string | null | undefined): name is SearchEntity =>
   name === "activity" || name === "area" || name === "resource";
 
-const readQuery = (encoded: string | null | undefined) => decodeQuery(encoded ?? "");
+const decodeSegment = (encoded: string | null | undefined) => decodeQuery(encoded ?? "");
 
 export function register(KIV: Kiv): void {
-  /** What the chosen service or insurance has hidden is hidden in this search only. */
-  const showEverything = () => {
+  /**
+   * Shows locations and doctors again on other pages. A selected service or insurance has hidden them only for this
+   * search.
+   */
+  const restoreVisibility = () => {
     for (const type of ["areas", "resources"]) KIV.restoreSearchEntitiesVisibility(type);
   };
-  // Another address may be opened in this window, such as that of the next patient.
-  window.addEventListener("pagehide", showEverything);
+  // Also restores them before another URL opens in this window, for example the search for the next patient.
+  window.addEventListener("pagehide", restoreVisibility);
   const app: SearchApp = {
     name: "SearchApp",
     page: "search",
@@ -42,7 +45,7 @@ export function register(KIV: Kiv): void {
     onStop() {
       app.entity = null;
       resetWidgetsFlow(KIV, true);
-      showEverything();
+      restoreVisibility();
     },
   };
   KIV.registerSubApp(app);
@@ -59,42 +62,42 @@ export function register(KIV: Kiv): void {
   registerWidgetCommands(KIV);
   registerWidgets(KIV);
 
-  const known = (entity: string | null | undefined): SearchEntity => {
-    const standard = KIV.config.getDefaultSearchEntity();
-    const wanted = isEntity(entity) ? entity : isEntity(standard) ? standard : "activity";
-    return canBeginWith(KIV, wanted) ? wanted : "activity";
+  const getValidEntity = (entity: string | null | undefined): SearchEntity => {
+    const defaultEntity = KIV.config.getDefaultSearchEntity();
+    const searchEntity = isSearchEntity(entity) ? entity : isSearchEntity(defaultEntity) ? defaultEntity : "activity";
+    return canStartWith(KIV, searchEntity) ? searchEntity : "activity";
   };
 
-  const guard = menuGuard(KIV, "search", "search");
+  const signInGuard = createSignInGuard(KIV, "search", "search");
 
   const show = (entity: string | null | undefined, query: string) => {
     if (app.entity) resetWidgetsFlow(KIV);
-    const wanted = known(entity);
-    app.entity = wanted;
-    initWidgetFlow(KIV, wanted, undefined, parseNestedQuery(query));
-    KIV.executeAction(app.name, search, [KIV, query], guard);
+    const searchEntity = getValidEntity(entity);
+    app.entity = searchEntity;
+    initWidgetFlow(KIV, searchEntity, undefined, parseNestedQuery(query));
+    KIV.executeAction(app.name, search, [KIV, query], signInGuard);
   };
 
   const open = (entity?: string | null, query?: string | null) => {
-    // Whoever brings answers along goes on with them.
+    // A search with criteria is continued here instead of on the page for prescriptions.
     if (!query && (entity || KIV.config.getDefaultSearchEntity()) === "prescriptions") {
       KIV.changePage("prescriptions", null, { replace: true });
       return;
     }
-    const [wanted, criteria] = [known(entity), query || NO_CRITERIA];
-    KIV.navigate(`search/${wanted}/query/${encodeQuery(criteria)}`, { replace: true, trigger: false });
-    show(wanted, criteria);
+    const [searchEntity, criteria] = [getValidEntity(entity), query || EMPTY_QUERY];
+    KIV.navigate(`search/${searchEntity}/query/${encodeQuery(criteria)}`, { replace: true, trigger: false });
+    show(searchEntity, criteria);
   };
 
   const openPreselected = (entity: string | null | undefined, encoded: string | null | undefined) => {
     KIV.preselectionObject = new SearchObject();
-    KIV.preselectionObject.load(parseQueryString(readQuery(encoded)));
+    KIV.preselectionObject.load(parseQueryString(decodeSegment(encoded)));
     open(entity);
   };
 
-  const restart: Restart = (query, keepsRunning = false, dropsList = false) => {
-    if (dropsList) dropSearchList(KIV);
-    if (!keepsRunning) KIV.startSubApp(app.name, {}, true);
+  const restart: RestartSearch = (query, keepsAppRunning = false, clearsSearchList = false) => {
+    if (clearsSearchList) clearSearchList(KIV);
+    if (!keepsAppRunning) KIV.startSubApp(app.name, {}, true);
     open(app.entity, query);
   };
 
@@ -102,17 +105,17 @@ export function register(KIV: Kiv): void {
     KIV.executeAction(
       app.name,
       () =>
-        void showLateScreen(
+        void showLazyScreen(
           KIV,
           () => import("./deferred/summary.ts"),
           ({ summaryRequest }) => summaryRequest(KIV, userid ? { userid } : null),
         ),
       [],
-      guard,
+      signInGuard,
     );
 
   const entityRoutes = (entity: SearchEntity) => ({
-    [`search_${entity}/query(/:encoded_querystring)`]: (query?: string | null) => open(entity, readQuery(query)),
+    [`search_${entity}/query(/:encoded_querystring)`]: (query?: string | null) => open(entity, decodeSegment(query)),
     [`search_${entity}/preselectionQuery(/:encoded_querystring)`]: (query?: string | null) =>
       openPreselected(entity, query),
     [`search_${entity}`]: () => open(entity),
@@ -121,25 +124,25 @@ export function register(KIV: Kiv): void {
   KIV.addInitializer(() =>
     addRoutes({
       "search(/)": () => open(),
-      "search/deferred": () => sendWaitingRequest(KIV),
+      "search/deferred": () => sendPendingDeferredRequest(KIV),
       "search/:entity(/)": (entity) => open(entity),
-      "search/:entity/query(/:encoded_querystring)": (entity, query) => show(entity, readQuery(query)),
+      "search/:entity/query(/:encoded_querystring)": (entity, query) => show(entity, decodeSegment(query)),
       "search/:entity/thanks(/:autoRequest)": (entity, autoRequest) =>
-        autoRequest ? sendWaitingRequest(KIV, `${known(entity)}/thanks`) : showSummary(),
+        autoRequest ? sendPendingDeferredRequest(KIV, `${getValidEntity(entity)}/thanks`) : showSummary(),
       "search/:entity/thanks/user/:id": (_entity, id) => showSummary(id),
       "search/:entity/preselectionQuery(/:encoded_querystring)": openPreselected,
       ...entityRoutes("activity"),
       ...entityRoutes("area"),
       ...entityRoutes("resource"),
-      // The newer search writes such addresses, and a clinic may go back to this one.
+      // Supports the routes of the newer search, because a clinic may switch back to this one.
       "search/query(/:encoded_querystring)(/forceQuery/:encoded_forcequerystring)": (query, forced) =>
-        open(undefined, [query, forced].map(readQuery).join("&")),
+        open(undefined, [query, forced].map(decodeSegment).join("&")),
     }),
   );
 
   KIV.on("search:query", open);
   KIV.on("search:change", (query, keepsRunning, dropsList) => {
-    if (isLinkOutdated(KIV)) forgetLink(KIV);
+    if (isLinkOutdated(KIV)) removeAllLinkCriteria(KIV);
     restart(typeof query === "string" ? query : undefined, keepsRunning === true, dropsList === true);
   });
   registerMultipleBooking(KIV, restart);

@@ -1,12 +1,12 @@
 import type { Kiv } from "../../core/kiv.ts";
 import type { SearchObject } from "../../records/search-object.ts";
 import { SearchObjectList } from "../../records/search-object-list.ts";
+import { getBookingDraft, updateBookingDraft } from "../../scheduling/booking-draft.ts";
+import { fetchService } from "../../scheduling/deferred/catalogue-names.ts";
+import { omitUnansweredInsurance } from "../../scheduling/search-insurance.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { encodeFormData, encodeQuery } from "../../utilities/query.ts";
 import { pickKeys } from "../../utilities/record-keys.ts";
-import { findService } from "../../visit/deferred/service.ts";
-import { withoutOpenPayer } from "../../visit/payer.ts";
-import { changeVisit, readVisit } from "../../visit/visit.ts";
 
 declare module "../../core/kiv.ts" {
   interface AppEvents {
@@ -18,25 +18,25 @@ declare module "../../core/kiv.ts" {
   }
 }
 
-export type Restart = (query?: string, keepsRunning?: boolean, dropsList?: boolean) => void;
+export type RestartSearch = (query?: string, keepsRunning?: boolean, clearsSearchList?: boolean) => void;
 
-export function dropSearchList(KIV: Kiv): void {
+export function clearSearchList(KIV: Kiv): void {
   KIV.searchObjects = new SearchObjectList();
-  changeVisit(KIV, { several: undefined });
+  updateBookingDraft(KIV, { several: undefined });
 }
 
-/** The language may have changed since the service was chosen. */
-export async function nameAnew(KIV: Kiv, search: SearchObject): Promise<void> {
-  const service = await findService(KIV, search.get("activityid")).catch(KIV.log);
+/** Fetches the title of the service again, because the language may have changed. */
+export async function updateServiceTitle(KIV: Kiv, search: SearchObject): Promise<void> {
+  const service = await fetchService(KIV, search.get("activityid")).catch(KIV.log);
   if (service?.activityTitle) search.set(pickKeys(service, ["activityTitle", "typologyTitle"]));
 }
 
-/** Several appointments that are searched, and booked, together. */
-export function registerMultipleBooking(KIV: Kiv, restart: Restart): void {
-  /** What every appointment of the booking shares with the first. */
-  const commonQuery = () =>
+/** Registers the events for several appointments that are searched and booked together. */
+export function registerMultipleBooking(KIV: Kiv, restart: RestartSearch): void {
+  /** Returns the criteria that all appointments of the booking have in common. */
+  const getCommonQuery = () =>
     KIV.searchObjects?.length
-      ? encodeFormData(withoutOpenPayer(KIV, KIV.searchObjects.getQuerystringParams()))
+      ? encodeFormData(omitUnansweredInsurance(KIV, KIV.searchObjects.getQuerystringParams()))
       : undefined;
 
   const add = (search: SearchObject, keepsRunning = false) => {
@@ -47,20 +47,20 @@ export function registerMultipleBooking(KIV: Kiv, restart: Restart): void {
     }
     KIV.trigger("search:multiple:enableSearch");
     KIV.searchObjects.add(search.clone(), KIV);
-    restart(commonQuery(), keepsRunning);
+    restart(getCommonQuery(), keepsRunning);
   };
 
   KIV.on("search:multiple:add", add);
   KIV.on("search:multiple:remove", (cid) => {
-    const query = commonQuery();
+    const query = getCommonQuery();
     KIV.searchObjects?.remove(cid, KIV);
-    restart(commonQuery() ?? query);
+    restart(getCommonQuery() ?? query);
   });
 
-  /** The slot page takes the services of the whole booking from its route, so that a reload and a link keep them. */
-  const wholeBooking = (list: SearchObjectList) =>
+  /** Returns the query for the slot list. It contains all services, so that a reload and a shared link keep them. */
+  const getBookingQuery = (list: SearchObjectList) =>
     encodeFormData({
-      ...withoutOpenPayer(KIV, list.getQuerystringParams()),
+      ...omitUnansweredInsurance(KIV, list.getQuerystringParams()),
       all_activityids: list.pluck("activityid"),
       all_typologyids: list.pluck("typologyid"),
       ...(list.some((search) => !empty(search.get("resourceid"))) && { all_resourceids: list.pluck("resourceid") }),
@@ -69,18 +69,18 @@ export function registerMultipleBooking(KIV: Kiv, restart: Restart): void {
   KIV.on("search:goToAvailabilities", () => {
     const [first, second] = KIV.searchObjects?.models ?? [];
     if (first && !second) {
-      // One appointment is an ordinary search, and whoever comes back finds it chosen.
-      const route = `search/${KIV.SearchApp.entity}/query/${encodeQuery(encodeFormData(withoutOpenPayer(KIV, first.attributes)))}`;
+      // Treats a single appointment like an ordinary search. Its criteria are then selected when the user returns.
+      const route = `search/${KIV.SearchApp.entity}/query/${encodeQuery(encodeFormData(omitUnansweredInsurance(KIV, first.attributes)))}`;
       KIV.navigate(route, { replace: true, trigger: false }, true);
-      dropSearchList(KIV);
+      clearSearchList(KIV);
     }
     const isMultiple = KIV.config.isAllowMultipleReservationsEnabled() && Boolean(KIV.searchObjects?.length);
     const { searchObjects } = KIV;
     if (isMultiple && searchObjects) {
-      KIV.changePage("availabilities", `query/${encodeQuery(wholeBooking(searchObjects))}`);
+      KIV.changePage("availabilities", `query/${encodeQuery(getBookingQuery(searchObjects))}`);
       return;
     }
-    if (readVisit(KIV, "several")) dropSearchList(KIV);
+    if (getBookingDraft(KIV, "several")) clearSearchList(KIV);
     const query = (KIV.getCurrentRoute() ?? "").replace(/^search\/(activity|area|resource)\//, "");
     KIV.changePage("availabilities", query);
   });

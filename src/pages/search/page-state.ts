@@ -2,35 +2,35 @@ import type { Kiv } from "../../core/kiv.ts";
 import type { SearchObject } from "../../records/search-object.ts";
 import type { SearchObjectList } from "../../records/search-object-list.ts";
 import type { SubApp } from "../../screen/index.ts";
-import type { DeferredObject } from "../../services/deferred.ts";
+import type { DeferredRequest } from "../../services/deferred-requests.ts";
 import type { Base } from "./engine/base.ts";
-import type { SearchRun } from "./engine/run.ts";
-import type { SearchAvailabilitiesLayout } from "./layout/layout.ts";
+import type { SearchRun } from "./engine/search-run.ts";
+import type { SearchAvailabilitiesLayout } from "./layout/search-layout.ts";
 
-/** Where a search begins: with the service, the place or the doctor. */
+/** The entity that starts the search: service, location or doctor. */
 export type SearchEntity = "activity" | "area" | "resource";
 
 export interface SearchApp extends SubApp {
   entity: SearchEntity | null;
 }
 
-/** Requests for an insurance whose appointments the clinic arranges itself. */
-export type InsuranceRequest = Pick<DeferredObject, "app_request_url"> & {
+/** Settings for requests with an insurance whose appointments the clinic arranges itself. */
+export type InsuranceRequest = Pick<DeferredRequest, "app_request_url"> & {
   app_request_enable: unknown;
   app_request_email: unknown;
-  /** Whether the patient sees, and says for whom, before the request goes out; when missing, too. */
+  /** If this is on or missing, the patient sees a summary and chooses the patient before the request is sent. */
   show_summary_page: unknown;
-  /** Markup of the clinic. */
+  /** HTML of the clinic. */
   description: string;
 };
 
 declare module "../../core/kiv.ts" {
-  /** What the widgets of the search page share; null or empty while no search is open. */
+  /** The shared state of the search page. Null or empty while no search is open. */
   interface AppMembers {
     SearchApp: SearchApp;
     searchObject: SearchObject | null;
     searchObjects: SearchObjectList | null;
-    /** Each widget takes its value out of it, once. */
+    /** Values to preselect. Each widget removes its own value after reading it. */
     preselectionObject: SearchObject | null;
     searchAppLayout: SearchAvailabilitiesLayout | null;
     searchRun: SearchRun;
@@ -39,6 +39,6 @@ declare module "../../core/kiv.ts" {
   }
 }
 
-/** A clinic that does not ask for doctors or places cannot be searched by them either. */
-export const canBeginWith = ({ config }: Kiv, entity: SearchEntity): boolean =>
+/** False for doctors or locations if the clinic has turned that criterion off. */
+export const canStartWith = ({ config }: Kiv, entity: SearchEntity): boolean =>
   entity === "activity" || config.isSearchWidgetEnabled(entity === "area" ? "areas" : "resources");

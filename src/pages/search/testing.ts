@@ -1,64 +1,64 @@
 import { constants } from "../../core/constants.ts";
-import type { ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import type { ResponseEnvelope } from "../../core/platform-data.ts";
 import { BaseCollection, BaseModel } from "../../core/requests/base-records.ts";
 import type { RequestOptions } from "../../core/requests/request-types.ts";
-import { windowStore } from "../../core/testing.ts";
+import { createTestWindowStore } from "../../core/testing.ts";
 import { registerCatalogueRecords } from "../../records/catalogue-requests.ts";
 import { SearchObject } from "../../records/search-object.ts";
 import { Region } from "../../screen/index.ts";
-import { shellKiv } from "../../shell/testing.ts";
+import { createShellKiv } from "../../shell/testing.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { decodeQuery } from "../../utilities/query.ts";
 import type { Item, SearchField } from "./engine/base.ts";
-import { EntityBase, type List } from "./engine/entity-base.ts";
-import { ViewBase } from "./engine/view-base.ts";
+import { EntityBase, type ItemCollection } from "./engine/entity-base.ts";
+import { ListWidgetView } from "./engine/list-widget-view.ts";
 import { register } from "./index.ts";
-import type { WidgetKinds } from "./widgets/index.ts";
+import type { WidgetClasses } from "./widgets/index.ts";
 
-/** Who does what where: [insurance, activity, area, resource]. */
+/** What the clinic offers: [insurance, service, location, doctor]. */
 export type Offer = readonly [string, string, string, string];
 
-const fieldAt = ["insuranceid", "activityid", "areaid", "resourceid"] as const;
-const titles = {
+const OFFER_FIELDS = ["insuranceid", "activityid", "areaid", "resourceid"] as const;
+const TITLE_FIELDS = {
   insuranceid: "insurance_title",
   activityid: "activityTitle",
   areaid: "areaTitle",
   resourceid: "resourceName",
 } as const;
-type IdField = (typeof fieldAt)[number];
+type IdField = (typeof OFFER_FIELDS)[number];
 
 export interface ListRequest {
   field: IdField;
   query: Record<string, unknown>;
-  /** Answers with what the clinic offers for the query, or with the given answer. */
+  /** Responds with what the clinic offers for the query, or with the given response. */
   answer(other?: Partial<ResponseEnvelope>): Promise<void>;
   fail(): Promise<void>;
 }
 
-/** Lets everything run that waits for nothing from outside; timers stay as they are. */
-export const settle = () => new Promise<void>((resolve) => setImmediate(resolve));
+/** Waits until all pending promises have run. Timers are not affected. */
+export const waitForPromises = () => new Promise<void>((resolve) => setImmediate(resolve));
 
-/** The clinic's lists, each of which answers when the test says so. */
-export function fakeCatalogue(offers: readonly Offer[]) {
+/** Creates a clinic whose lists respond only when the test calls `answer`. */
+export function createFakeCatalogue(offers: readonly Offer[]) {
   const requests: ListRequest[] = [];
 
-  const offered = (field: IdField, query: Record<string, unknown>): string[] => {
-    const fits = offers.filter((offer) =>
-      fieldAt.every((name, position) => empty(query[name]) || String(query[name]) === offer[position]),
+  const getOfferedIds = (field: IdField, query: Record<string, unknown>): string[] => {
+    const matchingOffers = offers.filter((offer) =>
+      OFFER_FIELDS.every((name, index) => empty(query[name]) || String(query[name]) === offer[index]),
     );
-    return [...new Set(fits.map((offer) => offer[fieldAt.indexOf(field)] ?? ""))];
+    return [...new Set(matchingOffers.map((offer) => offer[OFFER_FIELDS.indexOf(field)] ?? ""))];
   };
 
-  const kindOf = (field: IdField) => {
-    class Entry extends BaseModel<Record<string, unknown>> {
+  const createWidgetClass = (field: IdField) => {
+    class FakeItem extends BaseModel<Record<string, unknown>> {
       override getIdFieldName() {
         return field;
       }
     }
-    class Entries extends BaseCollection<Entry> {
+    class FakeCollection extends BaseCollection<FakeItem> {
       override get model() {
-        return Entry;
+        return FakeItem;
       }
       override fetch(_KIV: Kiv, { querystring = {} }: RequestOptions = {}): Promise<ResponseEnvelope> {
         return new Promise((resolve, reject) => {
@@ -66,22 +66,26 @@ export function fakeCatalogue(offers: readonly Offer[]) {
             field,
             query: querystring,
             answer: async (other = {}) => {
-              const results = offered(field, querystring).map((id) => ({ [field]: id, [titles[field]]: id, id }));
-              const answer: ResponseEnvelope = { result: "OK", return: { results }, ...other };
-              // As the framework does; a silent reset would leave out what records do when they change.
-              this.set(answer as never, { parse: true });
-              resolve(answer);
-              await settle();
+              const results = getOfferedIds(field, querystring).map((id) => ({
+                [field]: id,
+                [TITLE_FIELDS[field]]: id,
+                id,
+              }));
+              const response: ResponseEnvelope = { result: "OK", return: { results }, ...other };
+              // Sets the items like the framework does. A silent reset would skip the events of the items.
+              this.set(response as never, { parse: true });
+              resolve(response);
+              await waitForPromises();
             },
             fail: async () => {
               reject(new Error("refused"));
-              await settle();
+              await waitForPromises();
             },
           });
         });
       }
     }
-    class FakeView extends ViewBase {
+    class FakeView extends ListWidgetView {
       readonly listId = `${field}_select`;
       readonly translation_key = {
         label: field,
@@ -89,25 +93,25 @@ export function fakeCatalogue(offers: readonly Offer[]) {
         default_not_compulsory: "Select",
         no_model_found: "No Results",
       };
-      protected textOf = (item: Item) => String(item.get(field));
+      protected getItemText = (item: Item) => String(item.get(field));
     }
     return class extends EntityBase {
-      readonly targetFilters: readonly SearchField[] = [field, titles[field]];
-      protected newCollection = () => new Entries() as unknown as List;
-      protected newView = () => new FakeView(this.KIV, this.viewOptions);
+      readonly targetFilters: readonly SearchField[] = [field, TITLE_FIELDS[field]];
+      protected createCollection = () => new FakeCollection() as unknown as ItemCollection;
+      protected createView = () => new FakeView(this.KIV, this.viewOptions);
     };
   };
 
-  const kinds: WidgetKinds = {
-    Insurance: kindOf("insuranceid"),
-    TypologyActivity: kindOf("activityid"),
-    Area: kindOf("areaid"),
-    Resource: kindOf("resourceid"),
+  const kinds: WidgetClasses = {
+    Insurance: createWidgetClass("insuranceid"),
+    TypologyActivity: createWidgetClass("activityid"),
+    Area: createWidgetClass("areaid"),
+    Resource: createWidgetClass("resourceid"),
   };
-  /** The open requests; a request is taken out once. */
+  /** Removes the first open request for this field from the list and returns it. */
   const take = (field?: IdField): ListRequest => {
-    const position = requests.findIndex((request) => !field || request.field === field);
-    const [request] = position < 0 ? [] : requests.splice(position, 1);
+    const requestIndex = requests.findIndex((request) => !field || request.field === field);
+    const [request] = requestIndex < 0 ? [] : requests.splice(requestIndex, 1);
     if (!request) throw new Error(`Nothing has asked for ${field}`);
     return request;
   };
@@ -117,16 +121,19 @@ export function fakeCatalogue(offers: readonly Offer[]) {
       await take().answer();
     }
   };
-  return { kinds, requests, take, answerAll, offered };
+  return { kinds, requests, take, answerAll, offered: getOfferedIds };
 }
 
-/** The search page's application object, with everything of the page but its lists. */
-export function searchKiv(settings: Record<string, unknown> = {}, members: { [Name in keyof Kiv]?: unknown } = {}) {
+/** Creates the application object of the search page, with everything except its lists. */
+export function createSearchKiv(
+  settings: Record<string, unknown> = {},
+  members: { [Name in keyof Kiv]?: unknown } = {},
+) {
   document.body.innerHTML = '<div id="alert-region"></div><div id="main-region"></div><div id="loading-region"></div>';
   const routes: string[] = [];
-  const store = windowStore();
+  const store = createTestWindowStore();
   const setting = (name: string) => settings[name] as { default?: number } | undefined;
-  const { KIV } = shellKiv({
+  const { KIV } = createShellKiv({
     settings,
     config: {
       isSearchWidgetEnabled: (name: string) => Boolean(setting(name)),

@@ -1,78 +1,86 @@
-import type { Id } from "../../core/envelope.ts";
-import type { ChangeKind } from "../../core/page/ledger.ts";
-import { t } from "../../phrases/translator.ts";
-import { isClosed, loadOwnIssues } from "./contacts.ts";
-import { fetchConversation, type TalkIssue, type TalkNote, unasked } from "./requests.ts";
+import type { ChangeKind } from "../../core/page/change-tracker.ts";
+import type { Id } from "../../core/platform-data.ts";
+import { t } from "../../translations/translator.ts";
+import { isIssueClosed, loadIssuesOfDoctor } from "./doctor-contacts.ts";
+import { fetchConversation, silentRequestContext, type TalkIssue, type TalkNote } from "./requests.ts";
 
-/** What patients and doctors write to each other, for the ledger of changes. */
+/**
+ * Changes for the change tracker: new questions, new messages and closed conversations between patients and doctors.
+ */
 
-/** Tells texts apart without holding them: what patients say to doctors is written to no store. */
-export const markOf = (text: string): number =>
-  [...text.trim()].reduce((mark, character) => (Math.imul(mark, 31) + (character.codePointAt(0) ?? 0)) | 0, 0);
+/**
+ * Returns a hash of a text, so that texts can be compared without saving them. What patients write to doctors must not
+ * get into browser storage.
+ */
+export const hashText = (text: string): number =>
+  [...text.trim()].reduce((hash, character) => (Math.imul(hash, 31) + (character.codePointAt(0) ?? 0)) | 0, 0);
 
-const words: ChangeKind<object>["words"] = (_KIV, _data, { state, answer }) => {
+const words: ChangeKind<object>["getAlert"] = (_KIV, _data, { state, response }) => {
   if (state === "made") return { msg: t("Talk Doctor Sent") };
-  // The platform's reason may be a text or the key of one.
-  return answer?.msg ? { msg: t(answer.msg) } : {};
+  // `msg` may be a text or a translation key.
+  return response?.msg ? { msg: t(response.msg) } : {};
 };
 
 interface NewQuestion {
   resourceid: Id;
   subject: number;
-  /** The conversations that were there before. */
+  /** Ids of the conversations that existed before the question was sent. */
   known: string[];
 }
 
-export const newQuestion: ChangeKind<NewQuestion, TalkIssue> = {
-  name: "newQuestion",
-  touches: "messages",
-  isNew: true,
-  isBeside: (before, now) => String(before.resourceid) === String(now.resourceid),
-  // Its matter is what was written.
-  isSame: () => true,
-  async look(KIV, { resourceid, subject, known }) {
-    const read = await loadOwnIssues(KIV, resourceid, unasked);
-    if (!("value" in read)) return undefined;
-    const now = read.value.find((one) => markOf(one.subject) === subject && !known.includes(String(one.id)));
-    return { isMade: now !== undefined, now };
+export const newQuestionChange: ChangeKind<NewQuestion, TalkIssue> = {
+  name: "newQuestionChange",
+  invalidates: "messages",
+  createsRecord: true,
+  isEasilyConfused: (previous, next) => String(previous.resourceid) === String(next.resourceid),
+  // Only called for changes with an equal `subject`. It contains the hash of the text, so the question is the same.
+  isSameChange: () => true,
+  async check(KIV, { resourceid, subject, known }) {
+    const result = await loadIssuesOfDoctor(KIV, resourceid, silentRequestContext);
+    if (!("value" in result)) return undefined;
+    const createdIssue = result.value.find(
+      (issue) => hashText(issue.subject) === subject && !known.includes(String(issue.id)),
+    );
+    return { isMade: createdIssue !== undefined, currentRecord: createdIssue };
   },
-  words,
+  getAlert: words,
 };
 
 interface NewMessage {
   issueid: Id;
   writer: Id;
   text: number;
-  /** How often the same was written there before. */
+  /** How many messages with the same text this person had in the conversation before. */
   before: number;
 }
 
 export const isSameNote = (note: TalkNote, { writer, text }: Pick<NewMessage, "writer" | "text">): boolean =>
-  String(note.senderid) === String(writer) && markOf(note.text) === text;
+  String(note.senderid) === String(writer) && hashText(note.text) === text;
 
-export const newMessage: ChangeKind<NewMessage, TalkNote> = {
-  name: "newMessage",
-  touches: "messages",
-  isNew: true,
-  // They arrive in the order in which they were written.
-  isBeside: (before, now) => String(before.issueid) === String(now.issueid),
-  async look(KIV, message) {
-    const answer = await fetchConversation(KIV, message.issueid, unasked);
-    if (answer?.result !== "OK" || !answer.return) return undefined;
-    const now = answer.return.notes.filter((note) => isSameNote(note, message))[message.before];
-    return { isMade: now !== undefined, now };
+export const newMessageChange: ChangeKind<NewMessage, TalkNote> = {
+  name: "newMessageChange",
+  invalidates: "messages",
+  createsRecord: true,
+  // If it is unknown whether an earlier message of this conversation has arrived, it is checked before the next one is
+  // sent. Otherwise messages could arrive in the wrong order.
+  isEasilyConfused: (previous, next) => String(previous.issueid) === String(next.issueid),
+  async check(KIV, message) {
+    const response = await fetchConversation(KIV, message.issueid, silentRequestContext);
+    if (response?.result !== "OK" || !response.return) return undefined;
+    const createdNote = response.return.notes.filter((note) => isSameNote(note, message))[message.before];
+    return { isMade: createdNote !== undefined, currentRecord: createdNote };
   },
-  words,
+  getAlert: words,
 };
 
-export const closedIssue: ChangeKind<{ resourceid: Id; id: Id }> = {
-  name: "closedIssue",
-  touches: "messages",
-  async look(KIV, { resourceid, id }) {
-    const read = await loadOwnIssues(KIV, resourceid, unasked);
-    if (!("value" in read)) return undefined;
-    return { isMade: read.value.some((issue) => String(issue.id) === String(id) && isClosed(issue)) };
+export const closedIssueChange: ChangeKind<{ resourceid: Id; id: Id }> = {
+  name: "closedIssueChange",
+  invalidates: "messages",
+  async check(KIV, { resourceid, id }) {
+    const result = await loadIssuesOfDoctor(KIV, resourceid, silentRequestContext);
+    if (!("value" in result)) return undefined;
+    return { isMade: result.value.some((issue) => String(issue.id) === String(id) && isIssueClosed(issue)) };
   },
-  words: (KIV, data, result, isHere) =>
-    result.state === "made" ? { msg: t("Talk Doctor Closed Chat") } : (words(KIV, data, result, isHere) ?? {}),
+  getAlert: (KIV, data, result, isStillOnPage) =>
+    result.state === "made" ? { msg: t("Talk Doctor Closed Chat") } : (words(KIV, data, result, isStillOnPage) ?? {}),
 };

@@ -1,27 +1,27 @@
 import "../../shell/dialogs/index.ts";
-import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import type { Id } from "../../core/platform-data.ts";
 import { addRoutes, type SubApp } from "../../screen/index.ts";
-import { openFromList } from "../../shell/list-place.ts";
-import { menuGuard } from "../../shell/menu-guard.ts";
-import { type UnsentWords, unsentWords } from "../../shell/unsent.ts";
-import { pathSegment } from "../../utilities/path-segment.ts";
-import type { DoctorContact } from "./contacts.ts";
+import { createFreeTextDraft, type FreeTextDraft } from "../../shell/free-text-draft.ts";
+import { openFromList } from "../../shell/list-position.ts";
+import { createSignInGuard } from "../../shell/sign-in-guard.ts";
+import { encodePathSegment } from "../../utilities/path-segment.ts";
+import { showIssue } from "./conversation/show-issue.ts";
+import type { DoctorContact } from "./doctor-contacts.ts";
 import {
+  continueQuestionDraft,
   type Doctor,
-  goOnWithQuestion,
+  type QuestionDraft,
   showContacts,
   showIssuesForResource,
   startTalk,
-  type UnsentQuestion,
-} from "./controller.ts";
-import { showIssue } from "./conversation/controller.ts";
+} from "./show-pages.ts";
 
 export interface TalkDoctorApp extends SubApp {
   title: string;
-  /** The doctors as they were read last. */
+  /** The doctors as they were last loaded. */
   resources: DoctorContact[] | null;
-  question: UnsentWords<UnsentQuestion>;
+  question: FreeTextDraft<QuestionDraft>;
 }
 
 declare module "../../core/kiv.ts" {
@@ -40,7 +40,7 @@ export function register(KIV: Kiv): void {
     page,
     title: KIV.TM.getMenuPageTitle("talkToDoctor", "App Talk Doctor"),
     resources: null,
-    question: unsentWords(KIV, "first-message", { kind: "message", route: `${page}/start` }),
+    question: createFreeTextDraft(KIV, "first-message", { kind: "message", route: `${page}/start` }),
     onStop() {
       app.resources = null;
     },
@@ -50,26 +50,28 @@ export function register(KIV: Kiv): void {
     if (data === "messages") app.resources = null;
   });
 
-  const isOpen = menuGuard(KIV, page, "talkToDoctor");
-  const mayEnter = () => {
-    // Patients write to doctors; the front desk has nothing to ask them here.
+  const isMenuPageAllowed = createSignInGuard(KIV, page, "talkToDoctor");
+  const canEnter = () => {
+    // The front desk has no doctor to write to, so this page redirects it to the patients page, unless the clinic's
+    // menu has the page for staff.
     const isFrontDesk = KIV.isAdminLoggedIn() && !KIV.isResourceLoggedIn();
-    if (!isFrontDesk || KIV.TM.isMenuPageVisibileForUserRole("talkToDoctor")) return isOpen();
+    if (!isFrontDesk || KIV.TM.isMenuPageVisibileForUserRole("talkToDoctor")) return isMenuPageAllowed();
     KIV.changePage("patients");
     return false;
   };
-  const run = (action: () => unknown) => KIV.executeAction(app.name, action, [], mayEnter);
+  const showIfAllowed = (action: () => unknown) => KIV.executeAction(app.name, action, [], canEnter);
 
   const show = () => {
     const ownId = KIV.isResourceLoggedIn() ? KIV.getLoggedUserId() : undefined;
-    if (ownId === undefined) run(() => showContacts(KIV, app));
+    if (ownId === undefined) showIfAllowed(() => showContacts(KIV, app));
     else KIV.trigger("talk_doctor:issues_for_resource", ownId);
   };
-  const start = (doctor?: Doctor) => run(() => (doctor ? startTalk(KIV, app, doctor) : goOnWithQuestion(KIV, app)));
-  const issuesOf = (id: Id | null) => run(() => showIssuesForResource(KIV, app, id ?? ""));
-  const issue = (id: Id | null) =>
-    run(() => {
-      // What is written there changes the list, which is read again on the way back.
+  const showForm = (doctor?: Doctor) =>
+    showIfAllowed(() => (doctor ? startTalk(KIV, app, doctor) : continueQuestionDraft(KIV, app)));
+  const showIssues = (id: Id | null) => showIfAllowed(() => showIssuesForResource(KIV, app, id ?? ""));
+  const showConversation = (id: Id | null) =>
+    showIfAllowed(() => {
+      // New messages change the list, so it is loaded again when the user goes back.
       app.resources = null;
       return showIssue(KIV, id ?? "");
     });
@@ -77,9 +79,9 @@ export function register(KIV: Kiv): void {
   KIV.addInitializer(() =>
     addRoutes({
       [page]: show,
-      [`${page}/start`]: () => start(),
-      [`${page}/issues/resource/:id`]: issuesOf,
-      [`${page}/issue/:id`]: issue,
+      [`${page}/start`]: () => showForm(),
+      [`${page}/issues/resource/:id`]: showIssues,
+      [`${page}/issue/:id`]: showConversation,
     }),
   );
 
@@ -90,17 +92,17 @@ export function register(KIV: Kiv): void {
   KIV.on("talk_doctor:start_talk", (resourceid, resourceName) => {
     openFromList(KIV, () => {
       KIV.navigate(`${page}/start`);
-      start({ resourceid, resourceName });
+      showForm({ resourceid, resourceName });
     });
   });
   KIV.on("talk_doctor:issues_for_resource", (id) => {
-    KIV.navigate(`${page}/issues/resource/${pathSegment(id)}`);
-    issuesOf(id);
+    KIV.navigate(`${page}/issues/resource/${encodePathSegment(id)}`);
+    showIssues(id);
   });
   KIV.on("talk_doctor:issue", (id) => {
     openFromList(KIV, () => {
-      KIV.navigate(`${page}/issue/${pathSegment(id)}`);
-      issue(id);
+      KIV.navigate(`${page}/issue/${encodePathSegment(id)}`);
+      showConversation(id);
     });
   });
 }

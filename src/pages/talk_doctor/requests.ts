@@ -1,21 +1,21 @@
-import type { Id, ListReturn, ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import type { Outcome } from "../../core/page/outcome.ts";
+import type { RequestContext } from "../../core/page/request-context.ts";
+import type { Id, ListReturn, ResponseEnvelope } from "../../core/platform-data.ts";
 import type { RequestData, RequestMethod } from "../../core/requests/request-types.ts";
-import { heard } from "../../shell/form-request.ts";
-import { pathSegment } from "../../utilities/path-segment.ts";
+import { awaitCheckedResponse } from "../../shell/form-request.ts";
+import { encodePathSegment } from "../../utilities/path-segment.ts";
 
-/** One conversation of a patient with a doctor, as lists tell of it. */
+/** A conversation between a patient and a doctor, as lists contain it. */
 export interface TalkIssue {
   id: Id;
   resourceid: Id;
   subject: string;
-  /** 1 open, 0 closed. */
+  /** 1: open, 0: closed. */
   status: number | string;
-  /** As they are shown. */
+  /** Dates as texts that can be shown. */
   created: string;
   updated: string;
-  /** Unix seconds. */
+  /** Unix timestamp in seconds. */
   updated_timestamp: number | string;
   user_name?: string;
   additional_info?: { last_modifierid?: Id | null } | null;
@@ -24,7 +24,7 @@ export interface TalkIssue {
 export interface TalkNote {
   text: string;
   senderid: Id;
-  /** As it is shown; null for one that was written on the open page. */
+  /** Date as text. Null for a message that was written on the current page. */
   created: string | null;
 }
 
@@ -33,44 +33,55 @@ export interface Conversation {
   status: number | string;
   resource_name: string;
   subject?: string;
-  /** For the doctor, who writes to this patient. */
+  /** The patient's name, if a doctor is signed in. */
   patient?: string;
   notes: TalkNote[];
 }
 
-export interface Question {
+export interface NewQuestion {
   resourceid: Id;
   subject: string;
-  /** The first message. */
+  /** The first message of the conversation. */
   note: string;
 }
 
-const ISSUES = "talkToDoctor/issues";
+const ISSUES_PATH = "talkToDoctor/issues";
 
-/** Settles in any case: without a value once the person has been told of an exception. */
-const ask = <Value>(KIV: Kiv, searchPath: string, method: RequestMethod, data?: RequestData, outcome?: Outcome) => {
+/**
+ * Sends a request that never rejects. Resolves without a value if an exception has occurred, which the user has seen
+ * already.
+ */
+const sendRequest = <Value>(
+  KIV: Kiv,
+  searchPath: string,
+  method: RequestMethod,
+  data?: RequestData,
+  requestContext?: RequestContext,
+) => {
   const ajax = { options: { method }, data };
-  const request = KIV.ajaxRest<Value>({ searchPath, ajax, background: true, outcome });
-  return outcome === unasked ? request.catch(() => undefined) : heard(KIV, request, outcome);
+  const request = KIV.ajaxRest<Value>({ searchPath, ajax, background: true, requestContext });
+  return requestContext === silentRequestContext
+    ? request.catch(() => undefined)
+    : awaitCheckedResponse(KIV, request, requestContext);
 };
 
-type Answer<Value = unknown> = Promise<ResponseEnvelope<Value> | undefined>;
+type ResponsePromise<Value = unknown> = Promise<ResponseEnvelope<Value> | undefined>;
 
-/** Nobody has asked for what is read again behind the page, so nobody hears why it does not come. */
-export const unasked: Outcome = { isHere: () => false, isOurs: () => true, tell() {} };
+/** Request context for background refreshes. The user did not start them, so errors are not shown. */
+export const silentRequestContext: RequestContext = { isStillOnPage: () => false, isSameUser: () => true, notify() {} };
 
-/** What is read to learn of a change speaks through the `outcome` of that change. */
-export const fetchIssues = (KIV: Kiv, outcome?: Outcome): Answer<ListReturn<TalkIssue>> =>
-  ask(KIV, ISSUES, "GET", undefined, outcome);
+/** Fetches the list of conversations. A check by the change tracker passes that change's request context. */
+export const fetchIssues = (KIV: Kiv, requestContext?: RequestContext): ResponsePromise<ListReturn<TalkIssue>> =>
+  sendRequest(KIV, ISSUES_PATH, "GET", undefined, requestContext);
 
-export const fetchConversation = (KIV: Kiv, id: Id, outcome?: Outcome): Answer<Conversation> =>
-  ask(KIV, `${ISSUES}/${pathSegment(id)}`, "GET", undefined, outcome);
+export const fetchConversation = (KIV: Kiv, id: Id, requestContext?: RequestContext): ResponsePromise<Conversation> =>
+  sendRequest(KIV, `${ISSUES_PATH}/${encodePathSegment(id)}`, "GET", undefined, requestContext);
 
-export const startIssue = (KIV: Kiv, question: Question, outcome: Outcome): Answer =>
-  ask(KIV, ISSUES, "POST", { ...question }, outcome);
+export const startIssue = (KIV: Kiv, question: NewQuestion, requestContext: RequestContext): ResponsePromise =>
+  sendRequest(KIV, ISSUES_PATH, "POST", { ...question }, requestContext);
 
-export const sendNote = (KIV: Kiv, id: Id, note: string, outcome: Outcome): Answer =>
-  ask(KIV, `${ISSUES}/${pathSegment(id)}`, "PUT", { note }, outcome);
+export const sendNote = (KIV: Kiv, id: Id, note: string, requestContext: RequestContext): ResponsePromise =>
+  sendRequest(KIV, `${ISSUES_PATH}/${encodePathSegment(id)}`, "PUT", { note }, requestContext);
 
-export const closeIssue = (KIV: Kiv, id: Id, resourceid: Id, outcome: Outcome): Answer =>
-  ask(KIV, `${ISSUES}/${pathSegment(id)}/_close`, "PUT", { resourceid }, outcome);
+export const closeIssue = (KIV: Kiv, id: Id, resourceid: Id, requestContext: RequestContext): ResponsePromise =>
+  sendRequest(KIV, `${ISSUES_PATH}/${encodePathSegment(id)}/_close`, "PUT", { resourceid }, requestContext);

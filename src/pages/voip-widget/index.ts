@@ -1,15 +1,15 @@
 import { createElement } from "react";
-import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { kitView } from "../../kit/index.ts";
-import { t } from "../../phrases/translator.ts";
-import { endCall, place } from "./calling.ts";
+import type { Id } from "../../core/platform-data.ts";
+import { createKitView } from "../../kit/index.ts";
+import { t } from "../../translations/translator.ts";
+import { CallWidget } from "./call-widget.tsx";
 import { createVoipStore } from "./store.ts";
-import { CallWidget } from "./widget.tsx";
+import { endCall, place } from "./voice-call.ts";
 
-let isWatching = false;
+let hasSessionListener = false;
 
-/** Calls a patient. The widget stands above the pages and stays there while they change. */
+/** Calls a patient. The widget is shown above all pages and stays while the user changes pages. */
 export function start(
   KIV: Kiv,
   resid: Id | null,
@@ -18,18 +18,18 @@ export function start(
   cleanup?: () => void,
   fromNewPatientsPage = false,
 ): undefined {
-  // This code may come after the sign-out.
+  // The user may have signed out while this code was being loaded.
   if (!KIV.isLoggedIn()) return;
   if (!navigator.mediaDevices) {
     KIV.execute("KIV:alert", { type: "danger", msg: t("Kiv Browser Not Support Media Device") });
     cleanup?.();
     return;
   }
-  if (!isWatching) {
-    isWatching = true;
+  if (!hasSessionListener) {
+    hasSessionListener = true;
     KIV.vent.on("session:reset", () => KIV.VoipWidget && endCall(KIV));
   }
   KIV.initGlobalVoipObject(cleanup);
   const store = createVoipStore({ resid: resid ?? "", memberid, name });
-  place.show(kitView(KIV, createElement(CallWidget, { isCompact: fromNewPatientsPage }), store));
+  place.show(createKitView(KIV, createElement(CallWidget, { isCompact: fromNewPatientsPage }), store));
 }

@@ -1,18 +1,18 @@
 import type { ThunkAction, UnknownAction } from "@reduxjs/toolkit";
 import { useDispatch, useSelector } from "react-redux";
-import type { Id } from "../../core/envelope.ts";
 import { type PageStore, StoreFactory } from "../../core/page/store-factory.ts";
+import type { Id } from "../../core/platform-data.ts";
 
 export interface CallInfo {
   memberid: Id;
   name: string;
-  /** Empty for a call that is about no appointment. */
+  /** Empty if the call is not about an appointment. */
   resid: Id;
 }
 
 export interface VoipState {
   callInfo: CallInfo;
-  /** The latest status of the call; null until the provider reports one. */
+  /** The provider's latest status of the call. Null until the first report. */
   callState: string | null;
   mute: boolean;
 }
@@ -24,14 +24,14 @@ export const changeCallState = (state: VoipState["callState"]): VoipAction => ({
 export const setMute = (state: boolean): VoipAction => ({ type: "TOGGLE_MUTE", state });
 
 export type VoipStore = PageStore<VoipState>;
-export type Operation<Result = void> = ThunkAction<Result, VoipState, unknown, UnknownAction>;
+export type VoipThunk<Result = void> = ThunkAction<Result, VoipState, unknown, UnknownAction>;
 
 export function createVoipStore(callInfo: CallInfo): VoipStore {
-  const start: VoipState = { callInfo, callState: null, mute: false };
-  return StoreFactory<VoipState>(start, (state = start, action) => {
-    const known = action as VoipAction;
-    if (known.type === "CHANGE_CALL_STATE") return { ...state, callState: known.state };
-    return known.type === "TOGGLE_MUTE" ? { ...state, mute: known.state } : state;
+  const initialState: VoipState = { callInfo, callState: null, mute: false };
+  return StoreFactory<VoipState>(initialState, (state = initialState, action) => {
+    const voipAction = action as VoipAction;
+    if (voipAction.type === "CHANGE_CALL_STATE") return { ...state, callState: voipAction.state };
+    return voipAction.type === "TOGGLE_MUTE" ? { ...state, mute: voipAction.state } : state;
   });
 }
 

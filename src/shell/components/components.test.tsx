@@ -3,38 +3,38 @@ import { act, cleanup, fireEvent, render, screen } from "@testing-library/react"
 import { afterEach, expect, test, vi } from "vitest";
 import { fakeKiv } from "../../core/testing.ts";
 import { KivProvider } from "../../kit/kiv-context.ts";
-import { ConfirmActionDialog, ContentDialog, useBinaryFetch, useHeaderBack } from "./index.ts";
+import { ConfirmActionDialog, ContentDialog, useBinaryFetch, useHeaderBackButton } from "./index.ts";
 
 afterEach(cleanup);
 
-test("a confirmation offers only the buttons that it was given, and none while it works", () => {
-  const confirm = vi.fn();
-  const dialog = (more = {}) => (
+test("a confirm dialog shows only the given buttons, and disables them while loading", () => {
+  const onConfirm = vi.fn();
+  const renderConfirmDialog = (more = {}) => (
     <ConfirmActionDialog
       open
       title="Delete?"
       description="<b>For good</b><img src=x onerror=alert(1)>"
       confirmButtonLabel="Yes"
-      confirmAction={confirm}
+      confirmAction={onConfirm}
       {...more}
     />
   );
-  const { rerender } = render(dialog());
+  const { rerender } = render(renderConfirmDialog());
   expect(screen.getAllByRole("button")).toHaveLength(1);
   expect(document.querySelector("[onerror]")).toBeNull();
   fireEvent.click(screen.getByRole("button", { name: "Yes" }));
-  rerender(dialog({ cancelButtonLabel: "No", cancelAction: confirm, loaderActive: true }));
+  rerender(renderConfirmDialog({ cancelButtonLabel: "No", cancelAction: onConfirm, loaderActive: true }));
   for (const button of screen.getAllByRole("button")) fireEvent.click(button);
   fireEvent.keyDown(screen.getByRole("dialog"), { key: "Escape" });
-  expect(confirm).toHaveBeenCalledTimes(1);
+  expect(onConfirm).toHaveBeenCalledTimes(1);
 });
 
-test("a dialog that fills the window hides the launcher's button until it has closed, and says when it has gone", () => {
+test("a full-screen dialog hides the launcher's close button, and calls onExited after it has faded out", () => {
   vi.useFakeTimers();
   const button: unknown[] = [];
   const KIV = fakeKiv({ toggleCloseButtonLauncherEmbedded: (shown: boolean) => button.push(shown) });
   const onExited = vi.fn();
-  const dialog = (open: boolean) => (
+  const renderContentDialog = (open: boolean) => (
     <ContentDialog
       KIV={KIV}
       open={open}
@@ -47,65 +47,65 @@ test("a dialog that fills the window hides the launcher's button until it has cl
       Content
     </ContentDialog>
   );
-  const { rerender } = render(dialog(true));
+  const { rerender } = render(renderContentDialog(true));
   expect([screen.getByRole("dialog", { name: "Language" }) !== null, button]).toEqual([true, [false]]);
-  rerender(dialog(false));
+  rerender(renderContentDialog(false));
   expect([onExited.mock.calls.length, button]).toEqual([0, [false, true]]);
   act(() => vi.advanceTimersByTime(300));
   expect(onExited).toHaveBeenCalledTimes(1);
   vi.useRealTimers();
 });
 
-function BinaryText({ address }: { address: string }) {
-  const { data, error, loading } = useBinaryFetch(address);
+function BinaryText({ address: url }: { address: string }) {
+  const { data, error, loading } = useBinaryFetch(url);
   return <output>{[data, error ? "failed" : "", loading].join("|")}</output>;
 }
 
-test("a fetched file is that of the present address, and never the page of an error", async () => {
-  const answers: Record<string, (answer: Response) => void> = {};
-  vi.stubGlobal("fetch", (address: string) => new Promise((resolve) => Object.assign(answers, { [address]: resolve })));
+test("useBinaryFetch returns the file of the latest URL, and never an error page", async () => {
+  const resolversByUrl: Record<string, (response: Response) => void> = {};
+  vi.stubGlobal("fetch", (url: string) => new Promise((resolve) => Object.assign(resolversByUrl, { [url]: resolve })));
   const { rerender } = render(<BinaryText address="a" />);
   rerender(<BinaryText address="b" />);
-  await act(async () => answers.b?.(new Response(new Uint8Array([72, 233]))));
-  await act(async () => answers.a?.(new Response("old")));
+  await act(async () => resolversByUrl.b?.(new Response(new Uint8Array([72, 233]))));
+  await act(async () => resolversByUrl.a?.(new Response("old")));
   expect(screen.getByRole("status").textContent).toBe("Hé||false");
   rerender(<BinaryText address="c" />);
-  await act(async () => answers.c?.(new Response("Not found", { status: 404 })));
+  await act(async () => resolversByUrl.c?.(new Response("Not found", { status: 404 })));
   expect(screen.getByRole("status").textContent).toBe("|failed|false");
 });
 
 function PageWithBack({ onBack }: { onBack?: () => void }) {
-  useHeaderBack(onBack);
+  useHeaderBackButton(onBack);
   return null;
 }
 
-test("a page's way back stays in the header when the step was not taken, and goes with the page", () => {
+test("useHeaderBackButton keeps the back button while the page is open, and removes it afterwards", () => {
   const KIV = fakeKiv({});
-  let taken: (() => void) | undefined;
+  let backAction: (() => void) | undefined;
   KIV.on("showBack", (isShown, run) => {
-    taken = isShown ? run : undefined;
+    backAction = isShown ? run : undefined;
   });
-  // The header forgets a way back as it is taken.
-  const goBack = () => {
-    const run = taken;
-    taken = undefined;
+  // The header removes a back action when it is used.
+  const pressBack = () => {
+    const run = backAction;
+    backAction = undefined;
     run?.();
   };
-  const steps: string[] = [];
+  const calledActions: string[] = [];
   const page = (name: string) => (
     <KivProvider value={KIV}>
-      <PageWithBack onBack={name ? () => steps.push(name) : undefined} />
+      <PageWithBack onBack={name ? () => calledActions.push(name) : undefined} />
     </KivProvider>
   );
   const { rerender, unmount } = render(page("first"));
-  goBack();
+  pressBack();
   rerender(page("second"));
-  goBack();
-  expect(steps).toEqual(["first", "second"]);
+  pressBack();
+  expect(calledActions).toEqual(["first", "second"]);
   rerender(page(""));
-  expect(taken).toBeUndefined();
+  expect(backAction).toBeUndefined();
   rerender(page("third"));
-  expect(taken).toBeDefined();
+  expect(backAction).toBeDefined();
   unmount();
-  expect(taken).toBeUndefined();
+  expect(backAction).toBeUndefined();
 });

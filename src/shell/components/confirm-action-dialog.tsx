@@ -1,21 +1,21 @@
 import { useId } from "react";
 import { UiButton, UiDialog } from "../../kit/index.ts";
-import { safeMarkup } from "../../kit/markup.ts";
+import { sanitizeMarkup } from "../../kit/sanitize-markup.ts";
 
 interface ConfirmActionDialogProps {
   open: boolean;
   title?: string;
-  /** Markup. */
+  /** HTML. */
   description?: string;
   confirmButtonLabel: string;
   confirmAction: () => void;
-  /** Without it there is no cancel button. */
+  /** Without this label, there is no cancel button. */
   cancelButtonLabel?: string;
   cancelAction?: () => void;
   loaderActive?: boolean;
 }
 
-/** A question that has to be answered: only its buttons close it, and only when the caller lets them. */
+/** Can be closed only with its buttons, so the user has to answer. */
 export function ConfirmActionDialog(props: ConfirmActionDialogProps) {
   const { open, title, description, cancelButtonLabel, loaderActive = false } = props;
   const textId = useId();
@@ -29,7 +29,7 @@ export function ConfirmActionDialog(props: ConfirmActionDialogProps) {
       e2eid="document-delete-dialog"
     >
       {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned markup */}
-      {description && <div id={textId} dangerouslySetInnerHTML={safeMarkup(description)} />}
+      {description && <div id={textId} dangerouslySetInnerHTML={sanitizeMarkup(description)} />}
       <UiDialog.Footer>
         {cancelButtonLabel && (
           <UiButton

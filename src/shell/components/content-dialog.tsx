@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useRef } from "react";
 import type { Kiv } from "../../core/kiv.ts";
-import { secondaryConstants } from "../../core/secondary-constants.ts";
+import { sharedConstants } from "../../core/shared-constants.ts";
 import { UiDialog } from "../../kit/index.ts";
 
 interface ContentDialogProps {
@@ -8,34 +8,33 @@ interface ContentDialogProps {
   open: boolean;
   children?: ReactNode;
   title?: string;
-  /** Says what the dialog is for to screen readers when it has no title. */
+  /** Accessible name of a dialog that has no title. */
   label?: string;
-  /** Id of what they read with the name. */
+  /** Id of the text that screen readers read with the name. */
   describedBy?: string;
   fullScreen?: boolean;
   showCloseButton?: boolean;
   disableBackdropClick?: boolean;
   onClose?: () => void;
-  /** Runs when the dialog has faded out. */
+  /** Called after the dialog has faded out. */
   onExited?: () => void;
-  /** "visible" lets lists that open inside reach over the dialog's edge. */
+  /** "visible" lets open lists extend beyond the dialog's edge. */
   dialogOverflowProp?: string;
-  /** False leaves the frame out: no margins, no title, no close button. */
+  /** False removes the margins, title and close button. */
   showFullClasses?: boolean;
-  /** Pixels, with letters of the usual size. */
+  /** In pixels, at the default text size. */
   customMaxHeight?: number;
 }
 
-const FADE = 300;
+const FADE_MS = 300;
 
-/** The dialog for whatever a page has to show above itself. */
 export function ContentDialog(props: ContentDialogProps) {
   const { KIV, open, children, fullScreen = false, showFullClasses = true, onClose } = props;
-  // It grows with the letters.
-  const maxHeight = `${(props.customMaxHeight ?? secondaryConstants.DIALOG_MAX_HEIGHT) / 16}rem`;
-  useLauncherButtonHidden(KIV, open && fullScreen);
-  useExit(open, props.onExited);
-  const bare = { padding: 0, maxWidth: fullScreen ? "none" : "100%", maxHeight: fullScreen ? "none" : maxHeight };
+  // In rem, to grow with the text size.
+  const maxHeight = `${(props.customMaxHeight ?? sharedConstants.DIALOG_MAX_HEIGHT) / 16}rem`;
+  useHideLauncherButton(KIV, open && fullScreen);
+  useFadedOutCallback(open, props.onExited);
+  const frameless = { padding: 0, maxWidth: fullScreen ? "none" : "100%", maxHeight: fullScreen ? "none" : maxHeight };
   return (
     <UiDialog
       open={open}
@@ -47,7 +46,7 @@ export function ContentDialog(props: ContentDialogProps) {
       onClose={onClose}
       fullScreen={fullScreen}
       maxHeight={maxHeight}
-      customStyle={showFullClasses ? undefined : bare}
+      customStyle={showFullClasses ? undefined : frameless}
       overflow={props.dialogOverflowProp === "visible"}
     >
       {children}
@@ -55,8 +54,8 @@ export function ContentDialog(props: ContentDialogProps) {
   );
 }
 
-/** An old launcher's own close button would lie over a dialog that fills the window. */
-function useLauncherButtonHidden(KIV: Kiv, hidden: boolean): void {
+/** Hides the close button of the old launcher, which would cover a full-screen dialog. */
+function useHideLauncherButton(KIV: Kiv, hidden: boolean): void {
   useEffect(() => {
     if (!hidden) return;
     KIV.toggleCloseButtonLauncherEmbedded(false);
@@ -64,15 +63,15 @@ function useLauncherButtonHidden(KIV: Kiv, hidden: boolean): void {
   }, [KIV, hidden]);
 }
 
-function useExit(open: boolean, onExited?: () => void): void {
-  const latest = useRef(onExited);
-  latest.current = onExited;
+function useFadedOutCallback(open: boolean, onExited?: () => void): void {
+  const onExitedRef = useRef(onExited);
+  onExitedRef.current = onExited;
   const wasOpen = useRef(open);
   useEffect(() => {
-    const closes = wasOpen.current && !open;
+    const isClosing = wasOpen.current && !open;
     wasOpen.current = open;
-    if (!closes) return;
-    const timer = setTimeout(() => latest.current?.(), FADE);
+    if (!isClosing) return;
+    const timer = setTimeout(() => onExitedRef.current?.(), FADE_MS);
     return () => clearTimeout(timer);
   }, [open]);
 }

@@ -1,11 +1,11 @@
-/** What the component pages share besides the kit. */
+/** Components that pages share in addition to the kit. */
 export { useBinaryFetch } from "../../kit/use-binary-fetch.ts";
 export { withClickOutside } from "../../kit/with-click-outside.tsx";
 export { ConfirmActionDialog } from "./confirm-action-dialog.tsx";
 export { ContentDialog } from "./content-dialog.tsx";
+export { ErrorCard } from "./error-card.tsx";
 export { FadeTransition, FadeTransition300 } from "./fade-transition.tsx";
-export { FailedCard } from "./failed-card.tsx";
 export { LoaderEllipsis, SvgSpinner } from "./loaders.tsx";
+export { PageBackButton, useHeaderBackButton, useHideBottomBar } from "./page-back-button.tsx";
 export { ScreenCard, useSecondsLeft } from "./screen-card.tsx";
-export { StateCard } from "./state-card.tsx";
-export { useHeaderBack, useHiddenBottomBar, WayBack } from "./way-back.tsx";
+export { StatusCard } from "./status-card.tsx";

@@ -1,21 +1,21 @@
 import { useId } from "react";
-import { classes } from "../../kit/elements.ts";
-import { t } from "../../phrases/translator.ts";
+import { joinClasses } from "../../kit/element-props.ts";
+import { t } from "../../translations/translator.ts";
 import "./loaders.css";
 
 interface SvgSpinnerProps {
   size?: "xsmall" | "small" | "medium" | "large";
-  /** "white" on a coloured ground. */
+  /** "white" on a coloured background. */
   classColor?: string;
 }
 
-/** The page's own start-up spinner, in the size of what waits. */
+/** The same spinner as at the start of the app, in several sizes. */
 export function SvgSpinner({ size = "small", classColor }: SvgSpinnerProps) {
-  // Each has a gradient of its own: a shared one vanishes with the first spinner that is hidden.
+  // Each spinner needs its own gradient. A shared one would disappear when the first spinner is hidden.
   const gradient = useId();
   return (
-    <div className={classes("qv-spinner-wrapper", size)} role="status" aria-label={t("Loading")}>
-      <svg className={classes("qv-spinner", classColor)} viewBox="0 0 52 52" aria-hidden="true">
+    <div className={joinClasses("qv-spinner-wrapper", size)} role="status" aria-label={t("Loading")}>
+      <svg className={joinClasses("qv-spinner", classColor)} viewBox="0 0 52 52" aria-hidden="true">
         <defs>
           <linearGradient id={gradient}>
             <stop className="qv-spinner-stop-color" offset="50%" stopOpacity="1" />

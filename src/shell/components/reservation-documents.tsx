@@ -1,11 +1,11 @@
 import { useEffect, useEffectEvent, useRef, useState } from "react";
 import { Provider, useDispatch, useSelector } from "react-redux";
 import type { Kiv } from "../../core/kiv.ts";
-import { openChanges } from "../../core/page/open-changes.ts";
-import type { Reading } from "../../core/page/readings.ts";
+import type { Refresh } from "../../core/page/page-refresh.ts";
+import { pendingChanges } from "../../core/page/pending-changes.ts";
 import { type PageStore, StoreFactory } from "../../core/page/store-factory.ts";
 import { ApiStatus } from "../../core/requests/api-status.ts";
-import { fetchDocuments, namesApart } from "../../kit/clinic/document-changes.ts";
+import { fetchDocuments, getDistinctFilenames } from "../../kit/clinic/document-changes.ts";
 import { UiDocumentUpload } from "../../kit/clinic/document-upload.tsx";
 import {
   addDocument,
@@ -15,18 +15,18 @@ import {
   type UploadDocumentState,
   type UploadedDocument,
   uploadDocumentReducer,
-} from "../../kit/clinic/upload-document.ts";
+} from "../../kit/clinic/documents-slice.ts";
 import { UiButton, UiConfirmDialog, UiFlexBox, UiIcon, UiNotice, UiSpinner, UiText, useKiv } from "../../kit/index.ts";
-import { useAppEvent, useReading } from "../../kit/use-app-event.ts";
-import { t } from "../../phrases/translator.ts";
+import { useAppEvent, useRefresh } from "../../kit/use-app-event.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
-import { getDownloadDocumentUrl } from "../../services/downloads.ts";
-import { openWhenFound } from "../../services/late-window.ts";
-import { wholeNumber } from "../../utilities/numbers.ts";
+import { getDownloadDocumentUrl } from "../../services/download-urls.ts";
+import { openUrlWhenReady } from "../../services/open-url-when-ready.ts";
+import { t } from "../../translations/translator.ts";
+import { toWholeNumber } from "../../utilities/numbers.ts";
 import "./reservation-documents.css";
 
-/** The kind of what the clinic adds, so that it is told from the patient's own, which the patient may take back. */
-const MEDICAL_REPORT = 0;
+/** Type of documents that the clinic uploads. Patients cannot delete them. */
+const MEDICAL_REPORT_TYPE = 0;
 
 interface DocumentsState {
   uploadDocument: UploadDocumentState;
@@ -36,24 +36,24 @@ const useDocuments = useSelector.withTypes<DocumentsState>();
 const useDocumentsDispatch = useDispatch.withTypes<PageStore<DocumentsState>["dispatch"]>();
 
 interface ReservationDocumentsWidgetProps {
-  /** Tells several widgets of a page apart. */
+  /** Identifies the widget if a page contains several. */
   id: string;
   title: string;
-  /** What can be added; where nothing can, it says that there is nothing. */
+  /** Explains what can be uploaded, or says that there are no documents. */
   description: string;
   reservation: ReservationFields;
   mode: string;
-  /** Kinds that an upload can be given; the first one is taken. */
+  /** Document types for uploads. Only the first one is used. */
   documentTypes: readonly (number | string)[];
   showUploadButton: boolean;
   showDocuments: boolean;
-  /** Named in the window that adds a file. */
-  whom?: string;
+  /** Shown to staff in the upload dialog. */
+  patientName?: string;
 }
 
-/** The files of an appointment: for patients on its page, for the clinic in the patient's card and the agenda. */
+/** The documents of an appointment, for patients on its page, and for staff in the patient's card and the agenda. */
 export function ReservationDocumentsWidget(props: ReservationDocumentsWidgetProps) {
-  // The widget brings its own store, since the pages around it have stores of different shapes.
+  // Creates its own store, because the pages that use the widget have different stores.
   const [store] = useState(() => StoreFactory<DocumentsState>({}, { uploadDocument: uploadDocumentReducer }));
   return (
     <Provider store={store}>
@@ -63,64 +63,66 @@ export function ReservationDocumentsWidget(props: ReservationDocumentsWidgetProp
 }
 
 function Documents(props: ReservationDocumentsWidgetProps) {
-  const { id, title, description, reservation, mode, documentTypes, showUploadButton, showDocuments, whom } = props;
+  const { id, title, description, reservation, mode, documentTypes, showUploadButton, showDocuments, patientName } =
+    props;
   const KIV = useKiv();
   const dispatch = useDocumentsDispatch();
   const { data, apiStatus } = useDocuments((state) => state.uploadDocument.documents);
-  const names = namesApart(data);
-  const [added, setAdded] = useState(0);
+  const filenames = getDistinctFilenames(data);
+  const [uploadFieldKey, setUploadFieldKey] = useState(0);
 
   useEffect(() => {
-    dispatch(setInitData({ mode, reservation: { resid: reservation.resid ?? undefined, whom } }));
+    dispatch(setInitData({ mode, reservation: { resid: reservation.resid ?? undefined, patientName } }));
     if (showDocuments) dispatch(loadDocuments(KIV, { background: true }));
-  }, [KIV, dispatch, mode, reservation.resid, showDocuments, whom]);
+  }, [KIV, dispatch, mode, reservation.resid, showDocuments, patientName]);
 
-  /** What others have sent since. A failure leaves what stands there. */
-  const refresh: Reading = async (isLatest) => {
+  /** Fetches documents that others have added. After an error, the current list stays. */
+  const refresh: Refresh = async (isLatest) => {
     if (!showDocuments) return true;
     const documents = await fetchDocuments(KIV, reservation.resid ?? undefined, true).catch(() => undefined);
     if (documents && isLatest()) dispatch(loadDocuments.fulfilled({ documents }, "", {}));
     return documents !== undefined;
   };
-  useReading(refresh);
+  useRefresh(refresh);
   const refreshSilently = useEffectEvent(refresh);
 
   useEffect(() => {
-    const refresher = {
-      loadDocuments({ silent, id: asked }: { silent: boolean; id: string }) {
-        if (asked !== id || !showDocuments) return;
+    const widgetHandle = {
+      loadDocuments({ silent, id: requestedId }: { silent: boolean; id: string }) {
+        if (requestedId !== id || !showDocuments) return;
         if (silent) void refreshSilently(() => true);
         else dispatch(loadDocuments(KIV, {}));
       },
     };
-    KIV.UploadDocument = refresher;
+    KIV.UploadDocument = widgetHandle;
     return () => {
-      if (KIV.UploadDocument === refresher) delete KIV.UploadDocument;
+      if (KIV.UploadDocument === widgetHandle) delete KIV.UploadDocument;
     };
   }, [KIV, dispatch, id, showDocuments]);
 
-  // A file whose answer was lost has arrived: its field has nothing to say any more.
+  // Clears the upload field if its file has arrived after all, although the response was lost.
   const hasFailed = useRef(false);
-  useAppEvent("change:state", (matter) => {
-    if (!hasFailed.current || !matter.startsWith(`document:${reservation.resid}:`) || openChanges.has(matter)) return;
+  useAppEvent("change:state", (subject) => {
+    if (!hasFailed.current || !subject.startsWith(`document:${reservation.resid}:`) || pendingChanges.has(subject))
+      return;
     hasFailed.current = false;
-    setAdded((count) => count + 1);
+    setUploadFieldKey((count) => count + 1);
   });
 
   const upload = async (file: File) => {
     try {
-      const [type = KIV.isAdminLoggedIn() ? MEDICAL_REPORT : undefined] = documentTypes;
+      const [type = KIV.isAdminLoggedIn() ? MEDICAL_REPORT_TYPE : undefined] = documentTypes;
       await dispatch(addDocument(KIV, { file, type })).unwrap();
-    } catch (failure) {
-      // Without the list of before, only the patient can tell whether the document has arrived.
+    } catch (error) {
+      // Reloads the list, so that the user can see whether the document has arrived.
       dispatch(loadDocuments(KIV, { silent: true }));
       hasFailed.current = true;
-      throw failure;
+      throw error;
     }
-    // The connection is back, and with it what could not be had before.
+    // The connection works again, so a list that could not be fetched is reloaded.
     if (apiStatus === ApiStatus.rejected) dispatch(loadDocuments(KIV, { silent: true }));
-    // A new field takes the place of the one that holds the file, ready for another file.
-    setAdded(added + 1);
+    // A new key replaces the upload field with an empty one for the next file.
+    setUploadFieldKey(uploadFieldKey + 1);
   };
   return (
     <section className="qv-documents" data-e2eid={`reservation-documents-${id}`}>
@@ -141,16 +143,16 @@ function Documents(props: ReservationDocumentsWidgetProps) {
           </UiNotice>
         )}
         {showDocuments &&
-          data.map((document, at) => (
-            <DocumentRow key={document.downloadid} document={document} filename={names[at] ?? ""} />
+          data.map((document, index) => (
+            <DocumentRow key={document.downloadid} document={document} filename={filenames[index] ?? ""} />
           ))}
         {showUploadButton && (
           <UiDocumentUpload
-            key={added}
+            key={uploadFieldKey}
             isAdmin={KIV.isAdminLoggedIn()}
             policy={String(KIV.config.getInstanceConfig("dossierPrivacyPolicy") ?? "")}
             uploadDoc={upload}
-            whom={props.whom}
+            patientName={props.patientName}
           />
         )}
       </UiFlexBox>
@@ -158,27 +160,27 @@ function Documents(props: ReservationDocumentsWidgetProps) {
   );
 }
 
-/** The platform names no sender, but what patients send is of the general kind. */
-const mayBeRemoved = (KIV: Kiv, { type }: UploadedDocument): boolean =>
-  KIV.isAdminLoggedIn() || wholeNumber(type) === KIV.constants.DOCUMENT_GENERIC;
+/** Patients can delete only their own documents, which always have the general type. */
+const canDelete = (KIV: Kiv, { type }: UploadedDocument): boolean =>
+  KIV.isAdminLoggedIn() || toWholeNumber(type) === KIV.constants.DOCUMENT_GENERIC;
 
 function DocumentRow({ document, filename }: { document: UploadedDocument; filename: string }) {
   const KIV = useKiv();
   const dispatch = useDocumentsDispatch();
-  const [asking, setAsking] = useState(false);
-  const [deleting, setDeleting] = useState(false);
+  const [isConfirming, setIsConfirming] = useState(false);
+  const [isDeleting, setIsDeleting] = useState(false);
   const { downloadid } = document;
 
-  const open = async () => {
-    const isFound = await openWhenFound(KIV, () => getDownloadDocumentUrl(KIV, downloadid));
+  const openDocument = async () => {
+    const isFound = await openUrlWhenReady(KIV, () => getDownloadDocumentUrl(KIV, downloadid));
     if (!isFound) KIV.execute("KIV:alert", { type: "danger", msg: t("Something Went Wrong") });
   };
-  const remove = async () => {
-    setDeleting(true);
-    const outcome = await dispatch(deleteDocument(KIV, { downloadid }));
-    if (deleteDocument.rejected.match(outcome)) {
-      setDeleting(false);
-      setAsking(false);
+  const confirmDelete = async () => {
+    setIsDeleting(true);
+    const action = await dispatch(deleteDocument(KIV, { downloadid }));
+    if (deleteDocument.rejected.match(action)) {
+      setIsDeleting(false);
+      setIsConfirming(false);
       dispatch(loadDocuments(KIV, { silent: true }));
     }
   };
@@ -187,27 +189,27 @@ function DocumentRow({ document, filename }: { document: UploadedDocument; filen
       <UiText
         size="medium"
         icon={{ name: "FileLinesLight", color: "primary" }}
-        onClick={KIV.isKioskKiv() ? undefined : open}
+        onClick={KIV.isKioskKiv() ? undefined : openDocument}
       >
         {filename}
       </UiText>
-      {mayBeRemoved(KIV, document) && (
+      {canDelete(KIV, document) && (
         <button
           type="button"
           className="qv-documents__delete"
           aria-label={`${t("KIV Delete Document")} ${filename}`}
-          onClick={() => setAsking(true)}
+          onClick={() => setIsConfirming(true)}
         >
           <UiIcon name="TrashCanLight" color="danger" size="medium" />
         </button>
       )}
       <UiConfirmDialog
-        open={asking}
+        open={isConfirming}
         label={t("KIV Delete Document Question", [filename])}
         confirmLabel={t("KIV Delete Document")}
-        loading={deleting}
-        onConfirm={remove}
-        onCancel={() => setAsking(false)}
+        loading={isDeleting}
+        onConfirm={confirmDelete}
+        onCancel={() => setIsConfirming(false)}
       />
     </div>
   );

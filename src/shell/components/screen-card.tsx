@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useState } from "react";
 import { UiFlexBox } from "../../kit/index.ts";
-import { countDown } from "../timeouts/clock.ts";
+import { startCountdown } from "../timeouts/timers.ts";
 import "./screen-card.css";
 
 interface ScreenCardProps {
@@ -8,7 +8,7 @@ interface ScreenCardProps {
   children?: ReactNode;
 }
 
-/** One step on the way into the app, in the place and look of the sign-in form. */
+/** A card for a step before or after the sign-in, with the same look as the sign-in form. */
 export const ScreenCard = ({ title, children }: ScreenCardProps) => (
   <section className="qv-card qv-card--narrow qv-screen-card">
     <UiFlexBox gap="standard">
@@ -18,9 +18,9 @@ export const ScreenCard = ({ title, children }: ScreenCardProps) => (
   </section>
 );
 
-/** Whole seconds until that moment (in ms), told anew as they go by. */
+/** Returns the whole seconds until `end` (ms), and keeps them up to date. */
 export function useSecondsLeft(end: number): number {
-  const [left, setLeft] = useState(() => Math.max(0, Math.round((end - Date.now()) / 1000)));
-  useEffect(() => countDown(end, setLeft), [end]);
-  return left;
+  const [secondsLeft, setSecondsLeft] = useState(() => Math.max(0, Math.round((end - Date.now()) / 1000)));
+  useEffect(() => startCountdown(end, setSecondsLeft), [end]);
+  return secondsLeft;
 }

@@ -1,37 +1,37 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { t } from "../../phrases/translator.ts";
+import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { wholeNumber } from "../../utilities/numbers.ts";
-import { focusError } from "../focus-error.ts";
-import { tieError } from "../form-errors.ts";
+import { toWholeNumber } from "../../utilities/numbers.ts";
+import { focusInvalidField } from "../focus-invalid-field.ts";
+import { linkErrorToField } from "../form-errors.ts";
 
-/** The contacts on which a patient wants to hear of this appointment. */
+/** The contacts to which a patient wants messages about this appointment. */
 export interface ContactHelpers {
-  /** Says what follows when the patient empties a contact that the profile has. */
+  /** Shows a hint when the patient empties a contact that is stored in the profile. */
   liveCommunicationReservationFieldCheck(form: HTMLElement): void;
-  /** Marks the compulsory contacts that are missing; true when there are none. */
+  /** Marks required contacts that are empty. Returns true if none is missing. */
   submitCommunicationReservationFieldCheck(): boolean;
 }
 
-const contacts = [
+const CONTACTS = [
   { policy: "communicationPhone", input: ".js-summary-communication-phone", profile: "phone" },
   { policy: "communicationEmail", input: ".js-summary-communication-email", profile: "email" },
 ] as const;
 
 const MOBILE_HEADER_PX = 50;
 
-export function contactHelpers(KIV: Kiv): ContactHelpers {
-  /** Operators book for somebody whose contacts they may not know. */
-  const asked = (policy: number) => {
+export function createContactHelpers(KIV: Kiv): ContactHelpers {
+  /** Returns no contacts for staff, who may not know them. */
+  const getContacts = (policy: number) => {
     const setting = KIV.config.getInstanceConfig("addReservationAdditionalFields");
     if (!setting || KIV.isAdminLoggedIn()) return [];
-    return contacts.filter((contact) => wholeNumber(setting[contact.policy]) === policy);
+    return CONTACTS.filter((contact) => toWholeNumber(setting[contact.policy]) === policy);
   };
   const { FIELD_VISIBLE, FIELD_COMPULSORY } = KIV.constants;
 
   return {
     liveCommunicationReservationFieldCheck(form) {
-      for (const contact of asked(FIELD_VISIBLE)) {
+      for (const contact of getContacts(FIELD_VISIBLE)) {
         const input = form.querySelector<HTMLInputElement>(contact.input);
         if (!input || empty(KIV.getLoggedUserDataField(contact.profile))) continue;
         input.addEventListener("input", () => {
@@ -42,7 +42,7 @@ export function contactHelpers(KIV: Kiv): ContactHelpers {
 
     submitCommunicationReservationFieldCheck() {
       const missing: HTMLInputElement[] = [];
-      for (const contact of asked(FIELD_COMPULSORY)) {
+      for (const contact of getContacts(FIELD_COMPULSORY)) {
         const input = document.querySelector<HTMLInputElement>(contact.input);
         if (!input) continue;
         const isFilled = !empty(input.value.trim());
@@ -52,15 +52,15 @@ export function contactHelpers(KIV: Kiv): ContactHelpers {
         const message = input.parentElement?.nextElementSibling;
         if (!message) continue;
         message.id = `${contact.policy}-error`;
-        tieError(input, message.id);
+        linkErrorToField(input, message.id);
       }
       const container = document.querySelector(".js-summary-communication-container");
       if (missing.length > 0 && container) {
-        // On a desktop the header stays at the upper edge and would cover the field.
+        // Leaves room for the desktop's header, which stays at the top and would cover the field.
         const header = KIV.config.isMobile() ? MOBILE_HEADER_PX : (KIV.headerRegion?.el.offsetHeight ?? 0);
         KIV.TM.scrollToElement(container, header);
       }
-      focusError(missing[0]);
+      focusInvalidField(missing[0]);
       return missing.length === 0;
     },
   };

@@ -1,8 +1,8 @@
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import { constants } from "../../core/constants.ts";
 import { View } from "../../screen/index.ts";
-import { shellKiv } from "../testing.ts";
-import { addBookingFields, type CustomReservationField } from "./index.ts";
+import { createShellKiv } from "../testing.ts";
+import { addBookingFieldHelpers, type CustomReservationField } from "./index.ts";
 
 const field = (type: number, more: object = {}, policy = 2): CustomReservationField => ({
   enabled: "1",
@@ -17,9 +17,9 @@ interface Form {
   profile?: Record<string, unknown>;
 }
 
-/** A form with every container that the helpers look for. */
+/** Creates a booking form with all containers that the helpers need. */
 function bookingForm({ settings = {}, isMobile = false, isOperator = false, profile = {} }: Form) {
-  const { KIV } = shellKiv({
+  const { KIV } = createShellKiv({
     settings,
     config: { isMobile: () => isMobile, isPrescriptionPriorityConvenzionato: () => !settings.kivPriorityOptions },
     members: {
@@ -30,7 +30,7 @@ function bookingForm({ settings = {}, isMobile = false, isOperator = false, prof
   });
   const alerts: string[] = [];
   KIV.commands.setHandlers({ "KIV:alert": (options) => void alerts.push(options?.msg ?? "") });
-  const TM = addBookingFields(KIV);
+  const TM = addBookingFieldHelpers(KIV);
   const view = new View();
   view.behaviors = ["NestedPageBehavior"];
   view.template = () => `<form>
@@ -65,14 +65,14 @@ const questions = {
   hidden: field(0, {}, 0),
   other: field(0),
 };
-const asked = ["hidden", "day", "off", "report", "choice", "note", "text"];
+const fieldKeys = ["hidden", "day", "off", "report", "choice", "note", "text"];
 
-describe("the clinic's questions", () => {
+describe("custom fields of a clinic", () => {
   const settings = { customsReservationConfigurations: questions };
 
-  test("stand in the clinic's order, those of the chosen service only", () => {
+  test("are shown in the clinic's order, and only those of the chosen service", () => {
     const { TM, view, input } = bookingForm({ settings });
-    TM.showCustomReservationsFields(view, asked);
+    TM.showCustomReservationsFields(view, fieldKeys);
     expect(view.findAll("#custom_fields [name]").map(({ id }) => id)).toEqual(["text", "note", "choice", "day"]);
     expect(view.find("#custom_fields_container")?.className).toBe("");
     expect([...input("choice").querySelectorAll("option")].map(({ value }) => value)).toEqual([
@@ -83,10 +83,12 @@ describe("the clinic's questions", () => {
     ]);
     expect(input("day").placeholder).toBe("Last test (mmyyyy)");
     expect(input("choice").disabled).toBe(false);
-    expect(TM.showCustomUploadDocumentField(asked)).toMatchObject([{ id: "report", label: "Report", mandatory: true }]);
+    expect(TM.showCustomUploadDocumentField(fieldKeys)).toMatchObject([
+      { id: "report", label: "Report", mandatory: true },
+    ]);
   });
 
-  test("are laid out while they are answered", () => {
+  test("are formatted while the patient is typing", () => {
     const { TM, view, input, type } = bookingForm({ settings });
     TM.showCustomReservationsFields(view, "text,day", "a");
     TM.initCustomReservationInputField("text,day", "a");
@@ -96,18 +98,18 @@ describe("the clinic's questions", () => {
   });
 
   test.each([
-    ["nothing is answered", {}, "T0, T2, T3"],
-    ["only blanks and half a date", { text: " ", choice: "B", day: "03/202" }, "T0, T3"],
-    ["all is answered, zero among it", { text: "0", choice: "B", day: "03/2024" }, ""],
-  ])("are checked when %s", (_case, answers, missing) => {
+    ["all fields are empty", {}, "T0, T2, T3"],
+    ["fields contain only spaces or an incomplete date", { text: " ", choice: "B", day: "03/202" }, "T0, T3"],
+    ["all fields are filled in, one of them with zero", { text: "0", choice: "B", day: "03/2024" }, ""],
+  ])("are validated when %s", (_case, answers, expectedMissing) => {
     const { TM, view, input, alerts } = bookingForm({ settings });
-    TM.showCustomReservationsFields(view, asked);
+    TM.showCustomReservationsFields(view, fieldKeys);
     for (const [id, value] of Object.entries(answers)) input(id).value = value;
-    expect(TM.validateCustomReservationFields(asked)).toBe(missing);
-    expect(alerts).toEqual(missing ? [`Appointment Mandatory Additional Info ${missing}`] : []);
+    expect(TM.validateCustomReservationFields(fieldKeys)).toBe(expectedMissing);
+    expect(alerts).toEqual(expectedMissing ? [`Appointment Mandatory Additional Info ${expectedMissing}`] : []);
   });
 
-  test("a choice that is not on the page is missing on large screens only", () => {
+  test("a select field that is not on the page counts as missing only on large screens", () => {
     expect(bookingForm({ settings }).TM.validateCustomReservationFields(["choice"])).toBe("T2");
     expect(bookingForm({ settings, isMobile: true }).TM.validateCustomReservationFields(["choice"])).toBe("");
   });
@@ -118,13 +120,13 @@ describe("the clinic's questions", () => {
     ["a document is chosen", { report: { data: "x" } }, {}, ""],
     ["an operator books", { report: { data: null } }, { isOperator: true }, ""],
     ["the form has no uploads", undefined, {}, ""],
-  ])("an upload is checked when %s", (_case, uploads, more, missing) => {
+  ])("an upload is validated when %s", (_case, uploads, more, expectedMissing) => {
     const { KIV, TM } = bookingForm({ settings, ...more });
     KIV.CustomFieldUploadWidget = uploads;
-    expect(TM.validateCustomReservationFields(["report"])).toBe(missing);
+    expect(TM.validateCustomReservationFields(["report"])).toBe(expectedMissing);
   });
 
-  test("on phones a choice is made on a page of its own", () => {
+  test("on phones, the options of a select field are on a nested page", () => {
     const { TM, view, input } = bookingForm({ settings, isMobile: true });
     TM.showCustomReservationsFields(view, ["choice"]);
     expect(TM.validateCustomReservationFields(["choice"])).toBe("T2");
@@ -136,40 +138,46 @@ describe("the clinic's questions", () => {
     expect(TM.validateCustomReservationFields(["choice"])).toBe("");
   });
 
-  test("a link shows and hides what explains the question", () => {
-    const explained = { help: field(0, { description_link: "Why?", description: "<i>Because</i>" }) };
-    const { TM, view, input } = bookingForm({ settings: { customsReservationConfigurations: explained } });
+  test("a link shows and hides a field's description", () => {
+    const settingsWithLink = { help: field(0, { description_link: "Why?", description: "<i>Because</i>" }) };
+    const { TM, view, input } = bookingForm({ settings: { customsReservationConfigurations: settingsWithLink } });
     TM.showCustomReservationsFields(view, ["help"]);
     for (const _twice of [1, 2]) TM.activateClickOnCustomFieldWithLinkDescription(["help"]);
     const isHidden = () => input("help_description").classList.contains("qv-hide");
-    const seen = [isHidden()];
+    const hiddenStates = [isHidden()];
     for (const _click of [1, 2]) {
       input("help_link").click();
-      seen.push(isHidden());
+      hiddenStates.push(isHidden());
     }
-    expect(seen).toEqual([true, false, true]);
+    expect(hiddenStates).toEqual([true, false, true]);
   });
 });
 
 describe("prescription data", () => {
   const values = { prescription_code: "", prescription_priority: "", prescription_doctor: undefined };
   test.each([
-    ["shown and demanded", { kivCode: 1, kivPriority: "2", kivDoctor: 2 }, {}, 2, ["prescription_priority"]],
-    ["not asked for", { kivCode: 0, kivPriority: 0 }, {}, 0, []],
+    [
+      "with optional and required fields",
+      { kivCode: 1, kivPriority: "2", kivDoctor: 2 },
+      {},
+      2,
+      ["prescription_priority"],
+    ],
+    ["with hidden fields", { kivCode: 0, kivPriority: 0 }, {}, 0, []],
     ["with the clinic's own priorities", { kivCode: 2, kivPriority: 2 }, { kivPriorityOptions: "x" }, 1, []],
-  ])("%s", (_case, prescriptionPolicy, more, shown, errors) => {
+  ])("%s", (_case, prescriptionPolicy, more, expectedCount, errors) => {
     const { TM, view } = bookingForm({ settings: { prescriptionPolicy, ...more } });
-    expect(TM.renderPrescriptionFields(view)).toBe(shown);
-    expect(view.find("#prescriptionContainer")?.classList.contains("qv-hide")).toBe(shown === 0);
+    expect(TM.renderPrescriptionFields(view)).toBe(expectedCount);
+    expect(view.find("#prescriptionContainer")?.classList.contains("qv-hide")).toBe(expectedCount === 0);
     expect(Object.keys(TM.validatePrescriptionFields(values))).toEqual(errors);
   });
 });
 
-describe("contacts for the appointment", () => {
+describe("contacts for messages about the appointment", () => {
   const settings = { addReservationAdditionalFields: { communicationPhone: 1, communicationEmail: "2" } };
-  const hints = () => document.querySelectorAll(".qv-deprecated-input-info").length;
+  const countHints = () => document.querySelectorAll(".qv-deprecated-input-info").length;
 
-  test("an emptied contact says what follows, where the profile has another", () => {
+  test("emptying a contact shows a hint if the profile contains one", () => {
     for (const [profile, expected] of [
       [{ phone: "+39" }, [1, 0]],
       [{}, [0, 0]],
@@ -177,12 +185,12 @@ describe("contacts for the appointment", () => {
       const { TM, view, type } = bookingForm({ settings, profile });
       TM.liveCommunicationReservationFieldCheck(view.el);
       const phone = view.find<HTMLInputElement>(".js-summary-communication-phone") as HTMLInputElement;
-      const seen = [" ", "+39 1"].map((text) => type(phone, text) && hints());
-      expect(seen).toEqual(expected);
+      const hintCounts = [" ", "+39 1"].map((text) => type(phone, text) && countHints());
+      expect(hintCounts).toEqual(expected);
     }
   });
 
-  test("a compulsory contact holds the form back until it is filled", () => {
+  test("a form with an empty required contact cannot be submitted", () => {
     const { KIV, TM, view, type } = bookingForm({ settings });
     KIV.TM.scrollToElement = vi.fn();
     const errors = () => document.querySelectorAll(".qv-input-error").length;

@@ -1,23 +1,23 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { layOutDate } from "../../kit/inputs/date-layout.ts";
-import { t } from "../../phrases/translator.ts";
+import { formatTypedDate } from "../../kit/inputs/date-typing.ts";
 import { loadRightTemplate, templateEngine, type View } from "../../screen/index.ts";
+import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import {
-  type AskedField,
-  askedFields,
-  datePattern,
+  FIELD_TYPES,
   type FieldKeys,
-  fieldData,
-  fieldTypes,
-  withPrefix,
+  getDatePattern,
+  getFieldId,
+  getRequestedFields,
+  getTemplateData,
+  type RequestedField,
 } from "./field-settings.ts";
 import "./summary-custom-fields.hbs";
 import "./summary-custom-fields-mobile.hbs";
 
 declare module "../../core/kiv.ts" {
   interface AppMembers {
-    /** The upload controls of the booking form by field; `data` is null until a document is chosen. */
+    /** Upload fields of the booking form, by field key. `data` is null until a document has been chosen. */
     CustomFieldUploadWidget?: Record<string, { data: unknown } | undefined>;
   }
 }
@@ -30,53 +30,59 @@ export interface UploadField {
   mandatory: boolean;
 }
 
-/** `multipleId` tells the forms of several appointments on one page apart. */
+/** `multipleId` distinguishes the forms of several appointments on one page. */
 export interface CustomFieldHelpers {
-  /** Draws the fields into the view, save uploads (see `showCustomUploadDocumentField`) and what the newer forms alone can ask. */
+  /**
+   * Renders the fields into the view. Leaves out uploads (see `showCustomUploadDocumentField`) and field types that
+   * templates do not support.
+   */
   showCustomReservationsFields(view: View, fieldKeys: FieldKeys, multipleId?: string | null): void;
-  /** Lays dates out while they are typed. */
+  /** Formats dates while the patient is typing. */
   initCustomReservationInputField(fieldKeys: FieldKeys, multipleId?: string | null): void;
   activateClickOnCustomFieldWithLinkDescription(fieldKeys: FieldKeys, multipleId?: string | null): void;
   showCustomUploadDocumentField(fieldKeys: FieldKeys): UploadField[];
-  /** Titles of the compulsory fields that are missing, which the person is told as well; "" when there are none. */
+  /**
+   * Shows an alert with the titles of required fields that are empty, and returns these titles, or "" if none is
+   * missing.
+   */
   validateCustomReservationFields(fieldKeys: FieldKeys, multipleId?: string | null): string;
 }
 
 type Field = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
 
-const fieldElement = (id: string) => document.getElementById(id) as Field | null;
+const findField = (id: string) => document.getElementById(id) as Field | null;
 
-function keepDigits(event: Event): void {
+function removeNonDigits(event: Event): void {
   const input = event.target;
   if (!(input instanceof HTMLInputElement) || !input.matches("[data-digits-only]")) return;
-  // The browser would cut a copied number before its groups are joined.
+  // Shortens copied numbers here, because `maxlength` would cut them before their spaces are removed.
   const digits = input.value.replace(/[^0-9]/g, "").slice(0, Number(input.dataset.digitsOnly) || undefined);
   if (digits !== input.value) input.value = digits;
 }
 
-function layOutWhileTyping(input: HTMLInputElement, parts: readonly ("d" | "m" | "Y")[]): void {
-  let shown = input.value;
+function formatDateWhileTyping(input: HTMLInputElement, parts: readonly ("d" | "m" | "Y")[]): void {
+  let previousText = input.value;
   input.addEventListener("input", () => {
-    // Only while the text grows at its end: what is corrected or deleted must not be put back.
-    const grows = input.value.length > shown.length && input.selectionStart === input.value.length;
-    if (grows) input.value = layOutDate(input.value, parts);
-    shown = input.value;
+    // Formats only text that is added at the end. Otherwise deleted or corrected characters would come back.
+    const isAppending = input.value.length > previousText.length && input.selectionStart === input.value.length;
+    if (isAppending) input.value = formatTypedDate(input.value, parts);
+    previousText = input.value;
   });
 }
 
-export function customFieldHelpers(KIV: Kiv): CustomFieldHelpers {
-  const isMissing = ({ key, type, properties }: AskedField, multipleId?: string | null): boolean => {
-    const element = fieldElement(withPrefix(key, multipleId));
+export function createCustomFieldHelpers(KIV: Kiv): CustomFieldHelpers {
+  const isMissing = ({ key, type, properties }: RequestedField, multipleId?: string | null): boolean => {
+    const element = findField(getFieldId(key, multipleId));
     switch (type) {
-      case fieldTypes.input:
-      case fieldTypes.textarea:
+      case FIELD_TYPES.input:
+      case FIELD_TYPES.textarea:
         return element !== null && element.value.trim() === "";
-      case fieldTypes.select:
-        // On phones the choice is made on a page of its own, and the element only repeats it.
+      case FIELD_TYPES.select:
+        // On phones, the options are on a nested page, and this element only shows the selected text.
         return KIV.config.isMobile() ? element?.textContent?.trim() === "" : !element?.value;
-      case fieldTypes.date:
-        return element !== null && element.value.length < (datePattern(properties)?.length ?? 0);
-      case fieldTypes.upload: {
+      case FIELD_TYPES.date:
+        return element !== null && element.value.length < (getDatePattern(properties)?.length ?? 0);
+      case FIELD_TYPES.upload: {
         const uploads = KIV.CustomFieldUploadWidget;
         if (KIV.isAdminLoggedIn() || multipleId || !uploads || empty(uploads)) return false;
         return (uploads[key]?.data ?? null) === null;
@@ -88,33 +94,33 @@ export function customFieldHelpers(KIV: Kiv): CustomFieldHelpers {
 
   return {
     showCustomReservationsFields(view, fieldKeys, multipleId) {
-      const within = (id: string) => view.find(`[id="${withPrefix(id, multipleId)}"]`);
-      const [container, list] = [within("custom_fields_container"), within("custom_fields")];
+      const findInView = (id: string) => view.find(`[id="${getFieldId(id, multipleId)}"]`);
+      const [container, list] = [findInView("custom_fields_container"), findInView("custom_fields")];
       const template = loadRightTemplate("summary-custom-fields");
-      const fields = askedFields(KIV, fieldKeys).filter(({ type }) => type < fieldTypes.upload);
+      const fields = getRequestedFields(KIV, fieldKeys).filter(({ type }) => type < FIELD_TYPES.upload);
       if (!list || !template || fields.length === 0) return;
       if (KIV.TM.isHidden(container)) KIV.TM.show(container);
-      // Appended as it is: what other fields hold already must not be drawn anew.
-      for (const field of fields) list.insertAdjacentHTML("beforeend", template(fieldData(field, multipleId)));
-      list.addEventListener("input", keepDigits);
+      // Appends HTML, because rendering the list again would delete typed values.
+      for (const field of fields) list.insertAdjacentHTML("beforeend", template(getTemplateData(field, multipleId)));
+      list.addEventListener("input", removeNonDigits);
     },
 
     initCustomReservationInputField(fieldKeys, multipleId) {
-      for (const { key, type, properties } of askedFields(KIV, fieldKeys)) {
-        const input = fieldElement(withPrefix(key, multipleId));
-        const pattern = datePattern(properties);
-        if (type === fieldTypes.date && pattern && input instanceof HTMLInputElement) {
-          layOutWhileTyping(input, pattern.parts);
+      for (const { key, type, properties } of getRequestedFields(KIV, fieldKeys)) {
+        const input = findField(getFieldId(key, multipleId));
+        const pattern = getDatePattern(properties);
+        if (type === FIELD_TYPES.date && pattern && input instanceof HTMLInputElement) {
+          formatDateWhileTyping(input, pattern.parts);
         }
       }
     },
 
     activateClickOnCustomFieldWithLinkDescription(fieldKeys, multipleId) {
-      for (const field of askedFields(KIV, fieldKeys)) {
-        const id = withPrefix(field.key, multipleId);
+      for (const field of getRequestedFields(KIV, fieldKeys)) {
+        const id = getFieldId(field.key, multipleId);
         const link = document.getElementById(`${id}_link`);
-        if (!link || !fieldData(field).description_link) continue;
-        // Assigned, not added: called again, it must not open and close at once.
+        if (!link || !getTemplateData(field).description_link) continue;
+        // Replaces the click handler, because a second one would close the description again at once.
         link.onclick = (event) => {
           event.preventDefault();
           const description = document.getElementById(`${id}_description`);
@@ -125,8 +131,8 @@ export function customFieldHelpers(KIV: Kiv): CustomFieldHelpers {
     },
 
     showCustomUploadDocumentField: (fieldKeys) =>
-      askedFields(KIV, fieldKeys)
-        .filter(({ type }) => type === fieldTypes.upload)
+      getRequestedFields(KIV, fieldKeys)
+        .filter(({ type }) => type === FIELD_TYPES.upload)
         .map(({ key, isCompulsory, properties: { description_title, description, label } }) => ({
           id: key,
           title: description_title,
@@ -136,7 +142,7 @@ export function customFieldHelpers(KIV: Kiv): CustomFieldHelpers {
         })),
 
     validateCustomReservationFields(fieldKeys, multipleId = null) {
-      const missing = askedFields(KIV, fieldKeys)
+      const missing = getRequestedFields(KIV, fieldKeys)
         .filter((field) => field.isCompulsory && isMissing(field, multipleId))
         .map(({ properties }) => properties.description_title ?? "")
         .join(", ");

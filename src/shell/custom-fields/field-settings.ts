@@ -1,38 +1,38 @@
-import type { Digits } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { t } from "../../phrases/translator.ts";
+import type { NumericValue } from "../../core/platform-data.ts";
+import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { wholeNumber, wholeOrZero } from "../../utilities/numbers.ts";
+import { toWholeNumber, toWholeNumberOrZero } from "../../utilities/numbers.ts";
 
 export interface CustomFieldProperties {
-  /** One of `fieldTypes`. */
-  type?: Digits;
-  /** The question itself. */
+  /** One of `FIELD_TYPES`. */
+  type?: NumericValue;
+  /** The question to the patient. */
   description_title?: string;
-  /** Markup. */
+  /** HTML. */
   description?: string;
   /** Text of a link that shows and hides the description. */
   description_link?: string;
   placeholder?: string;
-  chars_limit?: Digits | null;
-  /** 1: digits only. */
-  chars_type?: Digits;
-  /** Empty: the patient only reads the field, unless it is compulsory. */
-  editable?: Digits | boolean;
-  /** The choices, separated by commas. */
+  chars_limit?: NumericValue | null;
+  /** 1 allows only digits. */
+  chars_type?: NumericValue;
+  /** If this is 0 or empty, an optional field is read-only. */
+  editable?: NumericValue | boolean;
+  /** Options of a select field, separated by commas. */
   options?: string;
-  date_type?: Digits;
-  /** Name of the document that an upload asks for. */
+  date_type?: NumericValue;
+  /** Name of the document to upload. */
   label?: string;
   [name: string]: unknown;
 }
 
-/** A question that the clinic adds to its bookings. */
+/** A custom field that the clinic adds to its booking form. */
 export interface CustomReservationField {
-  enabled?: Digits;
-  /** 0 hidden, 1 optional, 2 compulsory. */
-  policy?: Digits;
-  /** A translation key. */
+  enabled?: NumericValue;
+  /** 0: hidden, 1: optional, 2: required. */
+  policy?: NumericValue;
+  /** Translation key of a label. */
   specific?: string;
   properties?: CustomFieldProperties;
 }
@@ -40,19 +40,19 @@ export interface CustomReservationField {
 declare module "../../core/config/instance-settings.ts" {
   interface InstanceSettings {
     customsReservationConfigurations: Record<string, CustomReservationField | undefined>;
-    addReservationAdditionalFields: { communicationPhone?: Digits; communicationEmail?: Digits };
+    addReservationAdditionalFields: { communicationPhone?: NumericValue; communicationEmail?: NumericValue };
   }
 }
 
-export const fieldTypes = { input: 0, textarea: 1, select: 2, date: 3, upload: 4 } as const;
+export const FIELD_TYPES = { input: 0, textarea: 1, select: 2, date: 3, upload: 4 } as const;
 
-/** Keys of the questions that a service asks: a list, or one text with commas. */
+/** Keys of a service's custom fields, as a list or separated by commas. */
 export type FieldKeys = readonly string[] | string | null | undefined;
 
-export const keysOf = (keys: FieldKeys): readonly string[] =>
+export const parseFieldKeys = (keys: FieldKeys): readonly string[] =>
   typeof keys === "string" ? keys.split(",").map((key) => key.trim()) : (keys ?? []);
 
-export interface AskedField {
+export interface RequestedField {
   key: string;
   isCompulsory: boolean;
   type: number;
@@ -60,51 +60,51 @@ export interface AskedField {
   specific: string;
 }
 
-/** The questions that a booking asks, in the clinic's order. */
-export function askedFields(KIV: Kiv, fieldKeys: FieldKeys): AskedField[] {
-  const keys = keysOf(fieldKeys);
+/** Returns the custom fields of a booking, in the clinic's order. */
+export function getRequestedFields(KIV: Kiv, fieldKeys: FieldKeys): RequestedField[] {
+  const keys = parseFieldKeys(fieldKeys);
   const settings = KIV.config.getInstanceConfig("customsReservationConfigurations") ?? {};
   return Object.entries(settings).flatMap(([key, field]) => {
-    const policy = wholeOrZero(field?.policy);
-    if (!field || !keys.includes(key) || !wholeOrZero(field.enabled) || !policy) return [];
+    const policy = toWholeNumberOrZero(field?.policy);
+    if (!field || !keys.includes(key) || !toWholeNumberOrZero(field.enabled) || !policy) return [];
     const { properties = {}, specific = "" } = field;
-    const type = wholeNumber(properties.type);
+    const type = toWholeNumber(properties.type);
     return [{ key, isCompulsory: policy === KIV.constants.FIELD_COMPULSORY, type, properties, specific }];
   });
 }
 
-const datePatterns = [
+const DATE_PATTERNS = [
   { parts: ["d", "m", "Y"], hint: () => t("ddmmyyyy"), length: 10 },
   { parts: ["m", "Y"], hint: () => t("mmyyyy"), length: 7 },
   { parts: ["Y"], hint: () => t("yyyy"), length: 4 },
 ] as const;
 
-export const datePattern = ({ date_type }: CustomFieldProperties) => datePatterns[wholeNumber(date_type)];
+export const getDatePattern = ({ date_type }: CustomFieldProperties) => DATE_PATTERNS[toWholeNumber(date_type)];
 
-const isReadOnly = ({ isCompulsory, properties }: AskedField) =>
+const isReadOnly = ({ isCompulsory, properties }: RequestedField) =>
   !isCompulsory && [0, "0", false, ""].includes(properties.editable as string);
 
-export const choices = ({ options = "" }: CustomFieldProperties): string[] =>
+export const parseChoices = ({ options = "" }: CustomFieldProperties): string[] =>
   options.split(",").map((choice) => choice.trim());
 
-function dataByType({ type, properties }: AskedField): Record<string, unknown> {
+function getTemplateDataForType({ type, properties }: RequestedField): Record<string, unknown> {
   const { placeholder = "" } = properties;
   switch (type) {
-    case fieldTypes.input: {
+    case FIELD_TYPES.input: {
       const hasLink = !empty(properties.description_link) && !empty(properties.description);
       return {
         inputFieldType: true,
         placeholder,
-        ...(wholeNumber(properties.chars_type) === 1 && { chars_type: true }),
+        ...(toWholeNumber(properties.chars_type) === 1 && { chars_type: true }),
         ...(hasLink && { description_link: properties.description_link }),
       };
     }
-    case fieldTypes.textarea:
+    case FIELD_TYPES.textarea:
       return { textareaFieldType: true, placeholder };
-    case fieldTypes.select:
-      return { selectFieldType: true, selectFieldOptions: choices(properties).map((label) => ({ label })) };
-    case fieldTypes.date: {
-      const pattern = datePattern(properties);
+    case FIELD_TYPES.select:
+      return { selectFieldType: true, selectFieldOptions: parseChoices(properties).map((label) => ({ label })) };
+    case FIELD_TYPES.date: {
+      const pattern = getDatePattern(properties);
       return {
         dataFieldType: true,
         placeholder: pattern ? `${placeholder} (${pattern.hint()})`.trim() : placeholder,
@@ -116,19 +116,18 @@ function dataByType({ type, properties }: AskedField): Record<string, unknown> {
   }
 }
 
-/** Id and name of a field's element; several appointments on one page each have their own. */
-export const withPrefix = (id: string, multipleId?: string | null) => (multipleId ? `${multipleId}_${id}` : id);
+/** Returns a field's element id and name. The prefix distinguishes several appointments on one page. */
+export const getFieldId = (id: string, multipleId?: string | null) => (multipleId ? `${multipleId}_${id}` : id);
 
-/** What the templates draw a field from. */
-export const fieldData = (field: AskedField, multipleId?: string | null): Record<string, unknown> => ({
+export const getTemplateData = (field: RequestedField, multipleId?: string | null): Record<string, unknown> => ({
   customLabel: t(field.specific),
   custom_field: field.key,
-  id: withPrefix(field.key, multipleId),
+  id: getFieldId(field.key, multipleId),
   ...(multipleId && { multiple_id: multipleId }),
   description_title: field.properties.description_title,
   description: field.properties.description,
   ...(!empty(field.properties.chars_limit) && { chars_limit: field.properties.chars_limit }),
   ...(isReadOnly(field) && { cannot_edit: true }),
   mandatory: field.isCompulsory,
-  ...dataByType(field),
+  ...getTemplateDataForType(field),
 });

@@ -1,51 +1,55 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { t } from "../../phrases/translator.ts";
 import type { View } from "../../screen/index.ts";
-import { wholeNumber } from "../../utilities/numbers.ts";
+import { t } from "../../translations/translator.ts";
+import { toWholeNumber } from "../../utilities/numbers.ts";
 import type { FieldErrors } from "../form-errors.ts";
 import "./prescription-fields.hbs";
 import "./prescription-fields-mobile.hbs";
 
 export interface PrescriptionHelpers {
-  /** Hides what the clinic does not ask for and marks what it demands. Answers how many fields are left. */
+  /**
+   * Hides the fields that the clinic does not need, and marks the required ones. Returns the number of visible fields.
+   */
   renderPrescriptionFields(view: View): number;
-  /** What is missing, by field name. */
+  /** Returns errors for missing values, by field name. */
   validatePrescriptionFields(values: Record<string, unknown>): FieldErrors;
 }
 
-type PolicyKey = "kivCode" | "kivPriority" | "kivDoctor" | "kivSummary";
+type PrescriptionPolicyKey = "kivCode" | "kivPriority" | "kivDoctor" | "kivSummary";
 
-const missingTexts: [field: string, policy: PolicyKey, text: () => string][] = [
+const REQUIRED_FIELD_TEXTS: [field: string, policy: PrescriptionPolicyKey, text: () => string][] = [
   ["prescription_code", "kivCode", () => t("Prescription Code Required")],
   ["prescription_priority", "kivPriority", () => t("Prescription Priority Required")],
   ["prescription_doctor", "kivDoctor", () => t("Prescription Doctor is Required")],
   ["prescription_summary", "kivSummary", () => t("Prescription Diagnosis Required")],
 ];
 
-export function prescriptionHelpers(KIV: Kiv): PrescriptionHelpers {
-  const policy = (key: string): number => {
-    // Clinics with priorities of their own ask for them elsewhere.
+export function createPrescriptionHelpers(KIV: Kiv): PrescriptionHelpers {
+  const getPolicy = (key: string): number => {
+    // Clinics with their own list of priorities ask for them in another field.
     if (key === "kivPriority" && !KIV.config.isPrescriptionPriorityConvenzionato()) return 0;
-    return wholeNumber(KIV.config.getInstanceConfig("prescriptionPolicy")?.[key as PolicyKey]);
+    return toWholeNumber(KIV.config.getInstanceConfig("prescriptionPolicy")?.[key as PrescriptionPolicyKey]);
   };
   const { FIELD_INVISIBLE, FIELD_VISIBLE, FIELD_COMPULSORY } = KIV.constants;
 
   return {
     renderPrescriptionFields(view) {
-      let shown = 0;
+      let visibleCount = 0;
       for (const block of view.findAll("[data-prescription-config]")) {
-        const asked = policy(block.dataset.prescriptionConfig ?? "");
-        if (asked === FIELD_INVISIBLE) KIV.TM.hide(block);
-        if (asked === FIELD_COMPULSORY) block.classList.add("qv-input-container--required");
-        if (asked === FIELD_VISIBLE || asked === FIELD_COMPULSORY) shown += 1;
+        const fieldPolicy = getPolicy(block.dataset.prescriptionConfig ?? "");
+        if (fieldPolicy === FIELD_INVISIBLE) KIV.TM.hide(block);
+        if (fieldPolicy === FIELD_COMPULSORY) block.classList.add("qv-input-container--required");
+        if (fieldPolicy === FIELD_VISIBLE || fieldPolicy === FIELD_COMPULSORY) visibleCount += 1;
       }
-      if (shown === 0) KIV.TM.hide(view.find("#prescriptionContainer"));
-      return shown;
+      if (visibleCount === 0) KIV.TM.hide(view.find("#prescriptionContainer"));
+      return visibleCount;
     },
 
     validatePrescriptionFields(values) {
       if (!KIV.config.isPrescriptionPriorityConvenzionato()) return {};
-      const missing = missingTexts.filter(([field, key]) => values[field] === "" && policy(key) === FIELD_COMPULSORY);
+      const missing = REQUIRED_FIELD_TEXTS.filter(
+        ([field, key]) => values[field] === "" && getPolicy(key) === FIELD_COMPULSORY,
+      );
       return Object.fromEntries(missing.map(([field, , text]) => [field, text()]));
     },
   };

@@ -1,4 +1,4 @@
-/** Registers the dialog templates that several pages build their views on. */
+/** Registers the dialog templates that several pages use. */
 import "./big-icon-info.hbs";
 import "./checkin_dialog.hbs";
 import "./dialog-big-icon-info.hbs";

@@ -1,11 +1,11 @@
 import { expect, test, vi } from "vitest";
 import * as leaving from "../../core/navigation/leave-page.ts";
 import { Region } from "../../screen/index.ts";
-import { type ShellState, shellKiv } from "../testing.ts";
-import { footerData, registerFooter } from "./index.ts";
+import { createShellKiv, type ShellOptions } from "../testing.ts";
+import { getFooterData, registerFooter } from "./index.ts";
 
-function app({ settings, config, members }: ShellState = {}) {
-  return shellKiv({
+function app({ settings, config, members }: ShellOptions = {}) {
+  return createShellKiv({
     settings,
     config,
     members: {
@@ -18,28 +18,28 @@ function app({ settings, config, members }: ShellState = {}) {
   }).KIV;
 }
 
-test("a logo takes the place of the clinic's own markup", () => {
-  const both = footerData(app({ settings: { showFooterLogo: "/logo.png", showFooterHtml: "<b>Us</b>" } }));
-  expect(both).toMatchObject({ show_footer_logo: "/logo.png" });
-  expect(both).not.toHaveProperty("show_footer_html");
+test("the footer shows the clinic's logo instead of its HTML", () => {
+  const footerWithBoth = getFooterData(app({ settings: { showFooterLogo: "/logo.png", showFooterHtml: "<b>Us</b>" } }));
+  expect(footerWithBoth).toMatchObject({ show_footer_logo: "/logo.png" });
+  expect(footerWithBoth).not.toHaveProperty("show_footer_html");
 });
 
-test("first free appointments are offered where people search", () => {
+test("the footer shows the link to the first free appointments only on search pages", () => {
   const settings = { firstAvailLastSearchTimestamp: 5, showActivitiesFirstAvailability: 1 };
-  const on = (page: string) => footerData(app({ settings, members: { getPageFromRoute: () => page } }));
-  expect(on("search")).toHaveProperty("showFirstAvailabilities", true);
-  expect(on("profile")).not.toHaveProperty("showFirstAvailabilities");
+  const getFooterDataOn = (page: string) => getFooterData(app({ settings, members: { getPageFromRoute: () => page } }));
+  expect(getFooterDataOn("search")).toHaveProperty("showFirstAvailabilities", true);
+  expect(getFooterDataOn("profile")).not.toHaveProperty("showFirstAvailabilities");
 });
 
-const mark = "dontLetKivIframeBecomeParentOnMobile=1";
+const returnParameter = "dontLetKivIframeBecomeParentOnMobile=1";
 
 test.each([
-  ["https://clinic.example/book", `https://clinic.example/book?${mark}`],
-  ["https://clinic.example/?a=1#top", `https://clinic.example/?a=1&${mark}#top`],
+  ["https://clinic.example/book", `https://clinic.example/book?${returnParameter}`],
+  ["https://clinic.example/?a=1#top", `https://clinic.example/?a=1&${returnParameter}#top`],
   ["javascript:alert(1)", undefined],
   ["/kiv/index.php", undefined],
-])("the way back to %s", (kivIframeReturnPage, expected) => {
-  const leaveTo = vi.spyOn(leaving, "leaveTo").mockImplementation(() => {});
+])("the button that returns to %s", (kivIframeReturnPage, expected) => {
+  const leaveTo = vi.spyOn(leaving, "openUrl").mockImplementation(() => {});
   document.body.innerHTML = `<footer id="footer-region"></footer>`;
   const KIV = app({
     config: { isMobile: () => true },

@@ -1,51 +1,53 @@
-import type { Flag } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { leaveTo } from "../../core/navigation/leave-page.ts";
-import { t } from "../../phrases/translator.ts";
+import { openUrl } from "../../core/navigation/leave-page.ts";
+import type { Flag } from "../../core/platform-data.ts";
 import { type SubApp, View } from "../../screen/index.ts";
-import { isWebAddress } from "../../utilities/app-scheme.ts";
+import { t } from "../../translations/translator.ts";
 import { empty, updateQuerystringUrlParameter } from "../../utilities/index.ts";
-import { parseAddress } from "../../utilities/web-address.ts";
+import { parseUrl } from "../../utilities/parse-url.ts";
+import { isWebUrl } from "../../utilities/url-checks.ts";
 import "./footer.css";
 import "./footer.hbs";
 
 declare module "../../core/config/instance-settings.ts" {
   interface InstanceSettings {
     legacyName: string;
-    /** Address of an image. */
+    /** URL of an image. */
     showFooterLogo: string;
-    /** The clinic's own markup. */
+    /** HTML that the clinic has written. */
     showFooterHtml: string;
     firstAvailLastSearchTimestamp: number | string;
     showActivitiesFirstAvailability: Flag;
   }
 }
 
-/** The clinic's page around the app names the way back to itself; anything but a web address would run here. */
-function returnAddress(KIV: Kiv): string | undefined {
-  const address = KIV.querystring.kivIframeReturnPage ?? "";
-  return isWebAddress(address) ? address : undefined;
+/**
+ * Returns the URL of the clinic's website. Ignores `javascript:` and other schemes, which would run code in the app.
+ */
+function getReturnUrl(KIV: Kiv): string | undefined {
+  const url = KIV.querystring.kivIframeReturnPage ?? "";
+  return isWebUrl(url) ? url : undefined;
 }
 
-export function footerData(KIV: Kiv) {
+export function getFooterData(KIV: Kiv) {
   const { config } = KIV;
   const isSet = (name: Parameters<typeof config.getInstanceConfig>[0]) => !empty(config.getInstanceConfig(name));
   const page = KIV.getPageFromRoute();
-  const offersFirstAvailabilities =
+  const showsFirstAvailabilities =
     isSet("firstAvailLastSearchTimestamp") &&
     config.isSettingOn("showActivitiesFirstAvailability") &&
     (KIV.isSearchPage(page) || page.includes("availabilities"));
-  const kivIframeReturnPage = config.isMobile() ? returnAddress(KIV) : undefined;
+  const kivIframeReturnPage = config.isMobile() ? getReturnUrl(KIV) : undefined;
   return {
     ...(config.getInstanceConfig("legacyName") === "drusk" && { druskFooter: true }),
     ...(isSet("showFooterLogo") && { show_footer_logo: config.getInstanceConfig("showFooterLogo") }),
     ...(!isSet("showFooterLogo") &&
       isSet("showFooterHtml") && { show_footer_html: config.getInstanceConfig("showFooterHtml") }),
-    ...(offersFirstAvailabilities && { showFirstAvailabilities: true }),
+    ...(showsFirstAvailabilities && { showFirstAvailabilities: true }),
     ...(kivIframeReturnPage && {
       kivIframeReturnPage,
-      // A link may name any site; whoever goes there should know which.
-      returnHost: parseAddress(kivIframeReturnPage)?.host,
+      // Shows the website's host, because a link can contain any URL.
+      returnHost: parseUrl(kivIframeReturnPage)?.host,
       btnReturnPageBottomStyle: KIV.getCurrentPage() === "find_location" ? "65px" : 0,
     }),
     ...(!config.isSettingOn("whiteKiv") && { showPoweredBy: true }),
@@ -63,7 +65,7 @@ class Footer extends View {
   }
 
   override data() {
-    return footerData(this.KIV);
+    return getFooterData(this.KIV);
   }
 
   override events() {
@@ -76,8 +78,8 @@ class Footer extends View {
       },
       "click #iFrameReturnPageBtn": (event: Event) => {
         event.preventDefault();
-        const address = returnAddress(KIV);
-        if (address) leaveTo(updateQuerystringUrlParameter(address, "dontLetKivIframeBecomeParentOnMobile", 1));
+        const address = getReturnUrl(KIV);
+        if (address) openUrl(updateQuerystringUrlParameter(address, "dontLetKivIframeBecomeParentOnMobile", 1));
       },
     };
   }

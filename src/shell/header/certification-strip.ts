@@ -1,18 +1,18 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { t } from "../../phrases/translator.ts";
 import { type Template, View } from "../../screen/index.ts";
+import { t } from "../../translations/translator.ts";
 import certificationStrip from "./certification-strip.hbs";
 
-/** How satisfied the clinic's patients are, as an independent body certifies it. */
-interface CertificationScore {
+/** The rating of the clinic by its patients, certified by an independent organisation. */
+interface CertifiedRating {
   url: string;
   stars: number | string;
   certificate_value: number | string;
   total_opinion_count: number | string;
 }
 
-/** The seal is worded for the country that the clinic's telephone prefix names. */
-const sealCountries: Record<string, string | undefined> = {
+/** Country whose version of the seal is shown, by the clinic's default phone prefix. */
+const SEAL_COUNTRIES: Record<string, string | undefined> = {
   "+90": "TR",
   "+49": "DE",
   "+39": "IT",
@@ -20,15 +20,15 @@ const sealCountries: Record<string, string | undefined> = {
   "+48": "PL",
 };
 
-function certificationLogo(KIV: Kiv): string {
-  const country = sealCountries[KIV.config.getInstanceConfig("defaultPrefix") ?? ""] ?? "default";
+function getCertificationLogoUrl(KIV: Kiv): string {
+  const country = SEAL_COUNTRIES[KIV.config.getInstanceConfig("defaultPrefix") ?? ""] ?? "default";
   return `${KIV.config.getKivImageBaseUrl()}/certification-widget/${country}.svg`;
 }
 
-/** Without a score there is nothing to show, and nothing to report either. */
+/** Shows the clinic's certified rating, or nothing if it cannot be fetched. */
 export class CertificationStrip extends View {
   override template: Template | undefined = undefined;
-  private score: CertificationScore | undefined;
+  private score: CertifiedRating | undefined;
 
   constructor(
     private readonly KIV: Kiv,
@@ -41,7 +41,7 @@ export class CertificationStrip extends View {
     const stars = Number(this.score?.stars) || 0;
     return {
       ...this.score,
-      logo: certificationLogo(this.KIV),
+      logo: getCertificationLogoUrl(this.KIV),
       rating: t("Stars Out Of Five", [stars]),
       filled: Math.min(100, stars * 20),
       five: [1, 2, 3, 4, 5],
@@ -65,13 +65,13 @@ export class CertificationStrip extends View {
       ajax: { options: { method: "GET" as const } },
       bypassCheckResponse: true,
     };
-    const answer = await this.KIV.ajaxRest<CertificationScore>(request, false).catch(() => undefined);
+    const response = await this.KIV.ajaxRest<CertifiedRating>(request, false).catch(() => undefined);
     if (this.isDestroyed) return;
-    if (answer?.result !== "OK" || !answer.return) {
+    if (response?.result !== "OK" || !response.return) {
       this.el.hidden = true;
       return;
     }
-    this.score = answer.return;
+    this.score = response.return;
     this.template = certificationStrip;
     this.render();
   }

@@ -1,5 +1,5 @@
-import { isOn } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import { isFlagOn } from "../../core/platform-data.ts";
 
 declare module "../../core/config/instance-settings.ts" {
   interface InstanceSettings {
@@ -12,22 +12,22 @@ declare module "../../core/config/instance-settings.ts" {
 function isCertificationWidgetEnabled({ config }: Kiv): boolean {
   const layout = config.isMobile() ? "mobile" : "desktop";
   const setting = config.getInstanceConfig("kivShowHaldenCertificationWidget");
-  return isOn(setting?.[config.isMobileApp() ? "app" : layout]?.enabled);
+  return isFlagOn(setting?.[config.isMobileApp() ? "app" : layout]?.enabled);
 }
 
 /**
- * Adds the strip of the clinics that have one, for as long as the header lives. Its row is kept free until the score is
- * there, so that the page below stays where it is.
+ * Adds the clinic's certified rating, if enabled, until `lifetime` is aborted. Reserves its space at once, so that the
+ * page does not move.
  */
 export async function showCertification(
   KIV: Kiv,
   lifetime: AbortSignal,
-  add: (row: HTMLElement) => void,
+  insertRow: (row: HTMLElement) => void,
 ): Promise<void> {
   if (!isCertificationWidgetEnabled(KIV)) return;
   const row = document.createElement("div");
   row.className = "qv-certification noprint";
-  add(row);
+  insertRow(row);
   lifetime.addEventListener("abort", () => row.remove());
   try {
     const { CertificationStrip } = await KIV.retryLoad(() => import("./certification-strip.ts"));

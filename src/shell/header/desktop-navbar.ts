@@ -1,19 +1,19 @@
-import { isOn } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { owedProof } from "../../core/session/owed-proof.ts";
+import { isFlagOn } from "../../core/platform-data.ts";
+import { getPendingVerification } from "../../core/session/pending-verification.ts";
 import { View } from "../../screen/index.ts";
 import { empty } from "../../utilities/index.ts";
 import { showCertification } from "./certification.ts";
 import desktopNavbar from "./desktop-navbar.hbs";
-import { dropdowns } from "./dropdowns.ts";
-import { offeredLanguages, switchLanguage } from "./languages.ts";
+import { setUpDropdowns } from "./dropdowns.ts";
+import type { HeaderStore } from "./header-store.ts";
+import { getLanguageChoices, switchLanguage } from "./languages.ts";
 import { buildMainMenu } from "./main-menu.ts";
-import { menuEntries } from "./menu-entries.ts";
+import { createMenuRenderer } from "./menu-renderer.ts";
 import navbarMenu from "./navbar-menu.hbs";
-import { redraw } from "./redraw.ts";
+import { patchMarkup } from "./patch-markup.ts";
 import { buildRightMenu, isInsideBackOffice, type RightMenu } from "./right-menu.ts";
-import type { HeaderStore } from "./state.ts";
-import { signedInName } from "./user-summary.ts";
+import { getSignedInName } from "./user-summary.ts";
 
 declare module "../../core/config/instance-settings.ts" {
   interface InstanceSettings {
@@ -21,12 +21,12 @@ declare module "../../core/config/instance-settings.ts" {
   }
 }
 
-/** Room that an embedding page adds below an open list. */
-const FRAME_MARGIN = 10;
+/** Space below an open list when the iframe grows with it. */
+const FRAME_MARGIN_PX = 10;
 
 export class DesktopNavbar extends View {
   override template = desktopNavbar;
-  private readonly menu: ReturnType<typeof menuEntries>;
+  private readonly menu: ReturnType<typeof createMenuRenderer>;
   private readonly lifetime = new AbortController();
   private closeMenus = () => {};
   private strip: HTMLElement | undefined;
@@ -36,7 +36,7 @@ export class DesktopNavbar extends View {
     private readonly store: HeaderStore,
   ) {
     super({ className: "qv-header" });
-    this.menu = menuEntries(KIV);
+    this.menu = createMenuRenderer(KIV);
   }
 
   override data() {
@@ -45,7 +45,7 @@ export class DesktopNavbar extends View {
     return {
       logo,
       smallLogo: config.isInIFrame() && empty(querystring.kivLauncher),
-      // A page around the app says itself whose it is.
+      // Shows no clinic name inside an iframe, because the parent page shows it.
       clinic: config.isInIFrame() ? "" : config.getInstanceConfig("title"),
     };
   }
@@ -66,12 +66,12 @@ export class DesktopNavbar extends View {
 
   override onShow() {
     const { KIV } = this;
-    this.closeMenus = dropdowns(this.el, this.lifetime.signal, (list) => {
+    this.closeMenus = setUpDropdowns(this.el, this.lifetime.signal, (list) => {
       if (!list) return KIV.TM.resizeThisFrame();
       const overhang = list.getBoundingClientRect().bottom - document.body.getBoundingClientRect().bottom;
-      if (overhang > 0) KIV.TM.resizeThisFrame(overhang + FRAME_MARGIN);
+      if (overhang > 0) KIV.TM.resizeThisFrame(overhang + FRAME_MARGIN_PX);
     });
-    // Below the header, which stays in sight: the reviews scroll away with the page.
+    // Inserts the rating below the header, so that it scrolls away with the page.
     void showCertification(KIV, this.lifetime.signal, (strip) => {
       this.strip = strip;
       KIV.headerRegion.el.after(strip);
@@ -84,44 +84,44 @@ export class DesktopNavbar extends View {
     this.lifetime.abort();
   }
 
-  private isLeftOut(): boolean {
+  private isNavbarHidden(): boolean {
     const { KIV } = this;
     return (
       KIV.isAuthModeEnabled() ||
       (!empty(KIV.fromBackOffice()) && KIV.getCurrentPage() === "payment") ||
-      !isOn(KIV.config.getInstanceConfig("menuVisibility")?.desktop)
+      !isFlagOn(KIV.config.getInstanceConfig("menuVisibility")?.desktop)
     );
   }
 
   private update(): void {
     if (this.isDestroyed) return;
-    const isLeftOut = this.isLeftOut();
-    for (const row of [this.el, this.strip]) row?.classList.toggle("qv-hide", isLeftOut);
+    const isNavbarHidden = this.isNavbarHidden();
+    for (const row of [this.el, this.strip]) row?.classList.toggle("qv-hide", isNavbarHidden);
     const list = this.find(".qv-navbar-menu");
     if (!list) return;
-    // A page that has arrived meanwhile must not close the menu that the person has opened.
-    const opened = this.findAll(".dropdown").findIndex((dropdown) => dropdown.matches(".open"));
-    redraw(list, isLeftOut ? "" : navbarMenu(this.menuData()));
-    const again = this.findAll(".dropdown")[opened];
-    again?.classList.add("open");
-    again?.querySelector(".dropdown-toggle")?.setAttribute("aria-expanded", "true");
+    // Keeps an open menu open when a page finishes loading.
+    const openIndex = this.findAll(".dropdown").findIndex((dropdown) => dropdown.matches(".open"));
+    patchMarkup(list, isNavbarHidden ? "" : navbarMenu(this.menuData()));
+    const openDropdown = this.findAll(".dropdown")[openIndex];
+    openDropdown?.classList.add("open");
+    openDropdown?.querySelector(".dropdown-toggle")?.setAttribute("aria-expanded", "true");
   }
 
   private menuData() {
     const { KIV, menu } = this;
     const { disabled, activePage, hideHeader } = this.store.getState();
-    const right = buildRightMenu(KIV, disabled);
+    const rightMenu = buildRightMenu(KIV, disabled);
     const entries = (items: Parameters<typeof menu.entry>[0][] = []) =>
       items.map((item) => menu.entry(item, activePage));
-    menu.forget();
+    menu.clear();
     const actions = hideHeader ? [] : entries(buildMainMenu(KIV));
-    const additional = hideHeader || isInsideBackOffice(KIV) ? [] : entries(right?.additionalMenu);
+    const additional = hideHeader || isInsideBackOffice(KIV) ? [] : entries(rightMenu?.additionalMenu);
     return {
       disabled,
       hasActions: actions.length + additional.length > 0,
       actions,
       additional,
-      user: right && this.userMenu(right),
+      user: rightMenu && this.userMenu(rightMenu),
     };
   }
 
@@ -131,16 +131,17 @@ export class DesktopNavbar extends View {
     const entry = (item: Parameters<typeof menu.entry>[0]) => menu.entry(item, activePage);
     return {
       account: Array.isArray(profile) && profile.map(entry),
-      who: signedInName(KIV),
+      who: getSignedInName(KIV),
       single: profile && !Array.isArray(profile) && { ...entry(profile), active: activePage.page === "login" },
-      // Beside the way out: at a shared computer the next person must not book in their name.
+      // Shows the name next to the sign-out button, so that the next person at a shared computer does not book in that
+      // user's name.
       named: profile && !Array.isArray(profile) && KIV.isLoggedIn(),
-      // Somebody who still owes a code or a new password must be able to leave.
+      // Users with a pending step, such as a new password, must be able to sign out.
       singleDisabled: disabled && KIV.isOneTimeUser(),
       leave: leave && entry(leave),
       support: support && entry(support),
-      supportDisabled: disabled && owedProof(KIV) !== "invitation",
-      languages: languages && offeredLanguages(KIV, languages),
+      supportDisabled: disabled && getPendingVerification(KIV) !== "invitation",
+      languages: languages && getLanguageChoices(KIV, languages),
     };
   }
 }

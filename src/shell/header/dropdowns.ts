@@ -1,21 +1,21 @@
 /**
- * Makes the elements `.dropdown` inside the container open and close: by their toggle, by the keys of a menu, and by a
- * press anywhere else. Answers the operation that closes them.
+ * Adds mouse and keyboard control to all `.dropdown` elements in the container. A press outside closes them. Returns a
+ * function that closes the open dropdown.
  */
-export function dropdowns(container: HTMLElement, signal: AbortSignal, onChange: (list?: HTMLElement) => void) {
-  const opened = () => container.querySelector<HTMLElement>(".dropdown.open");
-  const toggleOf = (dropdown: Element) => dropdown.querySelector<HTMLElement>(".dropdown-toggle");
+export function setUpDropdowns(container: HTMLElement, signal: AbortSignal, onChange: (list?: HTMLElement) => void) {
+  const findOpenDropdown = () => container.querySelector<HTMLElement>(".dropdown.open");
+  const findToggle = (dropdown: Element) => dropdown.querySelector<HTMLElement>(".dropdown-toggle");
 
-  const set = (dropdown: HTMLElement, open: boolean) => {
+  const setOpen = (dropdown: HTMLElement, open: boolean) => {
     dropdown.classList.toggle("open", open);
-    toggleOf(dropdown)?.setAttribute("aria-expanded", String(open));
+    findToggle(dropdown)?.setAttribute("aria-expanded", String(open));
     onChange(open ? (dropdown.querySelector<HTMLElement>(".dropdown-menu") ?? undefined) : undefined);
   };
   const close = () => {
-    const dropdown = opened();
-    if (dropdown) set(dropdown, false);
+    const dropdown = findOpenDropdown();
+    if (dropdown) setOpen(dropdown, false);
   };
-  const entriesOf = (dropdown: Element) => [...dropdown.querySelectorAll<HTMLElement>("[role=menuitem]")];
+  const getItems = (dropdown: Element) => [...dropdown.querySelectorAll<HTMLElement>("[role=menuitem]")];
 
   container.addEventListener(
     "click",
@@ -25,7 +25,7 @@ export function dropdowns(container: HTMLElement, signal: AbortSignal, onChange:
       if (!dropdown || dropdown.matches(".qv-pointer-disabled")) return;
       const willOpen = !dropdown.matches(".open");
       close();
-      if (willOpen) set(dropdown, true);
+      if (willOpen) setOpen(dropdown, true);
     },
     { signal },
   );
@@ -35,35 +35,40 @@ export function dropdowns(container: HTMLElement, signal: AbortSignal, onChange:
     (event) => {
       const dropdown = (event.target as Element).closest<HTMLElement>(".dropdown");
       if (!dropdown || dropdown.matches(".qv-pointer-disabled")) return;
-      const entries = entriesOf(dropdown);
-      const at = entries.indexOf(document.activeElement as HTMLElement);
-      const steps: Record<string, number> = { ArrowDown: at + 1, ArrowUp: at < 0 ? -1 : at - 1, Home: 0, End: -1 };
-      const step = steps[event.key];
+      const menuItems = getItems(dropdown);
+      const focusedIndex = menuItems.indexOf(document.activeElement as HTMLElement);
+      const nextIndexes: Record<string, number> = {
+        ArrowDown: focusedIndex + 1,
+        ArrowUp: focusedIndex < 0 ? -1 : focusedIndex - 1,
+        Home: 0,
+        End: -1,
+      };
+      const nextIndex = nextIndexes[event.key];
       if (event.key === "Escape" && dropdown.matches(".open")) {
         close();
-        toggleOf(dropdown)?.focus();
-      } else if (step !== undefined) {
+        findToggle(dropdown)?.focus();
+      } else if (nextIndex !== undefined) {
         event.preventDefault();
         if (!dropdown.matches(".open")) {
           close();
-          set(dropdown, true);
+          setOpen(dropdown, true);
         }
-        entries.at(step % entries.length)?.focus();
+        menuItems.at(nextIndex % menuItems.length)?.focus();
       }
     },
     { signal },
   );
 
-  const closeFromOutside = ({ target }: Event) => {
-    if (!(target instanceof Node && opened()?.contains(target))) close();
+  const closeOnOutsidePress = ({ target }: Event) => {
+    if (!(target instanceof Node && findOpenDropdown()?.contains(target))) close();
   };
   container.addEventListener(
     "focusout",
     ({ relatedTarget }) => {
-      if (relatedTarget instanceof Node && !opened()?.contains(relatedTarget)) close();
+      if (relatedTarget instanceof Node && !findOpenDropdown()?.contains(relatedTarget)) close();
     },
     { signal },
   );
-  document.addEventListener("mousedown", closeFromOutside, { signal });
+  document.addEventListener("mousedown", closeOnOutsidePress, { signal });
   return close;
 }

@@ -3,10 +3,10 @@ import type { Kiv } from "../../core/kiv.ts";
 import { BaseModel } from "../../core/requests/base-records.ts";
 import { pages } from "../../pages/index.ts";
 import { history, Region } from "../../screen/index.ts";
-import { type ShellState, shellKiv } from "../testing.ts";
+import { createShellKiv, type ShellOptions } from "../testing.ts";
 import { registerHeader } from "./index.ts";
 
-const yes = () => true;
+const returnTrue = () => true;
 const no = () => false;
 
 beforeEach(() => {
@@ -25,9 +25,9 @@ beforeEach(() => {
 
 const menu = { search: { visible: 1 }, profile: { visible: 1 }, logout: { visible: 1 }, support: { visible: 1 } };
 
-/** The header of a clinic, shown to somebody signed in or not. */
-function show(user: Record<string, unknown> | undefined, { settings, config, members }: ShellState = {}) {
-  const { KIV } = shellKiv({
+/** Shows the header of a clinic, for a visitor or a signed-in user. */
+function show(user: Record<string, unknown> | undefined, { settings, config, members }: ShellOptions = {}) {
+  const { KIV } = createShellKiv({
     settings: {
       menuVisibility: { mobile: 1, desktop: 1 },
       menuConfiguration: menu,
@@ -36,7 +36,7 @@ function show(user: Record<string, unknown> | undefined, { settings, config, mem
       ...settings,
     },
     config: {
-      isMobile: yes,
+      isMobile: returnTrue,
       isDesktop: no,
       isIpad: no,
       isInternalKiv: no,
@@ -68,8 +68,8 @@ function show(user: Record<string, unknown> | undefined, { settings, config, mem
     isBaseResourceLoggedIn: no,
     isResourceLoggedIn: no,
     isValidationEnabled: no,
-    isUserHeld: () => loggedUser.has("pwd_expired"),
-    isLoggedUserValidated: yes,
+    isNavigationBlocked: () => loggedUser.has("pwd_expired"),
+    isLoggedUserValidated: returnTrue,
     isOrvessaUser: no,
     fromBackOffice: () => undefined,
     getLoggedUserData: () => (isSignedIn() ? loggedUser.toJSON() : undefined),
@@ -94,67 +94,71 @@ function show(user: Record<string, unknown> | undefined, { settings, config, mem
   });
   registerHeader(KIV);
   KIV.start();
-  const goTo = (next: string) => {
+  const openPage = (next: string) => {
     page = next;
     KIV.trigger("subapp:start", next);
   };
-  return { KIV, loggedUser, stored, goTo };
+  return { KIV, loggedUser, stored, goTo: openPage };
 }
 
 const find = (selector: string) => document.querySelector<HTMLElement>(selector);
-const backBar = () => find(".qv-page-action-action");
+const findBackBar = () => find(".qv-page-action-action");
 const bottomBar = () => find(".qv-js-bottom-nav-container");
 
-test("the back bar runs the last action and goes when none is left", () => {
+test("the back bar runs the latest action, and is hidden when no action is left", () => {
   const { KIV, goTo } = show(undefined);
   const [first, second] = [vi.fn(), vi.fn()];
   goTo("search");
   KIV.trigger("showBack", true, first);
   KIV.trigger("showBack", true, second);
   expect(bottomBar()).toBeNull();
-  backBar()?.click();
+  findBackBar()?.click();
   expect([first, second].map(({ mock }) => mock.calls.length)).toEqual([0, 1]);
-  expect(backBar()).not.toBeNull();
+  expect(findBackBar()).not.toBeNull();
 
   goTo("home");
-  expect(backBar()).toBeNull();
+  expect(findBackBar()).toBeNull();
   goTo("search");
   KIV.trigger("popCallback");
-  expect([backBar(), bottomBar() === null]).toEqual([null, false]);
+  expect([findBackBar(), bottomBar() === null]).toEqual([null, false]);
   KIV.HeaderApp.showBackCallback?.();
   expect(first).not.toHaveBeenCalled();
 
   const goBack = vi.spyOn(window.history, "back").mockImplementation(() => {});
-  const steps = vi.spyOn(window.history, "length", "get").mockReturnValue(2);
+  const historyLength = vi.spyOn(window.history, "length", "get").mockReturnValue(2);
   KIV.trigger("showBack", true);
-  backBar()?.click();
+  findBackBar()?.click();
   expect(goBack).toHaveBeenCalledOnce();
-  // A page that a link has opened has none before it.
-  steps.mockReturnValue(1);
+  // A page that was opened by a link has no previous page.
+  historyLength.mockReturnValue(1);
   KIV.getFirstActivePage = () => ({ page: "search", route: "" });
   KIV.trigger("showBack", true);
-  backBar()?.click();
+  findBackBar()?.click();
   expect(goBack).toHaveBeenCalledOnce();
   expect(KIV.changePage).toHaveBeenCalledWith("search", "");
-  steps.mockRestore();
+  historyLength.mockRestore();
 });
 
-test("the bottom bar makes room for the keyboard, unless a page has hidden it", () => {
+test("the bottom bar is hidden while the keyboard is open, and stays hidden if the page has hidden it", () => {
   const { KIV } = show(undefined);
-  const focus = (selector: string) => {
+  const focusAndCheckBar = (selector: string) => {
     find(selector)?.focus();
     vi.runAllTimers();
     return bottomBar() !== null;
   };
-  expect([focus("#tick"), focus("#text"), focus("#tick")]).toEqual([true, false, true]);
+  expect([focusAndCheckBar("#tick"), focusAndCheckBar("#text"), focusAndCheckBar("#tick")]).toEqual([
+    true,
+    false,
+    true,
+  ]);
   KIV.trigger("hideBottomBar", true);
-  expect([focus("#text"), focus("#tick")]).toEqual([false, false]);
+  expect([focusAndCheckBar("#text"), focusAndCheckBar("#tick")]).toEqual([false, false]);
 });
 
-test("the bottom bar stays away as long as a page wants it so, whatever else changes", () => {
+test("the bottom bar stays hidden until the page that has hidden it is left", () => {
   const { KIV, loggedUser } = show({ sessionid: "s", userid: 5 });
   KIV.trigger("hideBottomBar", true);
-  // A list within the page, such as that of the regions, has a way back of its own.
+  // A list within the page has its own back button.
   KIV.trigger("showBack", true);
   KIV.trigger("popCallback");
   expect(bottomBar()).toBeNull();
@@ -165,7 +169,7 @@ test("the bottom bar stays away as long as a page wants it so, whatever else cha
   expect(bottomBar()).not.toBeNull();
 });
 
-test("a keyboard that closes brings the bar back, also on a phone that was turned over it", () => {
+test("the bottom bar is shown when the keyboard closes, even if the phone was rotated in the meantime", () => {
   show(undefined);
   const text = find("#text");
   const isShownAt = (innerWidth: number, innerHeight: number) => {
@@ -183,26 +187,26 @@ test("a keyboard that closes brings the bar back, also on a phone that was turne
   expect([isShownAt(740, 160), isShownAt(innerWidth, innerHeight)]).toEqual([false, true]);
 });
 
-test("unread messages put a dot on the menu that leads to the profile", async () => {
+test("unread messages are shown as a dot on the menu button", async () => {
   const { KIV, stored, loggedUser } = show({ sessionid: "s", userid: 5 });
-  const dot = () => find("[data-e2eid=menu-bottom-bar]")?.classList.contains("qv-notification");
-  await vi.waitFor(() => expect(dot()).toBe(true));
+  const hasUnreadDot = () => find("[data-e2eid=menu-bottom-bar]")?.classList.contains("qv-notification");
+  await vi.waitFor(() => expect(hasUnreadDot()).toBe(true));
   expect(stored.get("unreadNotifications")).toBe(2);
   KIV.trigger("clearUnreadNotifications");
-  expect(dot()).toBe(false);
-  await Promise.all([...KIV.readings].map((reading) => reading(() => true)));
-  expect(dot()).toBe(true);
+  expect(hasUnreadDot()).toBe(false);
+  await Promise.all([...KIV.partRefreshes].map((refresh) => refresh(() => true)));
+  expect(hasUnreadDot()).toBe(true);
 
   loggedUser.set({ sessionid: "next" });
-  await vi.waitFor(() => expect(dot()).toBe(true));
+  await vi.waitFor(() => expect(hasUnreadDot()).toBe(true));
   loggedUser.clear();
-  expect(dot()).toBe(false);
+  expect(hasUnreadDot()).toBe(false);
 
-  const refused = show({ sessionid: "s", userid: 5 }, { members: { isAuthModeEnabled: yes } });
-  expect(refused.KIV.ajaxRest).not.toHaveBeenCalled();
+  const authModeHeader = show({ sessionid: "s", userid: 5 }, { members: { isAuthModeEnabled: returnTrue } });
+  expect(authModeHeader.KIV.ajaxRest).not.toHaveBeenCalled();
 });
 
-test("a phone's way back closes the menu, and leaves the page only when it is closed", async () => {
+test("the phone's back button closes an open menu instead of leaving the page", async () => {
   const watchers = new Set<{ onclose?: () => void }>();
   class CloseWatcher {
     onclose?: () => void;
@@ -222,7 +226,7 @@ test("a phone's way back closes the menu, and leaves the page only when it is cl
   vi.unstubAllGlobals();
 });
 
-test("the menus follow whoever is signed in, and a changed family leads nobody away", async () => {
+test("the menus are updated when the user changes, and a changed family does not open another page", async () => {
   const { KIV, loggedUser } = show(undefined);
   const { changePage } = KIV;
   find("[data-e2eid=menu-bottom-bar]")?.click();
@@ -242,48 +246,52 @@ test("the menus follow whoever is signed in, and a changed family leads nobody a
 
 test.each([
   ["a phone", {}, ["goto-search", "menu-bottom-bar"]],
-  ["a desktop", { isMobile: no, isDesktop: yes }, ["logged-user-menu", "logout-button"]],
-])("a press on %s is not lost when the menu changes under it, nor meets another entry", async (_, config, lasting) => {
-  const { loggedUser, goTo } = show({ sessionid: "s", userid: 5 }, { config });
-  find(".js-menu")?.click();
-  await vi.dynamicImportSettled();
-  const named = (name: string) => find(`[data-e2eid=${name}]`);
-  const pressed = lasting.map(named);
-  const signOut = named("logout-button");
-  expect([...pressed, signOut]).not.toContain(null);
-  goTo("profile");
-  await vi.runAllTimersAsync();
-  expect(lasting.every((name, index) => named(name) === pressed[index])).toBe(true);
+  ["a desktop", { isMobile: no, isDesktop: returnTrue }, ["logged-user-menu", "logout-button"]],
+])(
+  "menu items on %s keep their elements when the menu changes, so that no tap is lost or hits another item",
+  async (_, config, lastingItems) => {
+    const { loggedUser, goTo } = show({ sessionid: "s", userid: 5 }, { config });
+    find(".js-menu")?.click();
+    await vi.dynamicImportSettled();
+    const findItem = (name: string) => find(`[data-e2eid=${name}]`);
+    const pressedItems = lastingItems.map(findItem);
+    const signOutItem = findItem("logout-button");
+    expect([...pressedItems, signOutItem]).not.toContain(null);
+    goTo("profile");
+    await vi.runAllTimersAsync();
+    expect(lastingItems.every((name, index) => findItem(name) === pressedItems[index])).toBe(true);
 
-  loggedUser.clear();
-  expect(signOut?.isConnected && signOut.dataset.e2eid !== "logout-button").toBe(false);
-});
+    loggedUser.clear();
+    expect(signOutItem?.isConnected && signOutItem.dataset.e2eid !== "logout-button").toBe(false);
+  },
+);
 
-test("an opened menu outlasts the page that was on its way, and goes when the person goes back", async () => {
+test("an open menu stays open when the app opens a page, and closes when the user goes back", async () => {
   vi.useRealTimers();
   const { KIV } = show(undefined);
-  const isOpen = () => find(".js-menu")?.getAttribute("aria-expanded");
-  const moved = () => new Promise((resolve) => window.addEventListener("hashchange", resolve, { once: true }));
+  const isMenuOpen = () => find(".js-menu")?.getAttribute("aria-expanded");
+  const waitForUrlChange = () =>
+    new Promise((resolve) => window.addEventListener("hashchange", resolve, { once: true }));
   history.start("/");
   find(".js-menu")?.click();
-  const byApp = moved();
+  const changeByApp = waitForUrlChange();
   history.navigate("reservations", { trigger: true });
-  await byApp;
-  expect(isOpen()).toBe("true");
-  const byPerson = moved();
+  await changeByApp;
+  expect(isMenuOpen()).toBe("true");
+  const changeByUser = waitForUrlChange();
   window.location.hash = "search";
-  await byPerson;
-  expect(isOpen()).toBe("false");
+  await changeByUser;
+  expect(isMenuOpen()).toBe("false");
 
-  // A tapped notification asks for its page.
+  // A notification opens its page.
   find(".js-menu")?.click();
-  expect(isOpen()).toBe("true");
+  expect(isMenuOpen()).toBe("true");
   KIV.trigger("page:opening");
-  expect(isOpen()).toBe("false");
+  expect(isMenuOpen()).toBe("false");
   history.stop();
 });
 
-test("a header that is shown anew takes over from the former one", () => {
+test("a new header replaces the previous one and its back actions", () => {
   const { KIV } = show(undefined);
   KIV.trigger("header:show", true);
   KIV.trigger("showBack", true, vi.fn());
@@ -291,38 +299,41 @@ test("a header that is shown anew takes over from the former one", () => {
   KIV.trigger("showBack", false);
   expect(document.querySelectorAll(".qv-bottom-nav-list li.disabled")).toHaveLength(2);
 
-  const outdated = vi.fn();
-  KIV.trigger("showBack", true, outdated);
+  const outdatedCallback = vi.fn();
+  KIV.trigger("showBack", true, outdatedCallback);
   KIV.trigger("header:show");
   KIV.HeaderApp.showBackCallback?.();
-  expect(outdated).not.toHaveBeenCalled();
+  expect(outdatedCallback).not.toHaveBeenCalled();
 });
 
-test("a phone shows the clinic's banner and the address's notice too", () => {
-  const notice = vi.fn();
-  show(undefined, { members: { querystring: { permanentAlert: "Closed" }, execute: notice } });
-  expect(notice.mock.calls).toEqual([["KIV:banner:show"], ["KIV:permanentAlert:show", "Closed"]]);
+test("a phone shows the clinic's banner and the notice from the URL", () => {
+  const execute = vi.fn();
+  show(undefined, { members: { querystring: { permanentAlert: "Closed" }, execute } });
+  expect(execute.mock.calls).toEqual([["KIV:banner:show"], ["KIV:permanentAlert:show", "Closed"]]);
 });
 
-test("whoever has to choose a new password first can sign out on a desktop", () => {
+test("on a desktop, a user with an expired password can sign out", () => {
   const { KIV } = show(
     { sessionid: "1", pwd_expired: 1 },
-    { config: { isMobile: no, isDesktop: yes, get: () => undefined }, members: { LM: { doLogout: vi.fn() } } },
+    { config: { isMobile: no, isDesktop: returnTrue, get: () => undefined }, members: { LM: { doLogout: vi.fn() } } },
   );
   Object.assign(KIV, { setLastPage: vi.fn() });
-  const leave = find("[data-e2eid=logout-button]");
-  expect([leave?.closest(".qv-pointer-disabled"), leave?.hasAttribute("disabled")]).toEqual([null, false]);
-  leave?.click();
+  const signOutButton = find("[data-e2eid=logout-button]");
+  expect([signOutButton?.closest(".qv-pointer-disabled"), signOutButton?.hasAttribute("disabled")]).toEqual([
+    null,
+    false,
+  ]);
+  signOutButton?.click();
   expect(KIV.LM.doLogout).toHaveBeenCalled();
 });
 
-test("a desktop shows the address's notice as plain text, and its menus work by keyboard", () => {
-  const notice = vi.fn();
+test("a desktop shows the notice from the URL as plain text, and its menus work with the keyboard", () => {
+  const execute = vi.fn();
   const { KIV } = show(undefined, {
-    config: { isMobile: no, isDesktop: yes, get: () => ({ en: "English", it: "<i>Italiano</i>" }) },
-    members: { querystring: { permanentAlert: "<img src=x>" }, execute: notice },
+    config: { isMobile: no, isDesktop: returnTrue, get: () => ({ en: "English", it: "<i>Italiano</i>" }) },
+    members: { querystring: { permanentAlert: "<img src=x>" }, execute },
   });
-  expect(notice.mock.calls).toEqual([["KIV:banner:show"], ["KIV:permanentAlert:show", "&lt;img src&#x3D;x&gt;"]]);
+  expect(execute.mock.calls).toEqual([["KIV:banner:show"], ["KIV:permanentAlert:show", "&lt;img src&#x3D;x&gt;"]]);
 
   const press = (key: string) =>
     document.activeElement?.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true }));
@@ -334,29 +345,29 @@ test("a desktop shows the address's notice as plain text, and its menus work by 
   press("Escape");
   expect([document.activeElement === toggle, toggle?.getAttribute("aria-expanded")]).toEqual([true, "false"]);
 
-  // A page that arrives meanwhile leaves an opened menu open.
+  // An open menu stays open when a page has finished loading.
   toggle?.click();
   KIV.trigger("hideHeader", true);
   expect(find("[data-e2eid=language-menu]")?.getAttribute("aria-expanded")).toBe("true");
 
   find("[data-e2eid=language-menu-it]")?.click();
   expect(KIV.changePage).toHaveBeenCalledWith("search", "search", { language: "it", replace: true });
-  // The address may name the next page already, which still loads.
+  // The URL may already belong to the next page while that page is loading.
   Object.assign(KIV, { isPageOpening: true, openedPage: { page: "profile", route: "profile/details" } });
   find("[data-e2eid=language-menu-it]")?.click();
   expect(KIV.changePage).toHaveBeenLastCalledWith("profile", "profile/details", { language: "it", replace: true });
 });
 
-test("the certified reviews appear where the clinic shows them", async () => {
+test("the certified rating is shown if the clinic has enabled it for the layout", async () => {
   const score = { url: "https://seal.example", stars: 4.5, certificate_value: 91, total_opinion_count: 12 };
   const settings = { kivShowHaldenCertificationWidget: { mobile: { enabled: "1" } }, defaultPrefix: "+34" };
   const config = { getKivImageBaseUrl: () => "/img" };
   const members = { ajaxRest: vi.fn(async () => ({ result: "OK", return: score })) };
-  show(undefined, { settings, members, config: { ...config, isMobileApp: yes } });
+  show(undefined, { settings, members, config: { ...config, isMobileApp: returnTrue } });
   expect(members.ajaxRest).not.toHaveBeenCalled();
 
   show(undefined, { settings, members, config });
-  // Its code takes its time on a busy machine.
+  // Loading the code can take some time on a busy machine.
   await vi.waitFor(() => expect(find(".qv-certification__strip")?.textContent).toContain("4.5"), 5000);
   expect(find(".qv-certification [role=img]")?.getAttribute("aria-label")).toBeTruthy();
   expect(find(".qv-certification img")?.getAttribute("src")).toBe("/img/certification-widget/default.svg");

@@ -18,9 +18,9 @@ import {
   faStethoscope,
   faUser,
 } from "@fortawesome/free-solid-svg-icons";
-import { expectIcons, registerIcons } from "../icons.ts";
+import { addKnownIcons, registerIcons } from "../icons.ts";
 
-/** What the menus draw, and so what a clinic can choose from for its bottom bar. */
+/** The icons of the menus. Clinics can choose from them for their bottom bar. */
 registerIcons({
   "arrow-left": faArrowLeft,
   calendar: faCalendarDays,
@@ -42,8 +42,8 @@ registerIcons({
   "user-circle": faCircleUser,
 });
 
-/** In few menus of phones, or behind a tap: they come with the side menu. */
-const RARE = [
+/** Icons that few phone menus show at once. They are loaded together with the side menu. */
+const LAZY_ICONS = [
   "arrow-circle-down",
   "comments-alt",
   "map",
@@ -53,5 +53,5 @@ const RARE = [
   "user-md-chat",
   "users",
 ] as const;
-export type RareIcon = (typeof RARE)[number];
-expectIcons(RARE);
+export type LazyIcon = (typeof LAZY_ICONS)[number];
+addKnownIcons(LAZY_ICONS);

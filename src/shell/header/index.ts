@@ -1,9 +1,9 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { type SubApp, templateEngine, View } from "../../screen/index.ts";
 import { empty } from "../../utilities/index.ts";
-import { headerActions, headerStore } from "./actions.ts";
+import { connectHeader } from "./connect-header.ts";
 import { DesktopNavbar } from "./desktop-navbar.ts";
-import { connectHeader } from "./events.ts";
+import { createHeaderActions, createHeaderStoreFromKiv } from "./header-actions.ts";
 import "./header.css";
 import "./phone-menu.css";
 import "./certification.css";
@@ -11,7 +11,7 @@ import "./icons.ts";
 import { MobileBars } from "./mobile-bars.ts";
 
 export interface HeaderApp extends SubApp {
-  /** Runs the way back that the page has announced last. */
+  /** Runs the latest back action that the page has registered. */
   showBackCallback?: () => void;
   Controller: { showHeader(options?: { forceDisabled?: boolean }): void };
 }
@@ -35,13 +35,13 @@ class HeaderView extends View {
   override onShow() {
     const { KIV } = this;
     document.documentElement.classList.toggle("qv-layout-mobile", KIV.config.isMobile());
-    const store = headerStore(KIV, this.forceDisabled);
-    const actions = headerActions(KIV, store);
+    const store = createHeaderStoreFromKiv(KIV, this.forceDisabled);
+    const actions = createHeaderActions(KIV, store);
     connectHeader(KIV, this, store, actions);
     if (KIV.currentApp) actions.setRightPage();
     KIV.execute("KIV:banner:show");
     const { permanentAlert } = KIV.querystring;
-    // The alert draws markup, and anybody can write an address.
+    // Escapes the text, because the alert shows HTML and anybody can write a URL.
     if (!empty(permanentAlert)) {
       KIV.execute("KIV:permanentAlert:show", templateEngine.escapeExpression(permanentAlert));
     }
@@ -56,7 +56,7 @@ class HeaderView extends View {
   }
 
   override onDestroy() {
-    // The layout may have changed since.
+    // Also clears the mobile menu, because the layout may have changed.
     this.KIV.mobileMenuRegion.reset();
   }
 }

@@ -1,7 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { View } from "../../screen/index.ts";
 import template from "./language-dialog.hbs";
-import { offeredLanguages, switchLanguage } from "./languages.ts";
+import { getLanguageChoices, switchLanguage } from "./languages.ts";
 
 class LanguageDialog extends View {
   override template = template;
@@ -11,7 +11,7 @@ class LanguageDialog extends View {
   }
 
   override data() {
-    return { languages: offeredLanguages(this.KIV) };
+    return { languages: getLanguageChoices(this.KIV) };
   }
 
   override events() {
@@ -24,4 +24,4 @@ class LanguageDialog extends View {
   }
 }
 
-export const askForLanguage = (KIV: Kiv): void => void KIV.execute("KIV:dialog:show", new LanguageDialog(KIV));
+export const showLanguageDialog = (KIV: Kiv): void => void KIV.execute("KIV:dialog:show", new LanguageDialog(KIV));

@@ -1,21 +1,24 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { t } from "../../phrases/translator.ts";
-import { offersLanguages } from "./languages.ts";
-import { logoutFromMenu, type MenuItem, menuItem, present } from "./menu-item.ts";
-import { pageLinks } from "./page-links.ts";
+import { t } from "../../translations/translator.ts";
+import { canChooseLanguage } from "./languages.ts";
+import { createMenuItem, logoutFromMenu, type MenuItem, removeHiddenItems } from "./menu-item.ts";
+import { getPageMenuItems } from "./page-menu-items.ts";
 
-const informationKeys = ["talkToDoctor", "blog", "price", "community"];
+const INFORMATION_PAGE_KEYS = ["talkToDoctor", "blog", "price", "community"];
 
-/** On large screens the information pages share one drop-down. The phone layout has none, so there they stay in the menu. */
+/**
+ * Whether the information pages are grouped in a dropdown. Only large screens have it. The mobile layout shows these
+ * pages in its menu.
+ */
 export function hasAdditionalMenu(KIV: Kiv): boolean {
   const isLargeScreen = !KIV.config.isMobile() && (KIV.config.isDesktop() || KIV.config.isIpad());
-  return isLargeScreen && informationKeys.filter((key) => KIV.TM.isMenuPageVisibileForUserRole(key)).length > 1;
+  return isLargeScreen && INFORMATION_PAGE_KEYS.filter((key) => KIV.TM.isMenuPageVisibileForUserRole(key)).length > 1;
 }
 
 function logout(KIV: Kiv): MenuItem | false {
   if (!KIV.isLoggedIn()) return false;
   if (KIV.isOneTimeUser()) {
-    return menuItem({
+    return createMenuItem({
       config: "logout",
       label: t("Onetime Kill Session"),
       icon: "qv-icon-sign-out",
@@ -25,7 +28,7 @@ function logout(KIV: Kiv): MenuItem | false {
   }
   return (
     KIV.TM.isMenuPageVisibileForUserRole("logout") &&
-    menuItem({
+    createMenuItem({
       config: "logout",
       label: KIV.TM.getMenuPageTitle("logout", "Log Out"),
       icon: "qv-icon-sign-out",
@@ -35,11 +38,11 @@ function logout(KIV: Kiv): MenuItem | false {
   );
 }
 
-/** What the desktop keeps on its right side and what is no page. */
-const phoneActions = (KIV: Kiv): MenuItem[] =>
-  present([
-    offersLanguages(KIV) &&
-      menuItem({
+/** Returns the items for language and sign-out, which the desktop layout shows on the right side. */
+const getPhoneActions = (KIV: Kiv): MenuItem[] =>
+  removeHiddenItems([
+    canChooseLanguage(KIV) &&
+      createMenuItem({
         config: "languageChoice",
         label: t("KIV Select Language Menu Item"),
         icon: "qv-icon-globe-light qv-customer-icon-language",
@@ -48,10 +51,10 @@ const phoneActions = (KIV: Kiv): MenuItem[] =>
     logout(KIV),
   ]);
 
-/** The navbar's entries on a desktop; on a phone those of the bottom bar and the side menu together. */
+/** Returns the items of the desktop navbar, or all items of the phone's bottom bar and side menu. */
 export function buildMainMenu(KIV: Kiv): MenuItem[] {
-  const informationHere = KIV.config.isMobileApp() || !hasAdditionalMenu(KIV) ? (["information"] as const) : [];
+  const informationMenu = KIV.config.isMobileApp() || !hasAdditionalMenu(KIV) ? (["information"] as const) : [];
   return KIV.config.isMobile()
-    ? [...pageLinks(KIV, "main", ...informationHere, "phone"), ...phoneActions(KIV)]
-    : pageLinks(KIV, "main", ...informationHere);
+    ? [...getPageMenuItems(KIV, "main", ...informationMenu, "phone"), ...getPhoneActions(KIV)]
+    : getPageMenuItems(KIV, "main", ...informationMenu);
 }

@@ -1,49 +1,49 @@
 import type { Kiv } from "../../core/kiv.ts";
 import type { PageRoute } from "../../core/navigation/page-route.ts";
-import { forgetWayBack, wayBack } from "../../core/navigation/way-back.ts";
+import { deleteReturnRoute, getReturnRoute } from "../../core/navigation/return-route.ts";
 
-/** One entry of a menu. It opens its page, or runs its own action instead. */
+/** A menu item, which opens a page or runs an action. */
 export interface MenuItem {
   /** Key in the clinic's menu settings. */
   config: string | null;
   page: string | null;
   route: string | null;
   label: string | null;
-  beginsAnew: boolean;
-  /** Icon classes. */
+  resetsPage: boolean;
+  /** CSS classes of the icon. */
   icon: string;
   onClick: (() => unknown) | null;
-  /** Marker by which tests and embedding pages find the entry. */
+  /** Value of `data-e2eid`, by which tests and parent pages find the item. */
   e2eid: string;
 }
 
-export const menuItem = (fields: Partial<MenuItem>): MenuItem => ({
+export const createMenuItem = (fields: Partial<MenuItem>): MenuItem => ({
   config: null,
   page: null,
   route: null,
   label: null,
-  beginsAnew: false,
+  resetsPage: false,
   icon: "",
   onClick: null,
   e2eid: "",
   ...fields,
 });
 
-/** Keeps the entries that are due: each is given behind its condition. */
-export const present = (entries: (MenuItem | false | null | undefined)[]): MenuItem[] =>
-  entries.filter((entry): entry is MenuItem => Boolean(entry));
+/** Removes the items whose condition was false: `[isLoggedIn && item]`. */
+export const removeHiddenItems = (entries: (MenuItem | false | null | undefined)[]): MenuItem[] =>
+  entries.filter((item): item is MenuItem => Boolean(item));
 
-/** The clinic would get the request as soon as the person has signed in. */
-const sendsRequest = ({ page, route }: PageRoute): boolean =>
+/** Whether the route sends a deferred request to the clinic as soon as it is opened. */
+const submitsDeferredRequest = ({ page, route }: PageRoute): boolean =>
   page === "search" && /(^|\/)(deferred|thanks\/auto)$/.test(route);
 
 export function openMenuItem(KIV: Kiv, item: MenuItem): unknown {
   const isNewSignIn = item.page === "login" && !["login", "profile"].includes(KIV.getCurrentPage() ?? "");
-  // Whoever has left the way to a request, and signs in elsewhere, no longer asks for it.
-  if (isNewSignIn && sendsRequest(wayBack(KIV))) forgetWayBack(KIV);
+  // Cancels a deferred request that the user has left, because the next sign-in would send it.
+  if (isNewSignIn && submitsDeferredRequest(getReturnRoute(KIV))) deleteReturnRoute(KIV);
   if (item.onClick) return item.onClick();
-  const onOpening = item.page === "search" ? KIV.beginVisit?.({ isNextCaller: true }) : undefined;
-  KIV.changePage(item.page, item.route, { force: item.beginsAnew, onOpening });
+  const onOpening = item.page === "search" ? KIV.prepareBooking?.({ isForNextCaller: true }) : undefined;
+  KIV.changePage(item.page, item.route, { force: item.resetsPage, beforeOpen: onOpening });
 }
 
 export function logoutFromMenu(KIV: Kiv): void {

@@ -1,51 +1,51 @@
 import { expect, test, vi } from "vitest";
 import type { Kiv } from "../../core/kiv.ts";
-import { windowStore } from "../../core/testing.ts";
+import { createTestWindowStore } from "../../core/testing.ts";
 import { pages } from "../../pages/index.ts";
-import { type ShellState, shellKiv } from "../testing.ts";
-import { describePage, isActive } from "./active-page.ts";
+import { createShellKiv, type ShellOptions } from "../testing.ts";
+import { getActivePage, isActive } from "./active-page.ts";
 import { buildMainMenu } from "./main-menu.ts";
-import { type MenuItem, menuItem, openMenuItem } from "./menu-item.ts";
+import { createMenuItem, type MenuItem, openMenuItem } from "./menu-item.ts";
 import { getBottomBarConfig, getMobileMenus, splitBottomBar } from "./mobile-menus.ts";
 import { buildRightMenu } from "./right-menu.ts";
 
-const yes = () => true;
+const returnTrue = () => true;
 const no = () => false;
 
-const everyPage =
+const ALL_PAGE_KEYS =
   "home search myReservations cancelReservations patients dossier downloads findDoctor talkToDoctor findLocation price blog community profile support info logout";
-const menuOf = (keys: string, more: Record<string, object> = {}) =>
-  Object.fromEntries(keys.split(" ").map((key) => [key, { visible: 1, visibleForOperator: 1, ...more[key] }]));
+const createMenuSettings = (keys: string, otherSettings: Record<string, object> = {}) =>
+  Object.fromEntries(keys.split(" ").map((key) => [key, { visible: 1, visibleForOperator: 1, ...otherSettings[key] }]));
 
-const signedIn: Partial<Record<keyof Kiv, unknown>> = { isLoggedIn: yes };
-const phone = { isMobile: yes, isDesktop: no };
+const signedIn: Partial<Record<keyof Kiv, unknown>> = { isLoggedIn: returnTrue };
+const phone = { isMobile: returnTrue, isDesktop: no };
 
-function clinic({ settings, config, members }: ShellState = {}) {
-  const people = Object.fromEntries(
+function createClinicKiv({ settings, config, members }: ShellOptions = {}) {
+  const userTypeChecks = Object.fromEntries(
     "isAdminLoggedIn isOneTimeUser isSamlUser isOrvessaUser isBaseResourceLoggedIn isResourceLoggedIn"
       .split(" ")
       .map((name) => [name, no]),
   );
-  return shellKiv({
+  return createShellKiv({
     settings: {
-      menuConfiguration: menuOf(everyPage),
-      desktopMenuConfiguration: menuOf(everyPage),
+      menuConfiguration: createMenuSettings(ALL_PAGE_KEYS),
+      desktopMenuConfiguration: createMenuSettings(ALL_PAGE_KEYS),
       personalHealthRecord: 1,
       disableKivLanguageChoice: 0,
       disableLogin: 0,
       ...settings,
     },
     config: {
-      isDesktop: yes,
+      isDesktop: returnTrue,
       isIpad: no,
       isInternalKiv: no,
       isOtuFirst: no,
-      isSearchWidgetEnabled: yes,
+      isSearchWidgetEnabled: returnTrue,
       get: (name: string) => (name === "langs" ? { en: "English", it: "Italiano" } : undefined),
       ...config,
     },
     members: {
-      ...people,
+      ...userTypeChecks,
       pages,
       querystring: {},
       getCurrentRoute: () => "search",
@@ -55,76 +55,83 @@ function clinic({ settings, config, members }: ShellState = {}) {
   }).KIV;
 }
 
-const names = (items: MenuItem[]) => items.map(({ config, page }) => config ?? page).join(" ");
+const getItemNames = (items: MenuItem[]) => items.map(({ config, page }) => config ?? page).join(" ");
 
 const desktopPages = "search myReservations patients cancelReservations dossier";
 const ownPages = "info profile support languageChoice";
 
-test.each<[string, ShellState, string]>([
-  ["a desktop gathers the information pages elsewhere", {}, `${desktopPages} findDoctor findLocation`],
+test.each<[string, ShellOptions, string]>([
+  ["a desktop shows the information pages in a separate dropdown", {}, `${desktopPages} findDoctor findLocation`],
   [
-    "a phone shows them in the menu, when they have an address",
+    "a phone shows the information pages in its menu if they have a URL",
     {
       config: phone,
       settings: {
         adminPhone: "555",
-        menuConfiguration: menuOf(everyPage, { blog: { url: "https://blog.example" } }),
+        menuConfiguration: createMenuSettings(ALL_PAGE_KEYS, { blog: { url: "https://blog.example" } }),
       },
     },
     `${desktopPages} talkToDoctor blog findDoctor findLocation ${ownPages}`,
   ],
   [
-    "a tablet with the phone layout has no other place for them",
-    { config: { ...phone, isIpad: yes }, settings: { kivContactsDescription: "Call 555" } },
+    "a tablet with the mobile layout shows the information pages in its menu",
+    { config: { ...phone, isIpad: returnTrue }, settings: { kivContactsDescription: "Call 555" } },
     `${desktopPages} talkToDoctor findDoctor findLocation ${ownPages}`,
   ],
   [
-    "a clinic that says nowhere how to reach it has no page for that",
-    { config: phone, settings: { menuConfiguration: menuOf("search info") } },
+    "without contact details, the menu has no support page",
+    { config: phone, settings: { menuConfiguration: createMenuSettings("search info") } },
     "search login languageChoice",
   ],
   [
     "a one-time user can only end the session",
-    { config: phone, members: { ...signedIn, isOneTimeUser: yes }, settings: { menuConfiguration: menuOf("profile") } },
+    {
+      config: phone,
+      members: { ...signedIn, isOneTimeUser: returnTrue },
+      settings: { menuConfiguration: createMenuSettings("profile") },
+    },
     "languageChoice logout",
   ],
   [
-    "without a profile page a patient still finds the privacy settings and the messages",
-    { config: phone, members: signedIn, settings: { menuConfiguration: menuOf("search logout") } },
+    "without a profile page, the menu shows patients the privacy settings and the messages",
+    { config: phone, members: signedIn, settings: { menuConfiguration: createMenuSettings("search logout") } },
     "search profile notifications languageChoice logout",
   ],
   [
-    "staff, who have no such settings, then find the messages",
+    "without a profile page, the menu shows staff the messages",
     {
       config: phone,
-      members: { ...signedIn, isAdminLoggedIn: yes },
-      settings: { menuConfiguration: menuOf("search logout") },
+      members: { ...signedIn, isAdminLoggedIn: returnTrue },
+      settings: { menuConfiguration: createMenuSettings("search logout") },
     },
     "search notifications languageChoice logout",
   ],
   [
-    "a visitor may then sign in; a language setting that is missing offers no choice",
-    { config: phone, settings: { menuConfiguration: menuOf("search"), disableKivLanguageChoice: undefined } },
+    "without a profile page, a visitor can sign in; without the language setting, there is no language choice",
+    {
+      config: phone,
+      settings: { menuConfiguration: createMenuSettings("search"), disableKivLanguageChoice: undefined },
+    },
     "search login",
   ],
   [
-    "results are downloaded where there is no health record",
+    "without a health record, the menu shows the downloads page",
     {
       settings: {
         personalHealthRecord: 0,
         defaultDownloadsPath: "/results",
-        desktopMenuConfiguration: menuOf("dossier downloads"),
+        desktopMenuConfiguration: createMenuSettings("dossier downloads"),
       },
     },
     "downloads",
   ],
 ])("%s", (_name, state, expected) => {
-  expect(names(buildMainMenu(clinic(state)))).toBe(expected);
+  expect(getItemNames(buildMainMenu(createClinicKiv(state)))).toBe(expected);
 });
 
-test("the appointments entry leads operators to the calendar", () => {
-  const members = { ...signedIn, isAdminLoggedIn: yes, getLoggedUserDataField: () => 1 };
-  const [operators, patients] = [clinic({ members }), clinic({ members: signedIn })].map((KIV) =>
+test("the appointments item opens the calendar for operators", () => {
+  const members = { ...signedIn, isAdminLoggedIn: returnTrue, getLoggedUserDataField: () => 1 };
+  const [operators, patients] = [createClinicKiv({ members }), createClinicKiv({ members: signedIn })].map((KIV) =>
     buildMainMenu(KIV).find(({ config }) => config === "myReservations"),
   );
   expect([operators?.page, patients?.page]).toEqual(["agenda", "reservations"]);
@@ -132,52 +139,52 @@ test("the appointments entry leads operators to the calendar", () => {
 
 const account = (KIV: Kiv) => [buildRightMenu(KIV)?.profile ?? []].flat().map(({ e2eid, route }) => e2eid || route);
 
-test.each<[string, ShellState, (string | null)[]]>([
-  ["a visitor signs in", {}, ["goto-login"]],
-  ["unless the clinic has no sign-in", { settings: { disableLogin: undefined } }, []],
-  ["also by a link that registers for a single visit", { config: { isOtuFirst: yes } }, ["goto-login"]],
+test.each<[string, ShellOptions, (string | null)[]]>([
+  ["a visitor can sign in", {}, ["goto-login"]],
+  ["a visitor cannot sign in if the clinic has disabled it", { settings: { disableLogin: undefined } }, []],
+  ["a one-time user can sign in", { config: { isOtuFirst: returnTrue } }, ["goto-login"]],
   [
     "a patient with relatives",
     {
-      config: { allowFamilies: yes },
+      config: { allowFamilies: returnTrue },
       members: { ...signedIn, getLoggedUserDataField: (name: string) => name === "parents" && { 7: "Ada" } },
     },
     ["goto-profile", null, "profile/family/list", "profile/advanced_options", "logout-button"],
   ],
   [
     "an operator has no privacy settings here",
-    { members: { ...signedIn, isAdminLoggedIn: yes } },
+    { members: { ...signedIn, isAdminLoggedIn: returnTrue } },
     ["goto-profile", null, "logout-button"],
   ],
-  ["single sign-on", { members: { ...signedIn, isSamlUser: yes } }, ["logout-sso-button"]],
+  ["single sign-on", { members: { ...signedIn, isSamlUser: returnTrue } }, ["logout-sso-button"]],
   [
-    "somebody who owes a code can only leave",
+    "a user who has to enter a code can only sign out",
     { members: { ...signedIn, getCurrentRoute: () => "login/otp" } },
     ["logout-button"],
   ],
   [
-    "the back office has a menu of its own",
-    { config: { isInternalKiv: yes }, members: { ...signedIn, isAdminLoggedIn: yes } },
+    "inside the back office, there is no account menu",
+    { config: { isInternalKiv: returnTrue }, members: { ...signedIn, isAdminLoggedIn: returnTrue } },
     [],
   ],
 ])("account menu: %s", (_name, state, expected) => {
-  expect(account(clinic(state))).toEqual(expected);
+  expect(account(createClinicKiv(state))).toEqual(expected);
 });
 
 test.each([
   ["another page", "find_doctor", "activity/thanks/auto", false],
-  ["the sign-in that a request has led to", "login", "deferred", true],
-  ["another page, with a summary to be seen first", "find_doctor", "activity/thanks", true],
-])("signing in from the menu of %s", (_name, page, route, isKept) => {
-  const localStorage = windowStore();
+  ["the sign-in page, opened by a deferred request", "login", "deferred", true],
+  ["another page, while the request's summary has not been confirmed", "find_doctor", "activity/thanks", true],
+])("the return route after a sign-in from %s", (_name, page, route, isReturnRouteKept) => {
+  const localStorage = createTestWindowStore();
   localStorage.set({ anchorPage: "search", anchorPageRoute: route });
-  const KIV = clinic({ members: { localStorage, getCurrentPage: () => page, changePage: vi.fn() } });
+  const KIV = createClinicKiv({ members: { localStorage, getCurrentPage: () => page, changePage: vi.fn() } });
   openMenuItem(KIV, [buildRightMenu(KIV)?.profile].flat()[0] as MenuItem);
-  expect(localStorage.has("anchorPage")).toBe(isKept);
+  expect(localStorage.has("anchorPage")).toBe(isReturnRouteKept);
 });
 
-test("the bottom bar holds the enabled pages in the clinic's order, the side menu the rest", () => {
-  const bar = [
+test("the bottom bar shows the enabled pages in the clinic's order, and the side menu the others", () => {
+  const bottomBarSettings = [
     { page: "home", enabled: 1, icon: "qv-icon-home" },
     { page: "dossier", enabled: "1", icon: "own-icon" },
     { page: "search", enabled: 1, icon: "qv-icon-search" },
@@ -185,19 +192,22 @@ test("the bottom bar holds the enabled pages in the clinic's order, the side men
     { page: "languageChoice", enabled: 1 },
     { icon: "qv-icon-bars" },
   ];
-  const settings = { kivPatientBottomBar: bar, menuConfiguration: menuOf("home search dossier profile") };
-  const inBrowser = getMobileMenus(clinic({ config: phone, settings }));
+  const settings = {
+    kivPatientBottomBar: bottomBarSettings,
+    menuConfiguration: createMenuSettings("home search dossier profile"),
+  };
+  const inBrowser = getMobileMenus(createClinicKiv({ config: phone, settings }));
   expect(inBrowser.bottomBar.map(({ icon, e2eid }) => [icon, e2eid])).toEqual([
     ["own-icon", "goto-dossier"],
-    // The app has no such icon, and the entry keeps its own.
+    // The app does not have this icon, so the item keeps its default icon.
     ["qv-icon-calendar", "goto-search"],
   ]);
-  expect(names(inBrowser.sideMenu)).toBe("profile languageChoice");
+  expect(getItemNames(inBrowser.sideMenu)).toBe("profile languageChoice");
 
-  const inApp = clinic({ config: { ...phone, isMobileApp: yes }, settings });
-  expect(names(getMobileMenus(inApp).bottomBar)).toBe("home dossier search");
-  expect(getBottomBarConfig(clinic())).toEqual([]);
-  expect(splitBottomBar([{}], [menuItem({ page: "find_instances" })]).bottomBar).toEqual([]);
+  const inApp = createClinicKiv({ config: { ...phone, isMobileApp: returnTrue }, settings });
+  expect(getItemNames(getMobileMenus(inApp).bottomBar)).toBe("home dossier search");
+  expect(getBottomBarConfig(createClinicKiv())).toEqual([]);
+  expect(splitBottomBar([{}], [createMenuItem({ page: "find_instances" })]).bottomBar).toEqual([]);
 });
 
 test.each<[string, string, boolean, string | null, string | null]>([
@@ -217,13 +227,13 @@ test.each<[string, string, boolean, string | null, string | null]>([
   ["contactus", "contactus/support/custom", false, "custom", null],
   ["login", "login/otp", true, "otp", "Go Back"],
   ["search", "search", false, null, null],
-])("%s at %s", (page, address, isSignedIn, route, title) => {
-  expect(describePage(pages, page, address, isSignedIn)).toEqual({ page, route, title });
+])("%s at %s", (page, url, isSignedIn, route, title) => {
+  expect(getActivePage(pages, page, url, isSignedIn)).toEqual({ page, route, title });
 });
 
-test("one entry of a page is active at a time", () => {
-  const cancel = describePage(pages, "reservations", "reservations/cancel", true);
-  expect(isActive({ page: "reservations", route: "cancel" }, cancel)).toBe(true);
-  expect(isActive({ page: "reservations", route: null }, cancel)).toBe(false);
-  expect(isActive({ page: null, route: null }, describePage(pages, undefined, "", true))).toBe(false);
+test("only one menu item of a page is active", () => {
+  const cancelPage = getActivePage(pages, "reservations", "reservations/cancel", true);
+  expect(isActive({ page: "reservations", route: "cancel" }, cancelPage)).toBe(true);
+  expect(isActive({ page: "reservations", route: null }, cancelPage)).toBe(false);
+  expect(isActive({ page: null, route: null }, getActivePage(pages, undefined, "", true))).toBe(false);
 });

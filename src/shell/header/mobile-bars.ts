@@ -1,23 +1,23 @@
-import { isOn } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import { isFlagOn } from "../../core/platform-data.ts";
 import { View } from "../../screen/index.ts";
-import type { HeaderActions } from "./actions.ts";
 import { isActive } from "./active-page.ts";
 import backBar from "./back-bar.hbs";
 import barActions from "./bar-actions.hbs";
 import bottomBar from "./bottom-bar.hbs";
 import { showCertification } from "./certification.ts";
 import clinicBar from "./clinic-bar.hbs";
-import { chooseLanguage, offersLanguages } from "./languages.ts";
-import { leadsToMessages, menuEntries } from "./menu-entries.ts";
+import type { HeaderActions } from "./header-actions.ts";
+import type { HeaderStore } from "./header-store.ts";
+import { canChooseLanguage, openLanguageDialog } from "./languages.ts";
 import { logoutFromMenu, openMenuItem } from "./menu-item.ts";
-import { getMobileMenus, type MobileMenus, menuButtonIcon } from "./mobile-menus.ts";
-import { redraw } from "./redraw.ts";
+import { createMenuRenderer, opensMessages } from "./menu-renderer.ts";
+import { getMenuButtonIcon, getMobileMenus, type MobileMenus } from "./mobile-menus.ts";
+import { patchMarkup } from "./patch-markup.ts";
 import type { SideMenu } from "./side-menu.ts";
-import type { HeaderStore } from "./state.ts";
-import { signedInName } from "./user-summary.ts";
+import { getSignedInName } from "./user-summary.ts";
 
-const skeleton = () => `
+const renderSkeleton = () => `
   <div class="js-back-bar"></div>
   <div class="qv-bottom-nav-container qv-js-bottom-nav-container noprint" id="qv-js-bottom-bar-nav-container">
     <div class="qv-nav-bottom-nav-space">
@@ -25,23 +25,23 @@ const skeleton = () => `
     </div>
   </div>`;
 
-/** The line is the first page's. */
-const AHEAD_MS = 2000;
+/** Delay before the side menu is preloaded, so that the first page is loaded before. */
+const SIDE_MENU_PRELOAD_MS = 2000;
 
-/** Leaves the page what the bars do not take. */
-function fitPage(above: number, below: number): void {
+/** Makes room for the bars above and below the page. */
+function setPageInsets(topPx: number, bottomPx: number): void {
   const page = document.getElementById("main-wrapper-content-region");
   if (!page) return;
-  if (above + below === 0) page.removeAttribute("style");
-  else page.style.cssText = `height: calc(100% - ${above + below}px); top: ${above}px; bottom: ${below}px;`;
+  if (topPx + bottomPx === 0) page.removeAttribute("style");
+  else page.style.cssText = `height: calc(100% - ${topPx + bottomPx}px); top: ${topPx}px; bottom: ${bottomPx}px;`;
 }
 
-/** The phone layout's header: the way back on top, the menu below. */
+/** The header of the mobile layout: back button at the top, menu at the bottom. */
 export class MobileBars extends View {
-  override template = skeleton;
-  private readonly menu: ReturnType<typeof menuEntries>;
+  override template = renderSkeleton;
+  private readonly menu: ReturnType<typeof createMenuRenderer>;
   private sideMenu: SideMenu | undefined;
-  private sideMenuCode: Promise<void> | undefined;
+  private sideMenuLoad: Promise<void> | undefined;
   private readonly size = new ResizeObserver(() => this.fit());
   private readonly lifetime = new AbortController();
   private bar: HTMLElement | null = null;
@@ -52,7 +52,7 @@ export class MobileBars extends View {
     private readonly actions: HeaderActions,
   ) {
     super({ className: "qv-mobile-bars" });
-    this.menu = menuEntries(KIV);
+    this.menu = createMenuRenderer(KIV);
   }
 
   override events() {
@@ -64,7 +64,7 @@ export class MobileBars extends View {
         openMenuItem(KIV, item);
       }),
       "click .js-logout": () => logoutFromMenu(KIV),
-      "click .js-language": () => chooseLanguage(KIV),
+      "click .js-language": () => openLanguageDialog(KIV),
       "click .js-menu": () => actions.setShowSideMenu(!this.store.getState().showSideMenu),
     };
   }
@@ -74,7 +74,7 @@ export class MobileBars extends View {
     const { signal } = this.lifetime;
     document.addEventListener("keydown", ({ key }) => key === "Escape" && this.closeSideMenu(), { signal });
     void showCertification(this.KIV, signal, (strip) => this.bar?.firstElementChild?.prepend(strip));
-    setTimeout(() => this.loadSideMenu(), AHEAD_MS);
+    setTimeout(() => this.loadSideMenu(), SIDE_MENU_PRELOAD_MS);
     for (const bar of this.findAll(".js-back-bar, .qv-js-bottom-nav-container")) this.size.observe(bar);
     this.store.subscribe(() => this.update());
     this.update();
@@ -84,14 +84,14 @@ export class MobileBars extends View {
     this.lifetime.abort();
     this.size.disconnect();
     this.sideMenu?.destroy();
-    fitPage(0, 0);
+    setPageInsets(0, 0);
   }
 
-  /** Its code comes once the first page is there, or with the tap when that is earlier. */
+  /** Loads the side menu shortly after the first page, or when the user opens it before. */
   private loadSideMenu(): void {
     const { KIV, store, actions } = this;
-    void import("./rare-icons.ts").catch(KIV.log);
-    this.sideMenuCode ??= KIV.retryLoad(() => import("./side-menu.ts")).then(
+    void import("./lazy-icons.ts").catch(KIV.log);
+    this.sideMenuLoad ??= KIV.retryLoad(() => import("./side-menu.ts")).then(
       ({ SideMenu }) => {
         if (this.isDestroyed) return;
         this.sideMenu = new SideMenu(KIV, store, actions);
@@ -101,14 +101,14 @@ export class MobileBars extends View {
       },
       (failure) => {
         KIV.log(failure);
-        this.sideMenuCode = undefined;
+        this.sideMenuLoad = undefined;
         if (!this.isDestroyed) actions.setShowSideMenu(false);
       },
     );
   }
 
   private closeSideMenu(): void {
-    // A dialog over the menu takes the key for itself.
+    // Escape closes an open dialog first.
     if (!this.store.getState().showSideMenu || document.querySelector("dialog[open]")) return;
     this.actions.setShowSideMenu(false);
     this.find(".js-menu")?.focus();
@@ -118,14 +118,14 @@ export class MobileBars extends View {
     if (this.isDestroyed) return;
     const { showBack, activePage, disabled, hideBottomBar } = this.store.getState();
     const hasWayBack = showBack !== false && showBack.show && activePage.page !== "home";
-    // Without a menu below, everybody still has to find the way out, and their language.
-    const canLeave = this.KIV.isLoggedIn() && (this.isMenuless() || (disabled && hideBottomBar));
-    const canSwitch = this.isMenuless() && offersLanguages(this.KIV);
-    const who = signedInName(this.KIV);
+    // Without a bottom menu, the top bar shows the buttons for signing out and choosing a language.
+    const canLeave = this.KIV.isLoggedIn() && (this.isWithoutMenu() || (disabled && hideBottomBar));
+    const canSwitch = this.isWithoutMenu() && canChooseLanguage(this.KIV);
+    const who = getSignedInName(this.KIV);
     const actions = barActions({ canLeave, canSwitch, who }).trim();
     const back = this.find(".js-back-bar");
     if (back)
-      redraw(
+      patchMarkup(
         back,
         hasWayBack ? backBar({ title: showBack.text ?? activePage.title, actions }) : clinicBar(this.clinic(actions)),
       );
@@ -134,15 +134,15 @@ export class MobileBars extends View {
     else if (this.store.getState().showSideMenu) this.loadSideMenu();
   }
 
-  /** A page around the app says by itself whose it is. */
+  /** Shows no clinic name inside an iframe, because the parent page shows it. */
   private clinic(actions: string) {
     const { config } = this.KIV;
     const clinic = config.isInIFrame() ? "" : config.getInstanceConfig("title");
     return { clinic, actions, isNeeded: clinic || actions };
   }
 
-  /** One person after another at a kiosk, and whoever comes for one visit only. */
-  private isMenuless(): boolean {
+  /** Kiosks and one-time users have no menu. */
+  private isWithoutMenu(): boolean {
     const { KIV } = this;
     return Boolean(KIV.isKioskKiv()) || KIV.config.isOtuFirst(KIV) || KIV.config.isOtuPost(KIV);
   }
@@ -151,11 +151,11 @@ export class MobileBars extends View {
     const { KIV, bar } = this;
     const menus = getMobileMenus(KIV);
     const { config } = KIV;
-    const hasNoMenu = !isOn(config.getInstanceConfig("menuVisibility")?.mobile) && config.isSettingOn("whiteKiv");
+    const hasNoMenu = !isFlagOn(config.getInstanceConfig("menuVisibility")?.mobile) && config.isSettingOn("whiteKiv");
     const isHidden =
       this.store.getState().hideBottomBar ||
       (hasNoMenu && menus.bottomBar.length === 0) ||
-      this.isMenuless() ||
+      this.isWithoutMenu() ||
       KIV.isAuthModeEnabled();
     if (!bar) return;
     if (isHidden) bar.remove();
@@ -163,22 +163,22 @@ export class MobileBars extends View {
     const list = bar.querySelector(".qv-bottom-nav-list");
     if (!list || isHidden) return;
     list.classList.toggle("qv-flex-right-align", menus.bottomBar.length === 1);
-    redraw(list, bottomBar(this.barData(menus, !hasNoMenu)));
+    patchMarkup(list, bottomBar(this.barData(menus, !hasNoMenu)));
   }
 
   private barData(menus: MobileMenus, hasMenu: boolean) {
     const { KIV, menu } = this;
     const { disabled, activePage, unreadNotifications, showSideMenu } = this.store.getState();
-    menu.forget();
+    menu.clear();
     return {
       disabled,
       items: menus.bottomBar.map((item) => menu.entry(item, activePage, unreadNotifications)),
       canLeave: hasMenu && disabled && KIV.isLoggedIn(),
       menuButton: hasMenu && {
-        icon: menuButtonIcon(KIV),
+        icon: getMenuButtonIcon(KIV),
         open: String(showSideMenu),
         active: menus.sideMenu.some((item) => isActive(item, activePage)),
-        hasNews: unreadNotifications > 0 && !menus.bottomBar.some(leadsToMessages),
+        hasNews: unreadNotifications > 0 && !menus.bottomBar.some(opensMessages),
       },
     };
   }
@@ -186,7 +186,7 @@ export class MobileBars extends View {
   private fit(): void {
     const below = (this.bar?.isConnected && this.bar.offsetHeight) || 0;
     const above = this.find(".js-back-bar")?.offsetHeight ?? 0;
-    fitPage(above, below);
+    setPageInsets(above, below);
     if (this.sideMenu) this.sideMenu.el.style.inset = `${above}px 0 ${below}px`;
   }
 }

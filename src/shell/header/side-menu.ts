@@ -1,22 +1,22 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { isUnproven } from "../../core/session/owed-proof.ts";
+import { isUnverified } from "../../core/session/pending-verification.ts";
 import { pageGlobals } from "../../core/start/globals.ts";
-import { t } from "../../phrases/translator.ts";
 import { fadeIn, fadeOut, View } from "../../screen/index.ts";
-import { closeWithPhoneBack } from "../../utilities/phone-back.ts";
-import type { HeaderActions } from "./actions.ts";
-import { chooseLanguage } from "./languages.ts";
-import { menuEntries } from "./menu-entries.ts";
+import { t } from "../../translations/translator.ts";
+import { closeOnPhoneBack } from "../../utilities/phone-back-button.ts";
+import type { HeaderActions } from "./header-actions.ts";
+import type { HeaderStore } from "./header-store.ts";
+import { openLanguageDialog } from "./languages.ts";
 import { type MenuItem, openMenuItem } from "./menu-item.ts";
+import { createMenuRenderer } from "./menu-renderer.ts";
 import { getMobileMenus } from "./mobile-menus.ts";
-import { redraw } from "./redraw.ts";
+import { patchMarkup } from "./patch-markup.ts";
 import sideMenu from "./side-menu.hbs";
-import type { HeaderStore } from "./state.ts";
-import { userSummary } from "./user-summary.ts";
+import { getUserSummary } from "./user-summary.ts";
 
 const FADE_MS = 300;
 
-/** What the clinic's app says of itself below the menu. */
+/** Texts below the menu, such as the app's version. */
 function notes(KIV: Kiv): string[] {
   const { appVersion } = pageGlobals().customerConfig ?? {};
   return [
@@ -25,10 +25,10 @@ function notes(KIV: Kiv): string[] {
   ].filter(Boolean);
 }
 
-/** The pages that found no place in the bottom bar. It covers the page above the bar while it is open. */
+/** The menu with the pages that are not in the bottom bar. It covers the page while it is open. */
 export class SideMenu extends View {
-  private readonly menu: ReturnType<typeof menuEntries>;
-  private keepPhoneBack = () => {};
+  private readonly menu: ReturnType<typeof createMenuRenderer>;
+  private releasePhoneBack = () => {};
 
   constructor(
     private readonly KIV: Kiv,
@@ -36,7 +36,7 @@ export class SideMenu extends View {
     private readonly actions: HeaderActions,
   ) {
     super({ tagName: "nav", className: "qv-bottom-nav-collapsed-container" });
-    this.menu = menuEntries(KIV);
+    this.menu = createMenuRenderer(KIV);
     this.el.id = "qv-side-menu";
     this.el.setAttribute("aria-label", t("Menu"));
     this.el.dataset.e2eid = "mobile-side-menu";
@@ -52,46 +52,46 @@ export class SideMenu extends View {
   }
 
   override onDestroy() {
-    this.keepPhoneBack();
-    this.coverPage(false);
+    this.releasePhoneBack();
+    this.setPageInert(false);
   }
 
-  /** Draws the menu into the place as the header's state says. */
-  update(place: HTMLElement): void {
+  /** Shows, updates or removes the menu according to the header's store. */
+  update(container: HTMLElement): void {
     const { showSideMenu, hideBottomBar } = this.store.getState();
-    const isDue = showSideMenu && !hideBottomBar;
+    const shouldBeShown = showSideMenu && !hideBottomBar;
     const isShown = this.el.isConnected && !this.el.inert;
-    if (isDue) redraw(this.el, sideMenu(this.menuData()));
-    if (isDue === isShown) return;
-    this.coverPage(isDue);
-    this.keepPhoneBack();
-    if (isDue) this.keepPhoneBack = closeWithPhoneBack(() => this.actions.setShowSideMenu(false));
-    this.el.inert = !isDue;
-    if (isDue) {
-      place.append(this.el);
+    if (shouldBeShown) patchMarkup(this.el, sideMenu(this.menuData()));
+    if (shouldBeShown === isShown) return;
+    this.setPageInert(shouldBeShown);
+    this.releasePhoneBack();
+    if (shouldBeShown) this.releasePhoneBack = closeOnPhoneBack(() => this.actions.setShowSideMenu(false));
+    this.el.inert = !shouldBeShown;
+    if (shouldBeShown) {
+      container.append(this.el);
       fadeIn(this.el, FADE_MS);
       return;
     }
-    const fading = hideBottomBar ? undefined : fadeOut(this.el, FADE_MS);
-    const leave = () => {
+    const fadeAnimation = hideBottomBar ? undefined : fadeOut(this.el, FADE_MS);
+    const removeMenu = () => {
       if (this.el.inert) this.el.remove();
     };
-    if (fading) fading.onfinish = leave;
-    else leave();
+    if (fadeAnimation) fadeAnimation.onfinish = removeMenu;
+    else removeMenu();
   }
 
-  private coverPage(isCovered: boolean): void {
+  private setPageInert(isInert: boolean): void {
     const page = document.getElementById("main-wrapper-content-region");
     if (!page) return;
-    page.inert = isCovered;
-    // The oldest browsers know no `inert`.
-    if (isCovered) page.setAttribute("aria-hidden", "true");
+    page.inert = isInert;
+    // Also sets `aria-hidden` for older browsers, which do not support `inert`.
+    if (isInert) page.setAttribute("aria-hidden", "true");
     else page.removeAttribute("aria-hidden");
-    page[isCovered ? "addEventListener" : "removeEventListener"]("focusin", this.turnBack as EventListener);
+    page[isInert ? "addEventListener" : "removeEventListener"]("focusin", this.trapFocus as EventListener);
   }
 
-  /** Tab goes round in the menu and the bars. */
-  private readonly turnBack = ({ relatedTarget }: FocusEvent) => {
+  /** Keeps the keyboard focus in the menu and the bars. */
+  private readonly trapFocus = ({ relatedTarget }: FocusEvent) => {
     const controls = [...(this.el.parentElement?.querySelectorAll<HTMLElement>("a, button:enabled") ?? [])];
     controls.at(relatedTarget === controls[0] ? -1 : 0)?.focus();
   };
@@ -99,16 +99,16 @@ export class SideMenu extends View {
   private menuData() {
     const { KIV, menu } = this;
     const { activePage, loggedUser, unreadNotifications } = this.store.getState();
-    menu.forget();
+    menu.clear();
     return {
-      user: loggedUser && !isUnproven(KIV) && userSummary(KIV, loggedUser),
+      user: loggedUser && !isUnverified(KIV) && getUserSummary(KIV, loggedUser),
       items: getMobileMenus(KIV).sideMenu.map((item) => menu.entry(item, activePage, unreadNotifications)),
       notes: notes(KIV),
     };
   }
 
   private open(item: MenuItem): void {
-    if (item.config === "languageChoice") return void chooseLanguage(this.KIV);
+    if (item.config === "languageChoice") return void openLanguageDialog(this.KIV);
     this.actions.setShowSideMenu(false);
     openMenuItem(this.KIV, item);
   }

@@ -1,8 +1,8 @@
 import { getAgeFromDate } from "../../core/formats/calendar-days.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { isUnproven } from "../../core/session/owed-proof.ts";
-import { t } from "../../phrases/translator.ts";
-import { secondSurname, type UserFields } from "../../records/user-fields.ts";
+import { isUnverified } from "../../core/session/pending-verification.ts";
+import { getSecondSurname, type UserFields } from "../../records/user-fields.ts";
+import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/index.ts";
 
 function details(KIV: Kiv, { gender, birthday, city }: UserFields): string {
@@ -16,11 +16,11 @@ function details(KIV: Kiv, { gender, birthday, city }: UserFields): string {
     .join(" · ");
 }
 
-/** Who is signed in, once that is certain. */
-export const signedInName = (KIV: Kiv): string =>
-  isUnproven(KIV) ? "" : userSummary(KIV, KIV.getLoggedUserData() ?? {}).name;
+/** Returns "" while the user is unverified. */
+export const getSignedInName = (KIV: Kiv): string =>
+  isUnverified(KIV) ? "" : getUserSummary(KIV, KIV.getLoggedUserData() ?? {}).name;
 
-export const userSummary = (KIV: Kiv, user: UserFields) => ({
-  name: [user.social_name || user.fname, user.lname, secondSurname(user)].filter(Boolean).join(" "),
+export const getUserSummary = (KIV: Kiv, user: UserFields) => ({
+  name: [user.social_name || user.fname, user.lname, getSecondSurname(user)].filter(Boolean).join(" "),
   details: details(KIV, user),
 });

@@ -1,2 +1,2 @@
-export { getPrivacyPolicyUrl, isExternalType, isPrivacyPolicyExternal, privacyLanguage } from "./privacy-policy.ts";
+export { getPrivacyLanguage, getPrivacyPolicyUrl, isExternalType, isPrivacyPolicyExternal } from "./privacy-policy.ts";
 export { PrivacyPolicyDialog } from "./privacy-policy-dialog.tsx";

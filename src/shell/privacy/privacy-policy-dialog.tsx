@@ -1,67 +1,69 @@
 import { useEffect, useRef, useState } from "react";
 import type { Kiv } from "../../core/kiv.ts";
 import { UiDialog, UiSpinner, useKiv } from "../../kit/index.ts";
-import { t } from "../../phrases/translator.ts";
-import { accentColor } from "../../utilities/accent-color.ts";
+import { t } from "../../translations/translator.ts";
+import { parseAccentColor } from "../../utilities/accent-color.ts";
 import { isMobileApp } from "../../utilities/browser.ts";
 import { getPrivacyPolicyUrl, isPrivacyPolicyExternal } from "./privacy-policy.ts";
 import "./privacy.css";
 
 interface PrivacyPolicyDialogProps {
-  /** The clinic's own privacy page when absent. */
+  /** URL of the privacy policy. The default is the clinic's. */
   url?: string;
   isExternal?: boolean;
   open: boolean;
   onClose?: () => void;
 }
 
-const SIZE = { width: 620, height: 500 };
-/** The platform's page is as long as its text and scrolls with the dialog; any other page scrolls by itself. */
-const PLATFORM_PAGE = "guest.php?service=Privacy";
+const DIALOG_SIZE_PX = { width: 620, height: 500 };
+/** Identifies the platform's page, whose iframe is as high as its text. Other pages scroll inside the iframe. */
+const PLATFORM_PRIVACY_PATH = "guest.php?service=Privacy";
 
-async function openOnPhone(KIV: Kiv, address: string): Promise<void> {
+async function openOnPhone(KIV: Kiv, url: string): Promise<void> {
   const { browserView, inAppBrowser } = KIV.bridge;
-  const barColor = accentColor(KIV.config.getInstanceConfig("kiv_buttonBckgnd"));
+  const barColor = parseAccentColor(KIV.config.getInstanceConfig("kiv_buttonBckgnd"));
   try {
-    if (await browserView.isAvailable()) return await browserView.open(address, { barColor });
+    if (await browserView.isAvailable()) return await browserView.open(url, { barColor });
   } catch (error) {
     KIV.log(error);
   }
-  inAppBrowser.open(address, "_blank", "location=no");
+  inAppBrowser.open(url, "_blank", "location=no");
 }
 
-/** Height of the framed text; nothing for a page of another host, which cannot be measured. */
-function textHeight({ contentDocument }: HTMLIFrameElement): number | undefined {
-  return contentDocument?.URL.includes(PLATFORM_PAGE) ? contentDocument.documentElement.scrollHeight : undefined;
+/** Returns the iframe's content height, or undefined for a page of another host, which cannot be measured. */
+function getContentHeight({ contentDocument }: HTMLIFrameElement): number | undefined {
+  return contentDocument?.URL.includes(PLATFORM_PRIVACY_PATH)
+    ? contentDocument.documentElement.scrollHeight
+    : undefined;
 }
 
-function PrivacyFrame({ address, barHeight }: { address: string; barHeight: number }) {
+function PrivacyIframe({ address: url, barHeight }: { address: string; barHeight: number }) {
   const { config } = useKiv();
   const [height, setHeight] = useState<string>();
-  const fullHeight = config.isMobile() ? "var(--screen-height, 100vh)" : `${SIZE.height}px`;
-  const restOfDialog = `calc(${fullHeight} - 2 * var(--ui-dialog-padding) - ${barHeight}px)`;
+  const fullHeight = config.isMobile() ? "var(--screen-height, 100vh)" : `${DIALOG_SIZE_PX.height}px`;
+  const remainingHeight = `calc(${fullHeight} - 2 * var(--ui-dialog-padding) - ${barHeight}px)`;
   return (
     <>
       {!height && <UiSpinner />}
       <iframe
         className="qv-privacy-frame"
         title={t("Privacy Policy")}
-        src={address}
+        src={url}
         style={{ height, visibility: height ? undefined : "hidden" }}
         onLoad={({ currentTarget }) => {
-          const text = textHeight(currentTarget);
-          setHeight(text ? `${text}px` : restOfDialog);
+          const text = getContentHeight(currentTarget);
+          setHeight(text ? `${text}px` : remainingHeight);
         }}
       />
     </>
   );
 }
 
-/** Shows a privacy text: in a dialog, in a window of its own, or in the phone's browser. */
+/** Shows a privacy policy in a dialog, a new browser tab, or the phone's browser. */
 export function PrivacyPolicyDialog(props: PrivacyPolicyDialogProps) {
   const KIV = useKiv();
   const { open, onClose } = props;
-  const address = props.url || getPrivacyPolicyUrl(KIV);
+  const url = props.url || getPrivacyPolicyUrl(KIV);
   const isExternal = props.isExternal ?? isPrivacyPolicyExternal(KIV);
   const isPhoneApp = isMobileApp();
   const opensElsewhere = isPhoneApp || isExternal;
@@ -71,8 +73,8 @@ export function PrivacyPolicyDialog(props: PrivacyPolicyDialogProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: each opening shows the page once
   useEffect(() => {
     if (!open) return;
-    if (isPhoneApp) void openOnPhone(KIV, address);
-    else if (isExternal) KIV.DM.openURLNewTab(address);
+    if (isPhoneApp) void openOnPhone(KIV, url);
+    else if (isExternal) KIV.DM.openURLNewTab(url);
     if (opensElsewhere) onClose?.();
   }, [open]);
 
@@ -83,11 +85,11 @@ export function PrivacyPolicyDialog(props: PrivacyPolicyDialogProps) {
       title={t("Privacy Policy")}
       onClose={onClose}
       fullScreen={fullScreen}
-      maxHeight={`${SIZE.height}px`}
-      customStyle={fullScreen ? undefined : { ...SIZE, maxWidth: "100%" }}
+      maxHeight={`${DIALOG_SIZE_PX.height}px`}
+      customStyle={fullScreen ? undefined : { ...DIALOG_SIZE_PX, maxWidth: "100%" }}
       titleAnchorEl={measureBar.current}
     >
-      <PrivacyFrame address={address} barHeight={barHeight} />
+      <PrivacyIframe address={url} barHeight={barHeight} />
     </UiDialog>
   );
 }

@@ -1,124 +1,125 @@
-import type { ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { reloadPage } from "../../core/navigation/leave-page.ts";
-import { endOfSession } from "../../core/session/link-session.ts";
-import { t } from "../../phrases/translator.ts";
-import { limitTimers } from "./limit.ts";
-import { sessionEnd } from "./session-end.ts";
-import { changeTimeouts, readTimeouts, toMilliseconds } from "./timeouts-record.ts";
+import type { ResponseEnvelope } from "../../core/platform-data.ts";
+import { getSessionEndAlert } from "../../core/session/link-session.ts";
+import { t } from "../../translations/translator.ts";
+import { createLimitTimers } from "./limit-timers.ts";
+import { createSessionEndHandler } from "./session-end.ts";
+import { loadTimeouts, saveTimeouts, toMilliseconds } from "./session-timeouts.ts";
 
-type Expire = (isIdle: boolean) => void;
+type ExpireSession = (isIdle: boolean) => void;
 
-/** A page of the back office watches over the session of its own users. */
-const isWatchedOutside = (KIV: Kiv) =>
+/** Whether the back office around the app controls the session of its users. */
+const isSessionControlledByParentPage = (KIV: Kiv) =>
   KIV.isAdminLoggedIn() && KIV.config.isInternalKiv() && !KIV.config.isLanzaderaKiv();
 
-function idleLimit(KIV: Kiv, expire: Expire) {
-  const timers = limitTimers(KIV, "DIALOG_TYPE_IDLE", {
+function createIdleLimit(KIV: Kiv, expire: ExpireSession) {
+  const timers = createLimitTimers(KIV, "DIALOG_TYPE_IDLE", {
     onWarning() {
-      if (followOtherWindow()) return;
-      if (readTimeouts(KIV).absolute_accepted) KIV.getLoggedUser().extendSession().catch(KIV.log);
-      else timers.warn(keepSignedIn);
+      if (syncWithOtherWindow()) return;
+      if (loadTimeouts(KIV).absolute_accepted) KIV.getLoggedUser().extendSession().catch(KIV.log);
+      else timers.openWarning(extendSession);
     },
-    onExpiry: () => followOtherWindow() || expire(true),
+    onExpiry: () => syncWithOtherWindow() || expire(true),
   });
 
-  /** Whoever goes on working in one window keeps the others alive. */
-  function followOtherWindow(): boolean {
-    const { idle_timer = 0 } = readTimeouts(KIV);
+  /** Extends the limit if the user is active in another window. */
+  function syncWithOtherWindow(): boolean {
+    const { idle_timer = 0 } = loadTimeouts(KIV);
     if (idle_timer <= Math.max(Date.now(), timers.end() ?? 0)) return false;
-    timers.arm(idle_timer);
+    timers.start(idle_timer);
     return true;
   }
 
-  async function keepSignedIn(): Promise<void> {
+  async function extendSession(): Promise<void> {
     try {
-      // The answer's new limits come back to this module by way of the user's record.
+      // The response contains new limits, which reach this module through the user's record.
       await KIV.getLoggedUser().extendSession();
       KIV.execute("KIV:alert", { type: "success", msg: t("Kiv Idle Timeout Extended") });
-    } catch (failure) {
-      const { msg } = (failure ?? {}) as Partial<ResponseEnvelope>;
+    } catch (error) {
+      const { msg } = (error ?? {}) as Partial<ResponseEnvelope>;
       KIV.execute("KIV:alert", { type: "danger", msg: msg || t("Something Went Wrong") });
     }
     timers.hideWarning();
   }
 
   return {
-    followOtherWindow: () => timers.end() !== undefined && followOtherWindow(),
-    handle(expiry?: number | string, duration?: number | string): void {
+    syncWithOtherWindow: () => timers.end() !== undefined && syncWithOtherWindow(),
+    setExpiry(expiry?: number | string, duration?: number | string): void {
       const end = toMilliseconds(expiry);
-      if (isWatchedOutside(KIV)) {
-        KIV.embeddingPage.handleIdleExpiration(expiry);
+      if (isSessionControlledByParentPage(KIV)) {
+        KIV.parentPage.handleIdleExpiration(expiry);
       } else if (end) {
-        timers.arm(end);
-        const { idle_timer = 0, idle_timer_duration = toMilliseconds(duration) } = readTimeouts(KIV);
-        changeTimeouts(KIV, { idle_timer: Math.max(idle_timer, end), idle_timer_duration });
+        timers.start(end);
+        const { idle_timer = 0, idle_timer_duration = toMilliseconds(duration) } = loadTimeouts(KIV);
+        saveTimeouts(KIV, { idle_timer: Math.max(idle_timer, end), idle_timer_duration });
       } else {
         timers.disarm();
-        changeTimeouts(KIV, { idle_timer: undefined, idle_timer_duration: undefined });
+        saveTimeouts(KIV, { idle_timer: undefined, idle_timer_duration: undefined });
       }
     },
   };
 }
 
-function absoluteLimit(KIV: Kiv, expire: Expire) {
-  const isAccepted = () => readTimeouts(KIV).absolute_accepted === true;
-  const timers = limitTimers(KIV, "DIALOG_TYPE_ABSOLUTE", {
-    onWarning: () => isAccepted() || timers.warn(accept),
+function createAbsoluteLimit(KIV: Kiv, expire: ExpireSession) {
+  const isAccepted = () => loadTimeouts(KIV).absolute_accepted === true;
+  const timers = createLimitTimers(KIV, "DIALOG_TYPE_ABSOLUTE", {
+    onWarning: () => isAccepted() || timers.openWarning(acceptWarning),
     onExpiry: () => expire(false),
   });
-  const accept = () => {
+  const acceptWarning = () => {
     timers.hideWarning();
-    changeTimeouts(KIV, { absolute_accepted: true });
+    saveTimeouts(KIV, { absolute_accepted: true });
   };
 
   return {
-    followOtherWindow: () => isAccepted() && timers.hideWarning(),
-    handle(expiry?: number | string): void {
-      if (isWatchedOutside(KIV)) return;
+    syncWithOtherWindow: () => isAccepted() && timers.hideWarning(),
+    setExpiry(expiry?: number | string): void {
+      if (isSessionControlledByParentPage(KIV)) return;
       const end = toMilliseconds(expiry);
       if (!end) {
         timers.disarm();
-        changeTimeouts(KIV, { absolute_timer: undefined, absolute_accepted: undefined });
+        saveTimeouts(KIV, { absolute_timer: undefined, absolute_accepted: undefined });
       } else if (timers.end() === undefined) {
-        timers.arm(end);
-        const { absolute_timer = end } = readTimeouts(KIV);
-        changeTimeouts(KIV, { absolute_timer });
+        timers.start(end);
+        const { absolute_timer = end } = loadTimeouts(KIV);
+        saveTimeouts(KIV, { absolute_timer });
       }
     },
   };
 }
 
 /**
- * Warns before the session ends and signs the person out when it does, in every window of the browser alike. In the
- * phone app only that of somebody without an account has a limit. Resolves once it is certain whose turn it is.
+ * Warns before the session expires, and then signs the user out in all windows of the browser. In the phone app, only
+ * the sessions of one-time users have a limit. At a kiosk, resolves when it is certain who is using it.
  */
 export async function startSessionTimeouts(KIV: Kiv): Promise<void> {
   KIV.on("one-visit:ending", (end) => {
-    import("./one-visit.ts").then((code) => code.warnVisitor(KIV, 1000 * end), KIV.log);
+    import("./warn-one-time-user.ts").then((code) => code.warnOneTimeUser(KIV, 1000 * end), KIV.log);
   });
   if (KIV.config.isMobileApp()) return;
-  const session = sessionEnd(KIV);
+  const sessionEndHandler = createSessionEndHandler(KIV);
   const expire = (isIdle: boolean) => {
-    if (KIV.config.isLanzaderaKiv()) KIV.embeddingPage.handleLogout(isIdle);
-    else session.expire(endOfSession(KIV, isIdle ? "Kiv Idle Timeout Expired" : undefined));
+    if (KIV.config.isLanzaderaKiv()) KIV.parentPage.handleLogout(isIdle);
+    else sessionEndHandler.expire(getSessionEndAlert(KIV, isIdle ? "Kiv Idle Timeout Expired" : undefined));
   };
-  const idle = idleLimit(KIV, expire);
-  const absolute = absoluteLimit(KIV, expire);
-  KIV.handleIdleExpiration = idle.handle;
-  KIV.handleAbsoluteExpiration = absolute.handle;
-  KIV.tellSessionLimits();
+  const idleLimit = createIdleLimit(KIV, expire);
+  const absoluteLimit = createAbsoluteLimit(KIV, expire);
+  KIV.handleIdleExpiration = idleLimit.setExpiry;
+  KIV.handleAbsoluteExpiration = absoluteLimit.setExpiry;
+  KIV.notifySessionLimits();
   window.addEventListener("storage", (event) => {
     if (event.key !== KIV.permanentLocalStorage.id) return;
-    session.followOtherWindow(event);
-    idle.followOtherWindow();
-    absolute.followOtherWindow();
+    sessionEndHandler.syncWithOtherWindow(event);
+    idleLimit.syncWithOtherWindow();
+    absoluteLimit.syncWithOtherWindow();
   });
-  // Browsers keep a page that was left as it stood, and what it knows of the stores may be of somebody who has gone since.
+  // Reloads a page that the browser has restored from its cache if the session has changed, because the page may show
+  // another user's data.
   window.addEventListener("pageshow", ({ persisted }) => {
     if (!persisted || KIV.permanentLocalStorage.get("sessionid") === KIV.getSessionid()) return;
     document.body.hidden = true;
     reloadPage();
   });
-  if (KIV.isKioskKiv()) await (await KIV.retryLoad(() => import("./kiosk-visitor.ts"))).watchVisitors(KIV);
+  if (KIV.isKioskKiv()) await (await KIV.retryLoad(() => import("./kiosk-presence-check.ts"))).startPresenceCheck(KIV);
 }

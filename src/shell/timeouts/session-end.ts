@@ -1,95 +1,100 @@
 import type { Kiv } from "../../core/kiv.ts";
-import type { SharedValues } from "../../core/memory/remembered.ts";
+import type { SharedValues } from "../../core/memory/stored-values.ts";
 import { readRecord } from "../../core/memory/web-storage.ts";
-import { ownerName } from "../../core/memory/window-store.ts";
-import { isOnTheWay } from "../../core/navigation/way-back.ts";
-import { type AlertOptions, infoForNext } from "../../core/page/commands.ts";
-import { watchPage } from "../../core/page/left-page.ts";
-import { endSession, personOfDevice } from "../../core/session/hand-over.ts";
-import { endOfOneVisit, leaveOneTimePages } from "../../core/session/one-visit.ts";
-import { isSessionUnproven } from "../../core/session/owed-proof.ts";
+import { toOwnerId } from "../../core/memory/window-store.ts";
+import { hasReturnRoute } from "../../core/navigation/return-route.ts";
+import { type AlertOptions, createNextPageAlert } from "../../core/page/commands.ts";
+import { createPageLeftCheck } from "../../core/page/page-left-check.ts";
+import { getOneTimeSessionEndAlert, redirectAfterOneTimeSession } from "../../core/session/one-time-user.ts";
+import { isSessionUnverified } from "../../core/session/pending-verification.ts";
+import { expireSession, getDeviceUserid } from "../../core/session/switch-user.ts";
 
-function leave(KIV: Kiv, alert: AlertOptions, isAwaited = true): void {
-  const isForOneVisit = KIV.isOneTimeUser();
-  const end = endOfOneVisit(KIV);
-  if (isAwaited) endSession(KIV);
-  else KIV.resetSession({ keepsWords: true });
+function signOutThisWindow(KIV: Kiv, alert: AlertOptions, isExpired = true): void {
+  const isOneTimeUser = KIV.isOneTimeUser();
+  const endAlert = getOneTimeSessionEndAlert(KIV);
+  if (isExpired) expireSession(KIV);
+  else KIV.resetSession({ keepsFreeTexts: true });
   KIV.resetSessionCookies();
-  if (isForOneVisit) leaveOneTimePages(KIV, isAwaited ? end : alert);
+  if (isOneTimeUser) redirectAfterOneTimeSession(KIV, isExpired ? endAlert : alert);
   else KIV.changePage("login", null, { alert });
 }
 
-/** Somebody else has signed in beside this window: all that it shows and knows is of the person before. */
-function giveWay(KIV: Kiv, { sessionid, userid }: Partial<SharedValues>): void {
+/**
+ * Restarts the app after another user has signed in in another window, because this window still has the previous
+ * user's data.
+ */
+function restartForNewUser(KIV: Kiv, { sessionid, userid }: Partial<SharedValues>): void {
   KIV.setSession(sessionid, { userid });
-  KIV.localStorage.set("alert", infoForNext("Somebody Else In Other Window"));
+  KIV.localStorage.set("alert", createNextPageAlert("Somebody Else In Other Window"));
   window.history.replaceState(null, "", "#");
   KIV.refreshKIV();
 }
 
-const isOwn = (KIV: Kiv, store?: Record<string, unknown>) =>
-  store?.sessionid &&
-  (store.sessionid === KIV.getSessionid() || String(store.userid) === String(KIV.getLoggedUserId()));
+const isCurrentSession = (KIV: Kiv, sharedValues?: Record<string, unknown>) =>
+  sharedValues?.sessionid &&
+  (sharedValues.sessionid === KIV.getSessionid() || String(sharedValues.userid) === String(KIV.getLoggedUserId()));
 
-/** Goes on with somebody who has signed in beside a window that waits for just that. */
-function welcome(KIV: Kiv): void {
+/** Continues with a user who has signed in in another window, if this window was waiting for a sign-in. */
+function continueAfterOtherSignIn(KIV: Kiv): void {
   const { localStorage, permanentLocalStorage: store } = KIV;
-  const isBack = localStorage.awaits === ownerName(store.get("userid"));
-  const isAwaited = isBack || KIV.getCurrentPage() === "login";
-  if (!isAwaited || !store.has("sessionid") || isSessionUnproven(store.attributes)) return;
-  // Where nothing waits behind the sign-in, it leads to their first page.
-  if (!isBack && !isOnTheWay(KIV)) window.history.replaceState(null, "", "#");
+  const isExpiredOwner = localStorage.expiredOwner === toOwnerId(store.get("userid"));
+  const canContinue = isExpiredOwner || KIV.getCurrentPage() === "login";
+  if (!canContinue || !store.has("sessionid") || isSessionUnverified(store.attributes)) return;
+  // Opens the first page if there is no page to return to after the sign-in.
+  if (!isExpiredOwner && !hasReturnRoute(KIV)) window.history.replaceState(null, "", "#");
   KIV.refreshKIV();
 }
 
-/** Another window has ended this one's session, or replaced it. */
-function follow(KIV: Kiv): void {
-  // A window that slept may hear of it when somebody has signed in anew; ending that session would be wrong.
+/** Updates this window after another window has ended or replaced the session. */
+function applyOtherWindowSession(KIV: Kiv): void {
+  // Restarts if the other window has renewed the session of the same user. This window may have been asleep and notice
+  // the new session late, so it must not sign the user out.
   const store = KIV.permanentLocalStorage.attributes;
-  if (isOwn(KIV, store)) KIV.refreshKIV();
-  else if (store.sessionid && !isSessionUnproven(store)) giveWay(KIV, store);
-  // What was being done here waits also as long as the other one may still turn out to be nobody.
-  else if (store.sessionid || store.isAwaited) leave(KIV, infoForNext("Kiv Absolute Timeout Expired"));
-  else leave(KIV, infoForNext("Signed Out In Other Window"), false);
+  if (isCurrentSession(KIV, store)) KIV.refreshKIV();
+  else if (store.sessionid && !isSessionUnverified(store)) restartForNewUser(KIV, store);
+  // Keeps drafts if the other window's session is expired or unverified, because the same user may return.
+  else if (store.sessionid || store.isAwaited)
+    signOutThisWindow(KIV, createNextPageAlert("Kiv Absolute Timeout Expired"));
+  else signOutThisWindow(KIV, createNextPageAlert("Signed Out In Other Window"), false);
 }
 
-export function sessionEnd(KIV: Kiv) {
-  let ending: string | undefined;
-  let mayGoOn = () => true;
-  const noteTyping = () => {
-    mayGoOn = watchPage();
+export function createSessionEndHandler(KIV: Kiv) {
+  let endingSessionid: string | undefined;
+  let canSwitchUser = () => true;
+  const handleTyping = () => {
+    canSwitchUser = createPageLeftCheck();
   };
-  document.addEventListener("beforeinput", noteTyping, true);
+  document.addEventListener("beforeinput", handleTyping, true);
 
   return {
-    /** Signs the person out. Without a connection, too: their data must not stay on the screen. */
+    /** Signs the user out, even without a connection, because the data must not stay on the screen. */
     expire(alert: AlertOptions): void {
       const sessionid = KIV.getSessionid();
-      if (!sessionid || ending === sessionid) return;
+      if (!sessionid || endingSessionid === sessionid) return;
       if (KIV.permanentLocalStorage.get("sessionid") !== sessionid) {
-        follow(KIV);
+        applyOtherWindowSession(KIV);
         return;
       }
-      ending = sessionid;
-      if (KIV.isOneTimeUser()) KIV.killOneTimeSession(false, endOfOneVisit(KIV));
+      endingSessionid = sessionid;
+      if (KIV.isOneTimeUser()) KIV.killOneTimeSession(false, getOneTimeSessionEndAlert(KIV));
       else KIV.LM.doLogout(false, alert, true);
     },
 
-    /** Another window has written to the store that all of them share: did it end or replace the session? */
-    followOtherWindow({ oldValue, newValue }: StorageEvent): void {
+    /** Checks after a change of the shared storage whether another window has ended or replaced the session. */
+    syncWithOtherWindow({ oldValue, newValue }: StorageEvent): void {
       const sessionid = KIV.getSessionid();
       if (!sessionid) {
-        if (isSessionUnproven(KIV.permanentLocalStorage.attributes)) return;
-        KIV.localStorage.forgetOthers(personOfDevice(KIV));
-        // Whoever has signed in anew beside it, as from a link in a mail, need not do so here. Who is typing may be another.
-        if (mayGoOn()) welcome(KIV);
+        if (isSessionUnverified(KIV.permanentLocalStorage.attributes)) return;
+        KIV.localStorage.deleteExpiredSectionOfOthers(getDeviceUserid(KIV));
+        // Signs in here, too, unless somebody is typing in this window, who may be another person.
+        if (canSwitchUser()) continueAfterOtherSignIn(KIV);
         return;
       }
-      if (ending === sessionid) return;
-      const [before, now] = [readRecord(oldValue), readRecord(newValue)];
-      if (isOwn(KIV, before) && !isOwn(KIV, now)) follow(KIV);
-      // Accepted there: this window still knows them as somebody without a password.
-      else if (before?.invitation && !now?.invitation) KIV.refreshKIV();
+      if (endingSessionid === sessionid) return;
+      const [previousValues, currentValues] = [readRecord(oldValue), readRecord(newValue)];
+      if (isCurrentSession(KIV, previousValues) && !isCurrentSession(KIV, currentValues)) applyOtherWindowSession(KIV);
+      // Restarts after an invitation was accepted in the other window, because the user has a password now.
+      else if (previousValues?.invitation && !currentValues?.invitation) KIV.refreshKIV();
     },
   };
 }

@@ -1,232 +1,242 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
-import type { SessionRecord } from "../../core/envelope.ts";
-import { keepDraft, readDraft, type Words } from "../../core/memory/drafts.ts";
-import type { SharedValues } from "../../core/memory/remembered.ts";
+import { type FreeTextInfo, loadDraft, saveDraft } from "../../core/memory/drafts.ts";
+import type { SharedValues } from "../../core/memory/stored-values.ts";
 import * as leaving from "../../core/navigation/leave-page.ts";
-import { sessionKiv } from "../../core/session/session-testing.ts";
-import { pause } from "../../utilities/pending.ts";
+import type { SessionRecord } from "../../core/platform-data.ts";
+import { createSessionKiv } from "../../core/session/session-testing.ts";
+import { sleep } from "../../utilities/promises.ts";
 import { startSessionTimeouts } from "./index.ts";
 import type { Warning } from "./warning.ts";
 
-const shown = vi.hoisted(() => [] as unknown[]);
+const shownWarnings = vi.hoisted(() => [] as unknown[]);
 vi.mock("./warning.ts", () => ({
   showWarning: (_: unknown, warning: unknown) => {
-    shown.push(warning);
-    return () => shown.splice(shown.indexOf(warning), 1);
+    shownWarnings.push(warning);
+    return () => shownWarnings.splice(shownWarnings.indexOf(warning), 1);
   },
 }));
-const warnings = shown as Warning[];
+const warnings = shownWarnings as Warning[];
 
-const START = 1_700_000_000;
-const MINUTE = 60;
+const START_TIMESTAMP = 1_700_000_000;
+const MINUTE_S = 60;
 const operator = { is_admin: 4 } as const;
-const pass = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1000);
-const until = (seconds: number) => Date.now() / 1000 + seconds;
+const advanceSeconds = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1000);
+const getTimestampIn = (seconds: number) => Date.now() / 1000 + seconds;
 
 beforeEach(() => {
-  vi.useFakeTimers({ now: START * 1000 });
-  shown.length = 0;
+  vi.useFakeTimers({ now: START_TIMESTAMP * 1000 });
+  shownWarnings.length = 0;
 });
 afterEach(() => {
   vi.clearAllTimers();
   vi.useRealTimers();
 });
 
-interface Place {
+interface ParentPage {
   isInternalKiv?: boolean;
   isLanzaderaKiv?: boolean;
 }
 
-function watchedSession({ isInternalKiv = false, isLanzaderaKiv = false }: Place = {}) {
-  const answers: NonNullable<Parameters<typeof sessionKiv>[0]>["answers"] = { logout: { result: "OK" } };
-  const made = sessionKiv({ answers });
-  const { KIV, changePage } = made;
-  const told: string[] = [];
+function createSession({ isInternalKiv = false, isLanzaderaKiv = false }: ParentPage = {}) {
+  const responses: NonNullable<Parameters<typeof createSessionKiv>[0]>["responses"] = { logout: { result: "OK" } };
+  const sessionKit = createSessionKiv({ responses });
+  const { KIV, changePage } = sessionKit;
+  const parentMessages: string[] = [];
   const alerts: unknown[] = [];
   Object.assign(KIV.config, { isInternalKiv: () => isInternalKiv, isLanzaderaKiv: () => isLanzaderaKiv });
-  KIV.embeddingPage = {
-    ...KIV.embeddingPage,
-    handleIdleExpiration: (expiry) => told.push(`idle ${expiry}`),
-    handleLogout: (isIdle) => told.push(`logout ${isIdle}`),
+  KIV.parentPage = {
+    ...KIV.parentPage,
+    handleIdleExpiration: (expiry) => parentMessages.push(`idle ${expiry}`),
+    handleLogout: (isIdle) => parentMessages.push(`logout ${isIdle}`),
   };
   KIV.commands.setHandlers({ "KIV:alert": (options) => void alerts.push(options?.type) });
   startSessionTimeouts(KIV);
   return {
-    ...made,
-    told,
+    ...sessionKit,
+    told: parentMessages,
     alerts,
-    signIn: (session: SessionRecord, user = {}, id = "s1") => made.signIn({ ...user, session }, id),
-    /** What the platform says when the session is extended. */
-    extendTo(idle_expiration: number, absolute_expiration?: number) {
-      answers["users/7/sessions"] = { result: "OK", return: { idle_expiration, absolute_expiration } };
+    signIn: (session: SessionRecord, user = {}, id = "s1") => sessionKit.signIn({ ...user, session }, id),
+    /** Sets the limits that the platform returns when the session is extended. */
+    setExtension(idle_expiration: number, absolute_expiration?: number) {
+      responses["users/7/sessions"] = { result: "OK", return: { idle_expiration, absolute_expiration } };
     },
     arrivalAlert: () => changePage.mock.lastCall?.[2]?.alert,
   };
 }
 
 test.each<[string, object, SessionRecord, number]>([
-  ["a patient before the idle limit", {}, { idle_expiration: START + 600 }, 600 - 30],
-  ["a patient before the absolute limit", {}, { absolute_expiration: START + 3600 }, 3600 - 5 * MINUTE],
-  ["an operator before the idle limit", operator, { idle_expiration: START + 1200 }, 5 * MINUTE],
-  ["an operator before the absolute limit", operator, { absolute_expiration: START + 7200 }, 90 * MINUTE],
-])("warns %s, and signs out at the limit", async (_case, user, session, warnsAfter) => {
-  const { KIV, signIn, place, arrivalAlert } = watchedSession();
+  ["a patient before the idle limit", {}, { idle_expiration: START_TIMESTAMP + 600 }, 600 - 30],
+  ["a patient before the absolute limit", {}, { absolute_expiration: START_TIMESTAMP + 3600 }, 3600 - 5 * MINUTE_S],
+  ["an operator before the idle limit", operator, { idle_expiration: START_TIMESTAMP + 1200 }, 5 * MINUTE_S],
+  ["an operator before the absolute limit", operator, { absolute_expiration: START_TIMESTAMP + 7200 }, 90 * MINUTE_S],
+])("warns %s, and signs out at the limit", async (_case, user, session, warningDelay) => {
+  const { KIV, signIn, place, arrivalAlert } = createSession();
   signIn(session, user);
   const end = Number(session.idle_expiration ?? session.absolute_expiration);
-  await pass(warnsAfter - 1);
+  await advanceSeconds(warningDelay - 1);
   expect(warnings).toHaveLength(0);
-  await pass(1);
+  await advanceSeconds(1);
   expect(warnings).toMatchObject([{ end: end * 1000 }]);
-  await pass(end - until(1));
+  await advanceSeconds(end - getTimestampIn(1));
   expect(KIV.isLoggedIn()).toBe(true);
-  await pass(1);
+  await advanceSeconds(1);
   expect([KIV.isLoggedIn(), place(), warnings.length]).toEqual([false, "login", 0]);
   expect(arrivalAlert()).toMatchObject({ type: "info" });
 });
 
-test("an extension moves the limit; a refused one leaves it", async () => {
-  const { KIV, signIn, extendTo, alerts } = watchedSession();
-  signIn({ idle_expiration: START + 600 });
-  await pass(580);
-  extendTo(START + 1180);
+test("extending the session moves the limit, and a failed extension does not", async () => {
+  const { KIV, signIn, setExtension, alerts } = createSession();
+  signIn({ idle_expiration: START_TIMESTAMP + 600 });
+  await advanceSeconds(580);
+  setExtension(START_TIMESTAMP + 1180);
   warnings[0]?.onConfirm();
-  await pass(21);
+  await advanceSeconds(21);
   expect([KIV.isLoggedIn(), warnings.length, alerts.join()]).toEqual([true, 0, "success"]);
 
-  await pass(560);
+  await advanceSeconds(560);
   KIV.getLoggedUser().extendSession = () => Promise.reject({ result: "ERROR", msg: "No" });
   warnings[0]?.onConfirm();
-  await pass(1);
+  await advanceSeconds(1);
   expect([warnings.length, alerts.join()]).toEqual([0, "success,danger"]);
-  await pass(20);
+  await advanceSeconds(20);
   expect(KIV.isLoggedIn()).toBe(false);
 });
 
-test("once the absolute limit is acknowledged, the idle one extends itself without a dialog", async () => {
-  const { KIV, signIn, extendTo } = watchedSession();
-  signIn({ idle_expiration: START + 600, absolute_expiration: START + 800 });
-  await pass(500);
+test("after the user has confirmed the absolute limit, the idle limit is extended without a dialog", async () => {
+  const { KIV, signIn, setExtension } = createSession();
+  signIn({ idle_expiration: START_TIMESTAMP + 600, absolute_expiration: START_TIMESTAMP + 800 });
+  await advanceSeconds(500);
   expect(warnings).toMatchObject([{ type: "DIALOG_TYPE_ABSOLUTE" }]);
   warnings[0]?.onConfirm();
-  extendTo(START + 1200, START + 800);
-  await pass(110);
+  setExtension(START_TIMESTAMP + 1200, START_TIMESTAMP + 800);
+  await advanceSeconds(110);
   expect([KIV.isLoggedIn(), warnings.length]).toEqual([true, 0]);
-  await pass(190);
+  await advanceSeconds(190);
   expect(KIV.isLoggedIn()).toBe(false);
 });
 
-test("an armed absolute limit stays until it is taken away", async () => {
-  const { KIV, signIn } = watchedSession();
-  signIn({ absolute_expiration: START + 600 });
-  KIV.handleAbsoluteExpiration?.(START + 6000);
-  await pass(301);
+test("the absolute limit does not change until it is removed", async () => {
+  const { KIV, signIn } = createSession();
+  signIn({ absolute_expiration: START_TIMESTAMP + 600 });
+  KIV.handleAbsoluteExpiration?.(START_TIMESTAMP + 6000);
+  await advanceSeconds(301);
   expect(warnings).toHaveLength(1);
   KIV.handleAbsoluteExpiration?.("");
-  KIV.handleAbsoluteExpiration?.(String(START + 6000));
-  await pass(600);
+  KIV.handleAbsoluteExpiration?.(String(START_TIMESTAMP + 6000));
+  await advanceSeconds(600);
   expect([KIV.isLoggedIn(), warnings.length]).toEqual([true, 0]);
 });
 
-describe("the next session has limits of its own", () => {
-  const next = { idle_expiration: START + 2000, absolute_expiration: START + 2000 };
+describe("the next session has its own limits", () => {
+  const nextLimits = { idle_expiration: START_TIMESTAMP + 2000, absolute_expiration: START_TIMESTAMP + 2000 };
 
   test.each([
-    ["after a sign-out", (KIV: ReturnType<typeof watchedSession>["KIV"]) => KIV.resetSession()],
-    ["when it takes the former one's place", () => {}],
-  ])("%s", async (_case, endFormer) => {
-    const { KIV, signIn } = watchedSession();
-    signIn({ idle_expiration: START + 900, absolute_expiration: START + 600 });
-    await pass(400);
+    ["after a sign-out", (KIV: ReturnType<typeof createSession>["KIV"]) => KIV.resetSession()],
+    ["when it replaces the previous session", () => {}],
+  ])("%s", async (_case, endPreviousSession) => {
+    const { KIV, signIn } = createSession();
+    signIn({ idle_expiration: START_TIMESTAMP + 900, absolute_expiration: START_TIMESTAMP + 600 });
+    await advanceSeconds(400);
     warnings[0]?.onConfirm();
-    endFormer(KIV);
-    signIn(next, { userid: 8 }, "s2");
-    await pass(1299);
+    endPreviousSession(KIV);
+    signIn(nextLimits, { userid: 8 }, "s2");
+    await advanceSeconds(1299);
     expect([KIV.getSessionid(), warnings.length]).toEqual(["s2", 0]);
-    await pass(2);
-    expect(warnings).toMatchObject([{ type: "DIALOG_TYPE_ABSOLUTE", end: (START + 2000) * 1000 }]);
+    await advanceSeconds(2);
+    expect(warnings).toMatchObject([{ type: "DIALOG_TYPE_ABSOLUTE", end: (START_TIMESTAMP + 2000) * 1000 }]);
   });
 
-  test("also when the browser was closed in the middle of the former one", async () => {
-    const { KIV, signIn } = watchedSession();
-    const record = { sessionid: "old", idle_timer: (START + 90_000) * 1000, absolute_accepted: true };
+  test("after the browser was closed during the previous session", async () => {
+    const { KIV, signIn } = createSession();
+    const record = { sessionid: "old", idle_timer: (START_TIMESTAMP + 90_000) * 1000, absolute_accepted: true };
     KIV.permanentLocalStorage.set("timeouts", JSON.stringify(record));
-    signIn({ idle_expiration: START + 60 });
-    await pass(31);
+    signIn({ idle_expiration: START_TIMESTAMP + 60 });
+    await advanceSeconds(31);
     expect(warnings).toHaveLength(1);
-    await pass(30);
+    await advanceSeconds(30);
     expect(KIV.isLoggedIn()).toBe(false);
   });
 });
 
-describe("inside another page", () => {
-  test("the launcher is asked to sign out", async () => {
-    const { KIV, signIn, told } = watchedSession({ isLanzaderaKiv: true });
-    signIn({ idle_expiration: START + 60, absolute_expiration: START + 90 });
-    await pass(100);
-    expect([told, KIV.isLoggedIn()]).toEqual([["logout true", "logout false"], true]);
+describe("inside a parent page", () => {
+  test("the launcher gets a message to sign out", async () => {
+    const { KIV, signIn, told: parentMessages } = createSession({ isLanzaderaKiv: true });
+    signIn({ idle_expiration: START_TIMESTAMP + 60, absolute_expiration: START_TIMESTAMP + 90 });
+    await advanceSeconds(100);
+    expect([parentMessages, KIV.isLoggedIn()]).toEqual([["logout true", "logout false"], true]);
   });
 
-  test("the back office watches over its own users", async () => {
-    const { KIV, signIn, told } = watchedSession({ isInternalKiv: true });
-    signIn({ idle_expiration: START + 60, absolute_expiration: START + 90 }, operator);
-    await pass(100);
-    expect([told, KIV.isLoggedIn(), warnings.length]).toEqual([[`idle ${START + 60}`], true, 0]);
+  test("the back office controls the sessions of its users", async () => {
+    const { KIV, signIn, told: parentMessages } = createSession({ isInternalKiv: true });
+    signIn({ idle_expiration: START_TIMESTAMP + 60, absolute_expiration: START_TIMESTAMP + 90 }, operator);
+    await advanceSeconds(100);
+    expect([parentMessages, KIV.isLoggedIn(), warnings.length]).toEqual([[`idle ${START_TIMESTAMP + 60}`], true, 0]);
   });
 });
 
 test.each([
-  ["never answers", () => new Promise<never>(() => {})],
-  ["answers late", () => pause(20_000).then(() => ({ result: "OK" as const }))],
-  ["refuses", async () => ({ result: "ERROR" as const, msg: "Not now" })],
-])("signs out although the platform %s", async (_case, ajaxRest) => {
-  // Such a box stops the page, so that the data of whoever has gone would stay in sight.
-  const box = vi.spyOn(window, "alert").mockReturnValue();
-  const { KIV, signIn, place, changePage } = watchedSession();
+  ["never responds", () => new Promise<never>(() => {})],
+  ["responds late", () => sleep(20_000).then(() => ({ result: "OK" as const }))],
+  ["rejects the request", async () => ({ result: "ERROR" as const, msg: "Not now" })],
+])("signs out even if the platform %s", async (_case, ajaxRest) => {
+  // `window.alert` would stop the page, and the previous user's data would stay visible.
+  const alertBox = vi.spyOn(window, "alert").mockReturnValue();
+  const { KIV, signIn, place, changePage } = createSession();
   KIV.ajaxRest = ajaxRest;
-  signIn({ idle_expiration: START + 60 });
-  await pass(71);
-  expect([KIV.isLoggedIn(), place(), box.mock.calls]).toEqual([false, "login", []]);
-  // Somebody may be signing in there by now.
-  await pass(60);
+  signIn({ idle_expiration: START_TIMESTAMP + 60 });
+  await advanceSeconds(71);
+  expect([KIV.isLoggedIn(), place(), alertBox.mock.calls]).toEqual([false, "login", []]);
+  // Another user may be signing in on this page by now.
+  await advanceSeconds(60);
   expect(changePage).toHaveBeenCalledOnce();
 });
 
-test.each<[string, Words | undefined, Partial<SharedValues>, boolean]>([
-  ["signed out, a message waits", { kind: "message", route: "talk_doctor/issue/5" }, {}, true],
-  ["signed out, nothing else waits", undefined, {}, false],
+test.each<[string, FreeTextInfo | undefined, Partial<SharedValues>, boolean]>([
+  ["signed out, the draft of a message is kept", { kind: "message", route: "talk_doctor/issue/5" }, {}, true],
+  ["signed out, other drafts are deleted", undefined, {}, false],
   [
-    "let somebody else in, a note waits",
+    "signed in another user, the draft of a note is kept",
     { kind: "note", route: "agenda/5/summary" },
     { sessionid: "s2", userid: 8 },
     true,
   ],
-  ["let somebody else in, nothing else waits", undefined, { sessionid: "s2", userid: 8 }, false],
-])("where another window has %s", (_case, words, now, waits) => {
+  ["signed in another user, other drafts are deleted", undefined, { sessionid: "s2", userid: 8 }, false],
+])("after another window has %s", (_case, words, otherWindowValues, isDraftKept) => {
   vi.spyOn(leaving, "reloadPage").mockReturnValue();
-  const { KIV, signIn } = watchedSession();
+  const { KIV, signIn } = createSession();
   signIn({});
-  keepDraft(KIV, "draft", { text: "Eczema" }, undefined, words);
+  saveDraft(KIV, "draft", { text: "Eczema" }, undefined, words);
   const store = KIV.permanentLocalStorage;
   const oldValue = JSON.stringify(store.attributes);
-  store.attributes = now;
-  window.dispatchEvent(new StorageEvent("storage", { key: store.id, oldValue, newValue: JSON.stringify(now) }));
-  expect([KIV.getLoggedUserId(), readDraft(KIV, "draft")]).toEqual([now.userid, {}]);
+  store.attributes = otherWindowValues;
+  window.dispatchEvent(
+    new StorageEvent("storage", { key: store.id, oldValue, newValue: JSON.stringify(otherWindowValues) }),
+  );
+  expect([KIV.getLoggedUserId(), loadDraft(KIV, "draft")]).toEqual([otherWindowValues.userid, {}]);
   signIn({}, {}, "s3");
-  expect("text" in readDraft(KIV, "draft")).toBe(waits);
+  expect("text" in loadDraft(KIV, "draft")).toBe(isDraftKept);
 });
 
-test.each<[string, { page: string; awaits?: string; isTyping?: boolean; store?: object }, boolean]>([
-  ["that asks for the password goes on", { page: "login" }, true],
-  ["in which somebody types theirs stays", { page: "login", isTyping: true }, false],
-  ["that has asked somebody else for theirs goes on", { page: "login", awaits: "8" }, true],
-  ["with another page stays with its visitor", { page: "contactus" }, false],
-  ["with another page goes on with whoever has been awaited there", { page: "search", awaits: "7" }, true],
-  ["stays until the sign-in code is given", { page: "login", store: { loginCodePending: true } }, false],
-])("once somebody has signed in beside it, a window %s", (_case, { page, awaits, isTyping, store }, goesOn) => {
-  const { KIV, signIn } = watchedSession();
-  if (awaits) {
-    signIn({}, { userid: awaits });
-    KIV.resetSession({ isAwaited: true });
+test.each<[string, { page: string; expiredUserid?: string; isTyping?: boolean; store?: object }, boolean]>([
+  ["with the sign-in page continues", { page: "login" }, true],
+  ["in which somebody is typing a password stays unchanged", { page: "login", isTyping: true }, false],
+  ["with the sign-in page for another user's expired session continues", { page: "login", expiredUserid: "8" }, true],
+  ["with another page stays unchanged for its visitor", { page: "contactus" }, false],
+  [
+    "with another page continues if the same user's session had expired there",
+    { page: "search", expiredUserid: "7" },
+    true,
+  ],
+  [
+    "stays unchanged until the verification code has been entered",
+    { page: "login", store: { loginCodePending: true } },
+    false,
+  ],
+])("after a sign-in in another window, a window %s", (_case, { page, expiredUserid, isTyping, store }, isContinued) => {
+  const { KIV, signIn } = createSession();
+  if (expiredUserid) {
+    signIn({}, { userid: expiredUserid });
+    KIV.resetSession({ isExpired: true });
   }
   KIV.getCurrentPage = () => page;
   KIV.refreshKIV = vi.fn();
@@ -234,42 +244,42 @@ test.each<[string, { page: string; awaits?: string; isTyping?: boolean; store?: 
   const shared = KIV.permanentLocalStorage;
   shared.attributes = { sessionid: "s2", userid: 7, ...store };
   const newValue = JSON.stringify(shared.attributes);
-  // The other window writes more than once.
+  // The other window writes to the storage several times.
   for (const oldValue of ["{}", newValue]) {
     window.dispatchEvent(new StorageEvent("storage", { key: shared.id, oldValue, newValue }));
   }
-  expect(vi.mocked(KIV.refreshKIV).mock.calls.length > 0).toBe(goesOn);
+  expect(vi.mocked(KIV.refreshKIV).mock.calls.length > 0).toBe(isContinued);
 });
 
-test("whoever comes back to a window that somebody else has taken over reads whose it is", () => {
+test("a window shows a message after another user has signed in in another window", () => {
   vi.spyOn(leaving, "reloadPage").mockReturnValue();
-  const { KIV, signIn } = watchedSession();
+  const { KIV, signIn } = createSession();
   signIn({}, operator);
   const store = KIV.permanentLocalStorage;
   const oldValue = JSON.stringify(store.attributes);
   store.attributes = { sessionid: "s2", userid: 8 };
   const newValue = JSON.stringify(store.attributes);
   window.dispatchEvent(new StorageEvent("storage", { key: store.id, oldValue, newValue }));
-  expect(KIV.localStorage.get("alert")).toMatchObject({ phrase: "Somebody Else In Other Window" });
+  expect(KIV.localStorage.get("alert")).toMatchObject({ translationKey: "Somebody Else In Other Window" });
 });
 
 test.each<[string, Partial<SharedValues>, boolean]>([
-  ["stays with whoever is still signed in", {}, false],
-  ["begins anew for somebody else", { sessionid: "s2", userid: 8 }, true],
-  ["begins anew after a sign-out", { sessionid: undefined }, true],
-])("a page that the browser has kept for Back %s", (_case, now, beginsAnew) => {
+  ["stays unchanged for the same user", {}, false],
+  ["is reloaded for another user", { sessionid: "s2", userid: 8 }, true],
+  ["is reloaded after a sign-out", { sessionid: undefined }, true],
+])("a page that the browser restores from its cache %s", (_case, otherWindowValues, isReloaded) => {
   const reload = vi.spyOn(leaving, "reloadPage").mockClear().mockReturnValue();
-  const listening = vi.spyOn(window, "addEventListener");
-  const { KIV, signIn } = watchedSession();
-  const comeBack = listening.mock.calls.find(([type]) => type === "pageshow")?.[1] as EventListener;
-  listening.mockRestore();
+  const addListener = vi.spyOn(window, "addEventListener");
+  const { KIV, signIn } = createSession();
+  const handlePageShow = addListener.mock.calls.find(([type]) => type === "pageshow")?.[1] as EventListener;
+  addListener.mockRestore();
   signIn({});
-  keepDraft(KIV, "draft", { text: "Eczema" });
-  KIV.permanentLocalStorage.set(now);
-  const known = JSON.stringify({ ...sessionStorage });
-  comeBack(new PageTransitionEvent("pageshow", { persisted: true }));
-  expect([reload.mock.calls.length > 0, document.body.hidden]).toEqual([beginsAnew, beginsAnew]);
-  // Another page of this window may have written there since.
-  expect(JSON.stringify({ ...sessionStorage })).toBe(known);
+  saveDraft(KIV, "draft", { text: "Eczema" });
+  KIV.permanentLocalStorage.set(otherWindowValues);
+  const storedBefore = JSON.stringify({ ...sessionStorage });
+  handlePageShow(new PageTransitionEvent("pageshow", { persisted: true }));
+  expect([reload.mock.calls.length > 0, document.body.hidden]).toEqual([isReloaded, isReloaded]);
+  // The page must not overwrite the storage, because another page may have changed it.
+  expect(JSON.stringify({ ...sessionStorage })).toBe(storedBefore);
   document.body.hidden = false;
 });

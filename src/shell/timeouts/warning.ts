@@ -1,36 +1,36 @@
 import { formatCountdown } from "../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { shieldFromSecondTap } from "../../core/page/second-tap.ts";
-import { t } from "../../phrases/translator.ts";
-import { showModalInView } from "../../utilities/seen-part.ts";
-import { countDown } from "./clock.ts";
-import { whoIsHere } from "./who-is-here.ts";
+import { blockDoubleTap } from "../../core/page/double-tap-blocker.ts";
+import { t } from "../../translations/translator.ts";
+import { showModalInView } from "../../utilities/visible-area.ts";
+import { getKioskUserText } from "./kiosk-user-text.ts";
+import { startCountdown } from "./timers.ts";
 
 export type WarningType = "DIALOG_TYPE_IDLE" | "DIALOG_TYPE_ABSOLUTE" | "KIOSK_VISITOR";
 
 export interface Warning {
   type: WarningType;
-  /** When the session ends, in milliseconds since 1970. */
+  /** Timestamp in ms when the session ends. */
   end: number;
-  /** The dialog stays, with its button at work, until it is closed from outside. */
+  /** Called when the user confirms. The dialog stays open until the caller closes it. */
   onConfirm: () => void;
-  /** For the next person at a kiosk, who must not go on in the name of the one before. */
+  /** Only at a kiosk: lets the next person end the previous user's session. */
   onLeave?: (() => void) | undefined;
 }
 
-function warningTexts(KIV: Kiv, type: WarningType): { lines: string[]; button: string } {
-  const person = [KIV.isKioskKiv() ? whoIsHere(KIV) : ""].filter(Boolean);
+function getWarningTexts(KIV: Kiv, type: WarningType): { lines: string[]; button: string } {
+  const userLines = [KIV.isKioskKiv() ? getKioskUserText(KIV) : ""].filter(Boolean);
   switch (type) {
     case "DIALOG_TYPE_IDLE":
-      return { lines: [...person, t("Kiv Idle Timeout Remaining Time")], button: t("Kiv Keep Me Logged In") };
+      return { lines: [...userLines, t("Kiv Idle Timeout Remaining Time")], button: t("Kiv Keep Me Logged In") };
     case "DIALOG_TYPE_ABSOLUTE":
       return {
-        lines: [...person, t("Kiv Absolute Timeout Description"), t("Kiv Absolute Timeout Remaining Time")],
+        lines: [...userLines, t("Kiv Absolute Timeout Description"), t("Kiv Absolute Timeout Remaining Time")],
         button: t("Kiv Got It"),
       };
     case "KIOSK_VISITOR":
       return KIV.isLoggedIn()
-        ? { lines: [...person, t("Kiv Idle Timeout Remaining Time")], button: t("Kiv Keep Me Logged In: kiosk") }
+        ? { lines: [...userLines, t("Kiv Idle Timeout Remaining Time")], button: t("Kiv Keep Me Logged In: kiosk") }
         : { lines: [t("Kiosk Visitor Remaining Time")], button: t("Kiosk Visitor Stays") };
   }
 }
@@ -39,15 +39,15 @@ function element<Name extends keyof HTMLElementTagNameMap>(name: Name, className
   return Object.assign(document.createElement(name), { className, textContent: text });
 }
 
-/** The dialog, which is to be put into the page, and how to take it away. */
-function drawWarning(KIV: Kiv, { type, end, onConfirm, onLeave }: Warning) {
-  const { lines, button: answer } = warningTexts(KIV, type);
+/** Creates the dialog, its text for screen readers, and a function that closes it. */
+function createWarningDialog(KIV: Kiv, { type, end, onConfirm, onLeave }: Warning) {
+  const { lines, button: confirmLabel } = getWarningTexts(KIV, type);
   const dialog = element("dialog", "qv-dialog");
-  // The components' open windows let nobody out but to what says this of itself.
+  // Keeps this dialog usable while a dialog of the kit is open, which blocks other elements.
   dialog.dataset.reactAriaTopLayer = "true";
   const content = element("div", "qv-dialog__content qv-stack");
-  const left = element("strong", "qv-card__title");
-  left.setAttribute("role", "timer");
+  const countdownElement = element("strong", "qv-card__title");
+  countdownElement.setAttribute("role", "timer");
   const footer = element("div", "qv-flexend-container");
   const addButton = (look: string, text: string, run: () => void) => {
     const button = element("button", `qv-button ${look}`, text);
@@ -60,83 +60,83 @@ function drawWarning(KIV: Kiv, { type, end, onConfirm, onLeave }: Warning) {
     footer.append(button);
   };
   if (onLeave) addButton("", t("Kiosk Somebody Else"), onLeave);
-  addButton("qv-button--primary", answer, onConfirm);
-  content.append(...lines.map((line) => element("span", "", line)), left, footer);
+  addButton("qv-button--primary", confirmLabel, onConfirm);
+  content.append(...lines.map((line) => element("span", "", line)), countdownElement, footer);
   dialog.append(content);
 
-  const stop = countDown(end, (seconds) => {
-    left.textContent = formatCountdown(KIV, seconds);
+  const stopCountdown = startCountdown(end, (seconds) => {
+    countdownElement.textContent = formatCountdown(KIV, seconds);
   });
-  // Read out once, as the warning comes up: what follows is silent.
-  const label = [...lines, left.textContent].join(" ");
+  // Screen readers read this text once when the dialog opens, and not every second.
+  const label = [...lines, countdownElement.textContent].join(" ");
   dialog.setAttribute("aria-label", label);
-  // Nobody should lose the warning by a stray Escape.
-  const stay = () => void (dialog.isConnected && !dialog.open && showModalInView(dialog));
+  // Opens the dialog again if Escape has closed it.
+  const reopenDialog = () => void (dialog.isConnected && !dialog.open && showModalInView(dialog));
   dialog.addEventListener("cancel", (event) => event.preventDefault());
-  dialog.addEventListener("close", stay);
+  dialog.addEventListener("close", reopenDialog);
   const close = () => {
-    stop();
-    dialog.removeEventListener("close", stay);
+    stopCountdown();
+    dialog.removeEventListener("close", reopenDialog);
     dialog.close();
     dialog.remove();
   };
   return { dialog, label, close };
 }
 
-function coverPage(KIV: Kiv, dialog: HTMLDialogElement): void {
+function showModal(KIV: Kiv, dialog: HTMLDialogElement): void {
   dialog.classList.toggle("qv-dialog--alone", Boolean(KIV.isKioskKiv()));
   document.body.append(dialog);
   showModalInView(dialog);
-  shieldFromSecondTap(dialog);
+  blockDoubleTap(dialog);
 }
 
-/** Covers the page until somebody answers, and answers how to take it away. */
+/** Shows the warning as a modal dialog. Returns a function that closes it. */
 export function showDialog(KIV: Kiv, warning: Warning): () => void {
-  const { dialog, close } = drawWarning(KIV, warning);
-  coverPage(KIV, dialog);
+  const { dialog, close } = createWarningDialog(KIV, warning);
+  showModal(KIV, dialog);
   return close;
 }
 
-const LOOK_AGAIN = 250;
-const TEXT_FIELDS =
+const FOCUS_CHECK_MS = 250;
+const TEXT_FIELD_SELECTOR =
   "textarea, iframe, input:not([type=checkbox], [type=radio], [type=file], [type=submit], [type=button])";
 
-const typedField = () => {
+const findFocusedTextField = () => {
   const { activeElement } = document;
-  return activeElement?.matches(TEXT_FIELDS) ? (activeElement as HTMLElement) : undefined;
+  return activeElement?.matches(TEXT_FIELD_SELECTOR) ? (activeElement as HTMLElement) : undefined;
 };
 
 /**
- * Whoever is typing keeps the focus: the letters would be lost otherwise, and a blank would answer. So the warning stands
- * beside the page until the field is left, and its answer leads back there.
+ * Shows the warning. While the user is typing, it stays next to the field without taking the focus, because typed text
+ * would be lost and a space would press a button. Returns a function that closes it.
  */
 export function showWarning(KIV: Kiv, warning: Warning): () => void {
-  const field = typedField();
+  const field = findFocusedTextField();
   if (!field) return showDialog(KIV, warning);
-  const { dialog, label, close } = drawWarning(KIV, warning);
+  const { dialog, label, close } = createWarningDialog(KIV, warning);
   dialog.classList.add("qv-dialog--beside");
-  // A press takes the focus as little.
+  // Keeps the focus in the field when the dialog is clicked.
   dialog.addEventListener("mousedown", (event) => event.preventDefault());
-  const said = element("span", "qv-visually-hidden");
-  said.setAttribute("role", "alert");
-  dialog.append(said);
-  // What stands outside an open window can be reached neither by keyboard nor by a screen reader.
+  const announcement = element("span", "qv-visually-hidden");
+  announcement.setAttribute("role", "alert");
+  dialog.append(announcement);
+  // Adds the warning to an open dialog, because keyboards and screen readers ignore other elements.
   (field.closest("dialog[open], .ui-dialog__overlay") ?? document.body).append(dialog);
   showModalInView(dialog, () => {
     dialog.open = true;
-    const [{ bottom, right }, place] = [field.getBoundingClientRect(), dialog.getBoundingClientRect()];
-    dialog.classList.toggle("qv-dialog--above", bottom > place.top && right > place.left);
-    said.textContent = label;
+    const [{ bottom, right }, dialogRectangle] = [field.getBoundingClientRect(), dialog.getBoundingClientRect()];
+    dialog.classList.toggle("qv-dialog--above", bottom > dialogRectangle.top && right > dialogRectangle.left);
+    announcement.textContent = label;
   });
 
   const timer = setInterval(() => {
-    if (dialog.isConnected && (typedField() || dialog.contains(document.activeElement))) return;
+    if (dialog.isConnected && (findFocusedTextField() || dialog.contains(document.activeElement))) return;
     clearInterval(timer);
-    said.remove();
+    announcement.remove();
     dialog.classList.remove("qv-dialog--beside", "qv-dialog--above");
     dialog.close();
-    coverPage(KIV, dialog);
-  }, LOOK_AGAIN);
+    showModal(KIV, dialog);
+  }, FOCUS_CHECK_MS);
   return () => {
     clearInterval(timer);
     close();

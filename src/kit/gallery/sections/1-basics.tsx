@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { glyphs } from "../../display/icons.ts";
+import { ICONS } from "../../display/icons.ts";
 import {
   UiActionRow,
   UiBackButton,
@@ -18,8 +18,8 @@ import { Example } from "../example.tsx";
 
 export const title = "Basics";
 
-const types = ["solid", "light", "text"] as const;
-const iconNames = [...Object.keys(glyphs), "FastCheckin"] as UiIconName[];
+const buttonTypes = ["solid", "light", "text"] as const;
+const iconNames = [...Object.keys(ICONS), "FastCheckin"] as UiIconName[];
 
 export default function Basics() {
   const [loading, setLoading] = useState(false);
@@ -31,7 +31,7 @@ export default function Basics() {
   return (
     <>
       <Example name="UiButton">
-        {types.map((type) => (
+        {buttonTypes.map((type) => (
           <div key={type} className="gallery-row">
             <UiButton type={type}>Book</UiButton>
             <UiButton type={type} link>

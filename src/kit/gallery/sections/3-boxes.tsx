@@ -9,8 +9,8 @@ import {
   UiComparisonSlotCard,
   UiDialog,
   UiEntityPicture,
-  UiEntryRow,
   UiImage,
+  UiListItem,
   UiNotice,
   UiRefBox,
   UiReservationCard,
@@ -29,7 +29,7 @@ export const title = "Boxes and dialogs";
 
 const SearchBox = withClickOutside(UiSearchBox);
 const patients = Array.from({ length: 5000 }, (_, at) => ({ id: String(at), name: `Anna Bianchi ${at + 1}` }));
-const portrait = `data:image/svg+xml,${encodeURIComponent(
+const portraitUrl = `data:image/svg+xml,${encodeURIComponent(
   '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 40 60"><rect width="40" height="60" fill="#cfe3f5"/><circle cx="20" cy="18" r="9" fill="#3E5789"/><path d="M4 44a16 14 0 0 1 32 0z" fill="#3E5789"/></svg>',
 )}`;
 
@@ -157,19 +157,19 @@ export default function Boxes() {
       </Example>
       <Example name="UiEntryRow, UiEntityPicture">
         <KivProvider value={galleryKiv}>
-          <UiEntryRow
+          <UiListItem
             title="Dr Laura Conti"
             lines={["Clinic in the old town", "Clinic at the station"]}
-            picture={<UiEntityPicture of="doctor" address={portrait} />}
+            picture={<UiEntityPicture of="doctor" address={portraitUrl} />}
             route=""
           />
-          <UiEntryRow title="Clinic in the old town" picture={<UiEntityPicture of="area" />} />
+          <UiListItem title="Clinic in the old town" picture={<UiEntityPicture of="area" />} />
         </KivProvider>
       </Example>
       <Example name="UiTitledSection, UiAvatarText, UiImage, UiArrowLink, UiSpinner">
         <UiTitledSection title="Insurance">Private</UiTitledSection>
-        <UiAvatarText imgSrc={portrait} title="Dr Laura Conti" text="Dermatologist" />
-        <UiImage src={portrait} alt="A person" />
+        <UiAvatarText imgSrc={portraitUrl} title="Dr Laura Conti" text="Dermatologist" />
+        <UiImage src={portraitUrl} alt="A person" />
         <UiArrowLink arrow onClick={() => {}}>
           Clinic in the old town
         </UiArrowLink>
@@ -186,7 +186,7 @@ export default function Boxes() {
       </Example>
       <Example name="UiBookButton">
         <UiText>Booked {booked} times</UiText>
-        {/* On a phone it covers the lower edge of the whole gallery. */}
+        {/* Hidden by default on a phone, because the sheet covers the gallery's lower edge. */}
         {mobile && (
           <UiButton type="light" onClick={() => setBooking(!booking)}>
             Show or hide the booking sheet

@@ -54,7 +54,7 @@ function Password() {
   );
 }
 
-/** The classic pages' calendar draws itself into an element of the page. */
+/** Not a React component, so it renders itself into an element. */
 function Calendar() {
   const [chosen, setChosen] = useState("");
   const draw = (element: HTMLElement | null) => {

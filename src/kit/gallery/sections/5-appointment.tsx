@@ -27,16 +27,17 @@ const picture = (width: number, height: number, drawing: string) =>
   `data:image/svg+xml,${encodeURIComponent(
     `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${width} ${height}">${drawing}</svg>`,
   )}`;
-const bars = Array.from({ length: 30 }, (_, at) => `<rect x="${at * 4}" width="${1 + (at % 3)}" height="40"/>`).join(
-  "",
-);
-const squares = Array.from({ length: 100 }, (_, at) =>
+const barcodeMarkup = Array.from(
+  { length: 30 },
+  (_, at) => `<rect x="${at * 4}" width="${1 + (at % 3)}" height="40"/>`,
+).join("");
+const qrCodeMarkup = Array.from({ length: 100 }, (_, at) =>
   (at * at * 13 + at * 7) % 11 < 5 ? `<rect x="${at % 10}" y="${Math.floor(at / 10)}" width="1" height="1"/>` : "",
 ).join("");
 const badge = (width: number, text: string) =>
   picture(width, 44, `<rect width="${width}" height="44" rx="6"/><text x="14" y="27" fill="#fff">${text}</text>`);
-/** The platform answers with the picture's address as text. */
-const answer = (address: string) => `data:text/plain,${encodeURIComponent(address)}`;
+/** Simulates the platform's response: the image's URL as text. */
+const answer = (url: string) => `data:text/plain,${encodeURIComponent(url)}`;
 
 const store = StoreFactory(undefined, { searchPatient: searchPatientReducer });
 
@@ -63,12 +64,12 @@ export default function Appointment() {
         </UiPrintFrame>
       </Example>
       <Example name="UiCheckinCode">
-        <UiCheckinCode type={0} code="K7 42" imgUrl={answer(picture(10, 10, squares))} message="Show this code." />
+        <UiCheckinCode type={0} code="K7 42" imgUrl={answer(picture(10, 10, qrCodeMarkup))} message="Show this code." />
         <UiCheckinCode
           type={1}
           code="0042 1337"
           fontSize="1.5rem"
-          imgUrl={answer(picture(120, 40, bars))}
+          imgUrl={answer(picture(120, 40, barcodeMarkup))}
           message="Hold this code under the reader at the entrance."
         />
         <UiCheckinCode type={2} code="A 17" message="You are called up by this number." />

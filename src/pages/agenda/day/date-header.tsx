@@ -17,42 +17,42 @@ import {
   useKiv,
   withClickOutside,
 } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
+import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import type { AgendaApp } from "../index.ts";
-import { toggleMyAppointments, updateQueryStringWithParam } from "./operations.ts";
-import { useAgenda, useAgendaDispatch } from "./store.ts";
+import { toggleMyAppointments, updateQueryStringWithParam } from "./agenda-operations.ts";
+import { useAgendaDispatch, useAgendaState } from "./store.ts";
 
 interface DateHeaderProps extends ClickOutsideProps {
   app: AgendaApp;
 }
 
-function DateHeader({ app, open = false, onClick: toggle = () => {}, hocRef }: DateHeaderProps) {
+function DateHeader({ app, open = false, onClick: toggleCalendar = () => {}, hocRef }: DateHeaderProps) {
   const KIV = useKiv();
   const dispatch = useAgendaDispatch();
-  const { start_date } = useAgenda((state) => state.reservations.querystring);
+  const { start_date } = useAgendaState((state) => state.reservations.querystring);
   const today = formatTodayInstanceDate(KIV);
-  const shown = start_date || today;
-  const date = parseInstanceDate(KIV, shown);
+  const shownDate = start_date || today;
+  const date = parseInstanceDate(KIV, shownDate);
   useEffect(() => {
     if (start_date) app.day = start_date === today ? undefined : start_date;
   }, [app, start_date, today]);
-  const show = (day: Date) => {
-    if (open) toggle();
+  const showDay = (day: Date) => {
+    if (open) toggleCalendar();
     dispatch(updateQueryStringWithParam(KIV, { start_date: formatInstanceDate(KIV, day) }));
   };
   if (!start_date && empty(KIV.querystring.userid)) {
     const lastDay = app.day ?? today;
-    const leavePatient = () => {
+    const showLastDay = () => {
       dispatch(updateQueryStringWithParam(KIV, { start_date: lastDay }));
       dispatch(setSelectedUser(null));
     };
     return (
       <div className="qv-agenda__date">
-        <UiButton type="light" icon="CalendarDaysLight" onClick={leavePatient}>
+        <UiButton type="light" icon="CalendarDaysLight" onClick={showLastDay}>
           {t("Kiv Agenda Back To Day", [formatAppointmentTime(KIV, lastDay)])}
         </UiButton>
-        <OwnOnlySwitch />
+        <OwnAppointmentsToggle />
       </div>
     );
   }
@@ -63,7 +63,7 @@ function DateHeader({ app, open = false, onClick: toggle = () => {}, hocRef }: D
           type="button"
           className="ui-square-button"
           aria-label={t("Kiv Agenda Day Before")}
-          onClick={() => show(removeDays(date, 1))}
+          onClick={() => showDay(removeDays(date, 1))}
         >
           <UiIcon name="ChevronLeftSolid" size="medium" />
         </button>
@@ -74,39 +74,39 @@ function DateHeader({ app, open = false, onClick: toggle = () => {}, hocRef }: D
           className="qv-agenda__calendar-button"
           disabled={!start_date}
           aria-expanded={open}
-          aria-label={`${formatAppointmentTime(KIV, shown)}. ${t("Kiv Agenda Other Day")}`}
-          onClick={toggle}
+          aria-label={`${formatAppointmentTime(KIV, shownDate)}. ${t("Kiv Agenda Other Day")}`}
+          onClick={toggleCalendar}
         >
           <UiIcon name="CalendarDaysLight" size="medium" />
-          <span>{formatAppointmentTime(KIV, shown)}</span>
+          <span>{formatAppointmentTime(KIV, shownDate)}</span>
           <UiIcon name="CaretDownSolid" size="small" />
         </button>
-        {open && <MonthCalendar date={date} onChoose={show} />}
+        {open && <MonthCalendar date={date} onSelectDay={showDay} />}
       </div>
       {start_date && (
         <button
           type="button"
           className="ui-square-button"
           aria-label={t("Kiv Agenda Day After")}
-          onClick={() => show(addDays(date, 1))}
+          onClick={() => showDay(addDays(date, 1))}
         >
           <UiIcon name="ChevronRightSolid" size="medium" />
         </button>
       )}
-      <OwnOnlySwitch />
+      <OwnAppointmentsToggle />
     </div>
   );
 }
 
-/** The day on show, and the way to others. */
+/** Shows the selected day, with buttons for the previous and next day and a calendar. */
 export const AgendaDateHeader = withClickOutside(DateHeader);
 
 interface MonthCalendarProps {
   date: Date;
-  onChoose: (day: Date) => void;
+  onSelectDay: (day: Date) => void;
 }
 
-function MonthCalendar({ date, onChoose }: MonthCalendarProps) {
+function MonthCalendar({ date, onSelectDay }: MonthCalendarProps) {
   const KIV = useKiv();
   // biome-ignore lint/correctness/useExhaustiveDependencies: drawn once, when it opens
   useEffect(() => {
@@ -121,19 +121,19 @@ function MonthCalendar({ date, onChoose }: MonthCalendarProps) {
       direction: "bottom",
       dateToShow: date,
       selectedDate: date,
-      onDaySelect: onChoose,
+      onDaySelect: onSelectDay,
     });
   }, []);
   return <div className="qv-agenda__calendar" data-qv-calendar />;
 }
 
-/** For doctors who also see their colleagues' appointments. */
-function OwnOnlySwitch() {
+/** Hides or shows the colleagues' appointments, for doctors who may see them. */
+function OwnAppointmentsToggle() {
   const KIV = useKiv();
   const dispatch = useAgendaDispatch();
-  const isOffered = useAgenda((state) => state.showOnlyMyAppointmentsOptionVisibility);
-  const isOn = useAgenda((state) => state.showOnlyMyAppointments);
-  if (!isOffered) return null;
+  const isVisible = useAgendaState((state) => state.showOnlyMyAppointmentsOptionVisibility);
+  const isOn = useAgendaState((state) => state.showOnlyMyAppointments);
+  if (!isVisible) return null;
   return (
     <UiSettingsDropdown>
       <UiToggle

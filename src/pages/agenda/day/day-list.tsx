@@ -1,40 +1,47 @@
 import { Fragment, useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { formatClockTime, formatWeekdayDayMonth } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { ownWords } from "../../../core/memory/drafts.ts";
-import { classes } from "../../../kit/elements.ts";
+import { getOwnFreeTexts } from "../../../core/memory/drafts.ts";
+import { joinClasses } from "../../../kit/element-props.ts";
 import { UiIcon, UiSpinner, UiText, useKiv } from "../../../kit/index.ts";
 import { useAppEvent } from "../../../kit/use-app-event.ts";
-import { useChanges } from "../../../kit/use-changes.ts";
-import { usePortions } from "../../../kit/use-portions.ts";
-import { t } from "../../../phrases/translator.ts";
+import { useInfiniteScroll } from "../../../kit/use-infinite-scroll.ts";
+import { useRerenderOnPendingChange } from "../../../kit/use-rerender.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import {
   getReservationStatusTag,
   isOnSiteReservation,
   isRemoteMeetingReservation,
 } from "../../../records/reservation-status.ts";
-import { FailedCard, StateCard } from "../../../shell/components/index.ts";
-import { changePageFromList, keptListPlace, useKeptPlace } from "../../../shell/list-place.ts";
+import { ErrorCard, StatusCard } from "../../../shell/components/index.ts";
+import { changePageFromList, getSavedListPosition, useRestoredListPosition } from "../../../shell/list-position.ts";
+import { getDoctorSummaryRoute } from "../../../staff/ongoing-appointment.ts";
 import { PatientLine } from "../../../staff/patient-line.tsx";
-import { summaryRoute } from "../../../staff/visit-under-way.ts";
+import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { wholeNumber } from "../../../utilities/numbers.ts";
-import { serviceName } from "../../../utilities/service-name.ts";
-import { countLeftOut, type DayGroup, groupByDay, isPastDay, nextAppointment, seesColleagues } from "./groups.ts";
-import { fetchReservationsIfNeeded, listsOwnBookings } from "./operations.ts";
-import { useAgenda, useAgendaDispatch } from "./store.ts";
+import { toWholeNumber } from "../../../utilities/numbers.ts";
+import { getServiceName } from "../../../utilities/service-name.ts";
+import { fetchReservationsIfNeeded, isLimitedToOwnBookings } from "./agenda-operations.ts";
+import {
+  canSeeColleagues,
+  countHiddenAppointments,
+  type DayGroup,
+  findNextAppointment,
+  groupByDay,
+  isPastDay,
+} from "./day-groups.ts";
+import { useAgendaDispatch, useAgendaState } from "./store.ts";
 
-const CLOCK = 30_000;
-const PORTION = 30;
+const CLOCK_INTERVAL_MS = 30_000;
+const ROWS_PER_BATCH = 30;
 
-/** Who is next. The page stays open all day. */
-function useNext(groups: readonly DayGroup[]): ReservationFields | undefined {
+/** Returns the next patient's appointment. A timer updates it, because the page stays open all day. */
+function useNextAppointment(groups: readonly DayGroup[]): ReservationFields | undefined {
   const KIV = useKiv();
-  const [time, setTime] = useState(Date.now);
-  const nextAt = useCallback(
+  const [currentTime, setCurrentTime] = useState(Date.now);
+  const findNextAt = useCallback(
     (now: number) =>
-      nextAppointment(
+      findNextAppointment(
         KIV,
         groups.flatMap(({ reservations }) => reservations),
         now,
@@ -42,96 +49,112 @@ function useNext(groups: readonly DayGroup[]): ReservationFields | undefined {
     [KIV, groups],
   );
   useEffect(() => {
-    const timer = setInterval(() => setTime(Date.now()), CLOCK);
+    const timer = setInterval(() => setCurrentTime(Date.now()), CLOCK_INTERVAL_MS);
     return () => clearInterval(timer);
   }, []);
-  useAppEvent("app:seen", () => setTime(Date.now()));
-  return useMemo(() => nextAt(time), [nextAt, time]);
+  useAppEvent("app:seen", () => setCurrentTime(Date.now()));
+  return useMemo(() => findNextAt(currentTime), [findNextAt, currentTime]);
 }
 
-/** What lies further down may be covered by a phone's bar. */
-const IN_SIGHT = 0.9;
+/** Share of the window that counts as visible. A phone's toolbar may cover the rest. */
+const VISIBLE_HEIGHT_RATIO = 0.9;
 
 /**
- * A patient's list may go back for years. Whoever comes back to a list finds it as it stood. A frame is as tall as its
- * content, and does not scroll.
+ * Scrolls to the next appointment, because a patient's list may begin years ago. Does nothing if the list returns to a
+ * saved scroll position, or inside a frame, which does not scroll.
  */
-function useBeginAtNext(KIV: Kiv, isDrawn: boolean, userid = ""): void {
-  const begun = useRef<string>(undefined);
+function useScrollToNextAppointment(KIV: Kiv, isRendered: boolean, userid = ""): void {
+  const scrolledUserId = useRef<string>(undefined);
   useLayoutEffect(() => {
-    if (!isDrawn || begun.current === userid) return;
-    begun.current = userid;
+    if (!isRendered || scrolledUserId.current === userid) return;
+    scrolledUserId.current = userid;
     if (window.history.state?.listPlace || KIV.config.isInIFrame()) return;
-    const next =
+    const nextRowElement =
       document.querySelector(".qv-agenda-row--next") ??
       document.querySelector(".qv-agenda__day:not(.qv-agenda__day--past) .qv-agenda-row");
-    const isSeen = next && next.getBoundingClientRect().bottom < window.innerHeight * IN_SIGHT;
-    if (!isSeen) next?.scrollIntoView({ block: "center" });
-  }, [KIV, isDrawn, userid]);
+    const isVisible =
+      nextRowElement && nextRowElement.getBoundingClientRect().bottom < window.innerHeight * VISIBLE_HEIGHT_RATIO;
+    if (!isVisible) nextRowElement?.scrollIntoView({ block: "center" });
+  }, [KIV, isRendered, userid]);
 }
 
 export function AgendaDayList() {
   const KIV = useKiv();
   const dispatch = useAgendaDispatch();
-  const { items, isFetching, hasFailed, failure, querystring, today } = useAgenda((state) => state.reservations);
-  const onlyOwn = useAgenda((state) => state.showOnlyMyAppointments);
+  const { items, isFetching, hasFailed, failureText, querystring, today } = useAgendaState(
+    (state) => state.reservations,
+  );
+  const onlyOwn = useAgendaState((state) => state.showOnlyMyAppointments);
   const groups = useMemo(() => groupByDay(KIV, items, onlyOwn), [KIV, items, onlyOwn]);
-  const leftOut = countLeftOut(KIV, items, onlyOwn);
-  const hasSwitch = useAgenda((state) => state.showOnlyMyAppointmentsOptionVisibility);
-  const wayToOthers = hasSwitch ? t("Kiv Agenda Show Others") : "";
-  const next = useNext(groups);
-  const isDrawn = !isFetching && groups.length > 0;
-  useKeptPlace(KIV, isDrawn);
-  useBeginAtNext(KIV, isDrawn, querystring.userid);
+  const hiddenCount = countHiddenAppointments(KIV, items, onlyOwn);
+  const hasToggle = useAgendaState((state) => state.showOnlyMyAppointmentsOptionVisibility);
+  const showOthersHint = hasToggle ? t("Kiv Agenda Show Others") : "";
+  const nextReservation = useNextAppointment(groups);
+  const isRendered = !isFetching && groups.length > 0;
+  useRestoredListPosition(KIV, isRendered);
+  useScrollToNextAppointment(KIV, isRendered, querystring.userid);
   if (isFetching) return <UiSpinner />;
   if (hasFailed) {
     return (
-      <FailedCard
+      <ErrorCard
         title={t("Kiv Agenda Failed")}
-        reason={failure}
+        reason={failureText}
         onRetry={() => void dispatch(fetchReservationsIfNeeded(KIV))}
       />
     );
   }
   if (groups.length === 0) {
-    const text = `${emptyDayText(KIV, leftOut, querystring.userid)} ${leftOut > 0 ? wayToOthers : ""}`;
-    return <StateCard icon="MagnifyingGlassLight" text={text.trim()} />;
+    const text = `${getEmptyListText(KIV, hiddenCount, querystring.userid)} ${hiddenCount > 0 ? showOthersHint : ""}`;
+    return <StatusCard icon="MagnifyingGlassLight" text={text.trim()} />;
   }
-  // A patient's list opens at what is to come: nobody would see it further up.
-  const firstToCome = groups.find(({ date }) => !isPastDay(KIV, date, today)) ?? groups[0];
+  // Shows the number of hidden appointments above the first upcoming day. The page scrolls there, so a text further up
+  // would not be seen.
+  const firstUpcomingGroup = groups.find(({ date }) => !isPastDay(KIV, date, today)) ?? groups[0];
   return groups.map((group) => (
     <Fragment key={group.date}>
-      {leftOut > 0 && group === firstToCome && (
+      {hiddenCount > 0 && group === firstUpcomingGroup && (
         <UiText color="text_light">
-          {t("Kiv Agenda Left Out", [leftOut])} {wayToOthers}
+          {t("Kiv Agenda Left Out", [hiddenCount])} {showOthersHint}
         </UiText>
       )}
-      <Day group={group} nextResid={next?.resid} />
+      <DaySection group={group} nextResid={nextReservation?.resid} />
     </Fragment>
   ));
 }
 
-/** `userid` is whose list it is; without one it is a day's. */
-export function emptyDayText(KIV: Kiv, leftOut: number, userid?: string): string {
-  if (leftOut > 0) return t("Kiv Resource Agenda No Appointments: own");
-  if (listsOwnBookings(KIV)) return t("Kiv Resource Agenda No Appointments: booked");
+/**
+ * Returns the text for an empty list. `userid` is the patient whose list is shown. It is missing for the list of a day.
+ */
+export function getEmptyListText(KIV: Kiv, hiddenCount: number, userid?: string): string {
+  if (hiddenCount > 0) return t("Kiv Resource Agenda No Appointments: own");
+  if (isLimitedToOwnBookings(KIV)) return t("Kiv Resource Agenda No Appointments: booked");
   return t(
-    userid && !seesColleagues(KIV)
+    userid && !canSeeColleagues(KIV)
       ? "Kiv Resource Agenda No Appointments: with you"
       : "Kiv Resource Agenda No Appointments",
   );
 }
 
-function Day({ group: { date, reservations }, nextResid }: { group: DayGroup; nextResid: ReservationFields["resid"] }) {
+function DaySection({
+  group: { date, reservations },
+  nextResid,
+}: {
+  group: DayGroup;
+  nextResid: ReservationFields["resid"];
+}) {
   const KIV = useKiv();
-  const before = reservations.findIndex(({ resid }) => resid === nextResid);
-  const { drawn, isWhole, endRef } = usePortions(reservations, PORTION + Math.max(0, before), keptListPlace().y);
+  const nextIndex = reservations.findIndex(({ resid }) => resid === nextResid);
+  const { visibleItems, isComplete, endRef } = useInfiniteScroll(
+    reservations,
+    ROWS_PER_BATCH + Math.max(0, nextIndex),
+    getSavedListPosition().y,
+  );
   const count = reservations.length;
-  const today = useAgenda((state) => state.reservations.today);
-  const unsaved = ownWords(KIV).map(({ route }) => route);
+  const today = useAgendaState((state) => state.reservations.today);
+  const unsavedNoteRoutes = getOwnFreeTexts(KIV).map(({ route }) => route);
   const isPast = isPastDay(KIV, date, today);
   return (
-    <section className={classes("qv-agenda__day", isPast && "qv-agenda__day--past")}>
+    <section className={joinClasses("qv-agenda__day", isPast && "qv-agenda__day--past")}>
       <h2 className="qv-agenda__heading">
         {formatWeekdayDayMonth(KIV, date)}
         <small>
@@ -140,38 +163,38 @@ function Day({ group: { date, reservations }, nextResid }: { group: DayGroup; ne
         </small>
       </h2>
       <ul className="qv-agenda__rows">
-        {drawn.map((reservation) => (
+        {visibleItems.map((reservation) => (
           <li key={reservation.resid} id={`res-${reservation.resid}`}>
-            <Row
+            <AppointmentRow
               reservation={reservation}
               isNext={reservation.resid === nextResid}
-              hasUnsavedNote={unsaved.includes(summaryRoute(reservation.resid))}
+              hasUnsavedNote={unsavedNoteRoutes.includes(getDoctorSummaryRoute(reservation.resid))}
             />
           </li>
         ))}
-        {!isWhole && <li key={drawn.length} ref={endRef} aria-hidden="true" />}
+        {!isComplete && <li key={visibleItems.length} ref={endRef} aria-hidden="true" />}
       </ul>
     </section>
   );
 }
 
-interface RowProps {
+interface AppointmentRowProps {
   reservation: ReservationFields;
   isNext: boolean;
   hasUnsavedNote: boolean;
 }
 
-function Row({ reservation, isNext, hasUnsavedNote }: RowProps) {
+function AppointmentRow({ reservation, isNext, hasUnsavedNote }: AppointmentRowProps) {
   const KIV = useKiv();
   const { startTime, fname, social_name, lname, lname_2, documents_number } = reservation;
-  useChanges();
+  useRerenderOnPendingChange();
   const { status_text, status_class } = getReservationStatusTag(KIV, reservation);
-  const first = `${fname ?? ""}${empty(social_name) ? "" : `/${social_name}`}`;
-  const name = [first, lname, lname_2].filter((part) => !empty(part)).join(" ");
-  const isOthers = String(reservation.resourceid) !== String(KIV.getLoggedUserId());
+  const firstNames = `${fname ?? ""}${empty(social_name) ? "" : `/${social_name}`}`;
+  const name = [firstNames, lname, lname_2].filter((part) => !empty(part)).join(" ");
+  const isWithColleague = String(reservation.resourceid) !== String(KIV.getLoggedUserId());
   const details = [
-    serviceName(reservation),
-    isOthers && reservation.resourceName,
+    getServiceName(reservation),
+    isWithColleague && reservation.resourceName,
     KIV.config.isSearchWidgetEnabled("insurances") && reservation.insuranceTitle,
     isOnSiteReservation(reservation) && reservation.areaTitle,
   ].filter((text): text is string => typeof text === "string" && text !== "");
@@ -179,7 +202,7 @@ function Row({ reservation, isNext, hasUnsavedNote }: RowProps) {
     <button
       type="button"
       className={`qv-agenda-row ${isNext ? "qv-agenda-row--next" : ""}`}
-      onClick={() => void changePageFromList(KIV, "agenda", summaryRoute(reservation.resid))}
+      onClick={() => void changePageFromList(KIV, "agenda", getDoctorSummaryRoute(reservation.resid))}
       data-e2eid="agenda-appointment"
     >
       <span className="qv-agenda-row__time">
@@ -202,7 +225,7 @@ function Row({ reservation, isNext, hasUnsavedNote }: RowProps) {
             <UiIcon name="VideoLight" size="small" /> {t("Online")}
           </span>
         )}
-        {wholeNumber(documents_number) > 0 && (
+        {toWholeNumber(documents_number) > 0 && (
           <span className="qv-staff-status">
             <UiIcon name="PaperclipSolid" size="small" />
             <span className="qv-visually-hidden">{t("Kiv Agenda Documents", [""])}</span> {documents_number}

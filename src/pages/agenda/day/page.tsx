@@ -4,42 +4,42 @@ import { formatWeekdayDayMonth } from "../../../core/formats/human-dates.ts";
 import { getPatient } from "../../../kit/clinic/patient-search.ts";
 import { PatientSearchField } from "../../../kit/clinic/patient-search-field.tsx";
 import { UiText, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
-import { nobodyFoundText } from "../../../staff/nobody-found.ts";
+import { getNoPatientFoundText } from "../../../staff/no-patient-found.ts";
+import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import type { AgendaApp } from "../index.ts";
-import { AgendaDateHeader } from "./date-header.tsx";
-import { AgendaDayList, emptyDayText } from "./day-list.tsx";
-import { countLeftOut } from "./groups.ts";
 import {
+  encodeAgendaQuery,
   fetchReservationsIfNeeded,
-  listsOwnBookings,
-  listText,
-  showRoute,
+  isLimitedToOwnBookings,
+  updateAgendaUrl,
   updateQueryStringWithParam,
-} from "./operations.ts";
-import { useAgenda, useAgendaDispatch } from "./store.ts";
+} from "./agenda-operations.ts";
+import { AgendaDateHeader } from "./date-header.tsx";
+import { countHiddenAppointments } from "./day-groups.ts";
+import { AgendaDayList, getEmptyListText } from "./day-list.tsx";
+import { useAgendaDispatch, useAgendaState } from "./store.ts";
 import "./agenda.css";
 
 export function AgendaPage({ app }: { app: AgendaApp }) {
   const KIV = useKiv();
   const dispatch = useAgendaDispatch();
-  const query = useAgenda((state) => state.reservations.querystring);
+  const query = useAgendaState((state) => state.reservations.querystring);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, for what the page opens with
   useEffect(() => {
-    showRoute(KIV, query, true);
+    updateAgendaUrl(KIV, query, true);
     dispatch(fetchReservationsIfNeeded(KIV));
   }, []);
   useEffect(() => {
-    // Tomorrow today's list is another one.
-    app.list = query.start_date === formatTodayInstanceDate(KIV) ? "" : listText(query);
+    // Does not save today's date, so that the list shows the new day after midnight.
+    app.list = query.start_date === formatTodayInstanceDate(KIV) ? "" : encodeAgendaQuery(query);
   }, [KIV, app, query]);
   return (
     <div className="qv-agenda" data-e2eid="agenda">
       <div>
         <h1 className="qv-page-title">{t(app.title)}</h1>
-        {listsOwnBookings(KIV) && <UiText color="text_light">{t("Kiv Agenda Own Bookings")}</UiText>}
+        {isLimitedToOwnBookings(KIV) && <UiText color="text_light">{t("Kiv Agenda Own Bookings")}</UiText>}
       </div>
       <div className="qv-agenda__choice">
         <AgendaDateHeader app={app} />
@@ -47,32 +47,32 @@ export function AgendaPage({ app }: { app: AgendaApp }) {
       </div>
       <AgendaDayList />
       <p className="qv-visually-hidden" role="status">
-        <ShownDay />
+        <DayAnnouncement />
       </p>
     </div>
   );
 }
 
-/** Whoever steps to another day stays on the arrow, and hears what has come. */
-function ShownDay() {
+/** Tells screen readers which day is shown now, because the focus stays on the arrow button. */
+function DayAnnouncement() {
   const KIV = useKiv();
-  const { items, isFetching, hasFailed, querystring } = useAgenda((state) => state.reservations);
-  const onlyOwn = useAgenda((state) => state.showOnlyMyAppointments);
+  const { items, isFetching, hasFailed, querystring } = useAgendaState((state) => state.reservations);
+  const onlyOwn = useAgendaState((state) => state.showOnlyMyAppointments);
   const { start_date } = querystring;
   if (isFetching || hasFailed || !start_date) return null;
-  const leftOut = countLeftOut(KIV, items, onlyOwn);
-  const count = items.length - leftOut;
-  const visits = count > 0 ? t("Kiv Agenda Count", [count]) : emptyDayText(KIV, leftOut);
-  return `${formatWeekdayDayMonth(KIV, start_date)}: ${visits}`;
+  const hiddenCount = countHiddenAppointments(KIV, items, onlyOwn);
+  const count = items.length - hiddenCount;
+  const countText = count > 0 ? t("Kiv Agenda Count", [count]) : getEmptyListText(KIV, hiddenCount);
+  return `${formatWeekdayDayMonth(KIV, start_date)}: ${countText}`;
 }
 
-/** A chosen patient takes the place of the day; without one it is today again. */
+/** Shows all appointments of the selected patient. Clearing the field returns to today. */
 function AgendaPatientSearch() {
   const KIV = useKiv();
   const dispatch = useAgendaDispatch();
-  const selected = useAgenda((state) => state.searchPatient.selectedUser);
-  const userid = useAgenda((state) => state.reservations.querystring.userid);
-  const before = useRef(selected);
+  const selectedPatient = useAgendaState((state) => state.searchPatient.selectedUser);
+  const userid = useAgendaState((state) => state.reservations.querystring.userid);
+  const previousPatient = useRef(selectedPatient);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, for the patient whom the address names
   useEffect(() => {
@@ -80,13 +80,13 @@ function AgendaPatientSearch() {
   }, []);
   // biome-ignore lint/correctness/useExhaustiveDependencies: only another choice changes the list
   useEffect(() => {
-    const wasChosen = before.current !== null;
-    before.current = selected;
-    if (selected && String(selected.memberid) !== userid) {
-      dispatch(updateQueryStringWithParam(KIV, { userid: String(selected.memberid) }));
-    } else if (!selected && wasChosen && userid && empty(KIV.querystring.userid)) {
+    const hadPatient = previousPatient.current !== null;
+    previousPatient.current = selectedPatient;
+    if (selectedPatient && String(selectedPatient.memberid) !== userid) {
+      dispatch(updateQueryStringWithParam(KIV, { userid: String(selectedPatient.memberid) }));
+    } else if (!selectedPatient && hadPatient && userid && empty(KIV.querystring.userid)) {
       dispatch(updateQueryStringWithParam(KIV, { start_date: formatTodayInstanceDate(KIV) }));
     }
-  }, [selected]);
-  return <PatientSearchField optFutureRes noResultPlaceholder={nobodyFoundText(KIV, true)} />;
+  }, [selectedPatient]);
+  return <PatientSearchField optFutureRes noResultPlaceholder={getNoPatientFoundText(KIV, true)} />;
 }

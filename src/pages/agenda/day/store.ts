@@ -8,20 +8,20 @@ import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { parseQueryString } from "../../../utilities/query.ts";
 
-/** A day, or all days of one patient. */
+/** Selects the appointments of one day, or all appointments of one patient. */
 export type AgendaQuery = { start_date?: string; userid?: string };
 
 export interface AgendaReservations {
   querystring: AgendaQuery;
   isFetching: boolean;
-  /** The latest request; answers to earlier ones belong to another day or patient. */
+  /** Parameters of the latest request. Responses to earlier requests are ignored. */
   fetchParams: Record<string, unknown>;
   items: ReservationFields[];
-  /** The clinic's day when they were fetched. */
+  /** The date at the clinic when the list was fetched. */
   today?: string;
   hasFailed: boolean;
-  /** Why there are none. */
-  failure?: string;
+  /** Explains to the user why the list could not be loaded. */
+  failureText?: string;
 }
 
 export interface AgendaState {
@@ -36,14 +36,14 @@ type AgendaAction =
   | { type: "FETCH_RESERVATIONS"; fetchParams: AgendaReservations["fetchParams"] }
   | ({ type: "RECEIVE_RESERVATIONS"; reservations: ReservationFields[] } & Pick<
       AgendaReservations,
-      "today" | "hasFailed" | "failure"
+      "today" | "hasFailed" | "failureText"
     >)
   | { type: "TOGGLE_MY_APPOINTMENTS"; state: boolean };
 
-/** For `dispatch`: the compiler then knows what each action carries. */
-export const agendaAction = (action: AgendaAction): AgendaAction => action;
+/** Returns the action unchanged, so that the compiler checks its fields. */
+export const createAgendaAction = (action: AgendaAction): AgendaAction => action;
 
-const noReservations: AgendaReservations = {
+const EMPTY_RESERVATIONS: AgendaReservations = {
   querystring: {},
   isFetching: false,
   fetchParams: {},
@@ -51,69 +51,69 @@ const noReservations: AgendaReservations = {
   hasFailed: false,
 };
 
-function reservations(state = noReservations, action: UnknownAction): AgendaReservations {
-  const known = action as AgendaAction;
-  switch (known.type) {
+function reservations(state = EMPTY_RESERVATIONS, action: UnknownAction): AgendaReservations {
+  const typedAction = action as AgendaAction;
+  switch (typedAction.type) {
     case "UPDATE_QUERYSTRING":
-      // The rows of another day or patient must not stand under the new heading.
-      return { ...noReservations, querystring: known.querystring };
+      // Clears the list, so that the previous rows do not appear under the new heading.
+      return { ...EMPTY_RESERVATIONS, querystring: typedAction.querystring };
     case "FETCH_RESERVATIONS":
-      return { ...state, isFetching: true, fetchParams: known.fetchParams };
+      return { ...state, isFetching: true, fetchParams: typedAction.fetchParams };
     case "RECEIVE_RESERVATIONS":
       return {
         ...state,
         isFetching: false,
-        items: known.reservations,
-        today: known.today,
-        hasFailed: known.hasFailed,
-        failure: known.failure,
+        items: typedAction.reservations,
+        today: typedAction.today,
+        hasFailed: typedAction.hasFailed,
+        failureText: typedAction.failureText,
       };
     default:
       return state;
   }
 }
 
-const showOnlyMine: Reducer<boolean> = (state = true, action) => {
-  const known = action as AgendaAction;
-  return known.type === "TOGGLE_MY_APPOINTMENTS" ? known.state : state;
+const showOnlyMyAppointmentsReducer: Reducer<boolean> = (state = true, action) => {
+  const typedAction = action as AgendaAction;
+  return typedAction.type === "TOGGLE_MY_APPOINTMENTS" ? typedAction.state : state;
 };
 
-export const OWN_ONLY = "kivResourceShowOnlyMyAppointmentsPreference";
+export const OWN_ONLY_STORAGE_KEY = "kivResourceShowOnlyMyAppointmentsPreference";
 
-function firstQuery(KIV: Kiv, text: string): AgendaQuery {
-  const fixed = KIV.querystring.userid;
-  if (!empty(fixed)) return { userid: String(fixed) };
+function getInitialQuery(KIV: Kiv, text: string): AgendaQuery {
+  const fixedUserId = KIV.querystring.userid;
+  if (!empty(fixedUserId)) return { userid: String(fixedUserId) };
   const { start_date, userid } = text && text !== "null" ? parseQueryString(text) : {};
   if (!empty(userid)) return { userid };
-  // The platform lists every day for one that there is none of, such as 31 February.
-  const day = start_date ? parseInstanceDate(KIV, start_date) : undefined;
-  const isDay = day && !Number.isNaN(day.getTime());
-  return { start_date: isDay ? formatInstanceDate(KIV, day) : formatTodayInstanceDate(KIV) };
+  // Replaces an impossible date (31 February) by today. Otherwise the platform would list every day.
+  const parsedDay = start_date ? parseInstanceDate(KIV, start_date) : undefined;
+  const isValidDay = parsedDay && !Number.isNaN(parsedDay.getTime());
+  return { start_date: isValidDay ? formatInstanceDate(KIV, parsedDay) : formatTodayInstanceDate(KIV) };
 }
 
-const offersOwnOnly = (KIV: Kiv): boolean =>
+const canHideColleagues = (KIV: Kiv): boolean =>
   !KIV.config.isPortalInstance() &&
   KIV.isAdvancedResourceLoggedIn() &&
   !empty(KIV.getLoggedUserDataField("is_operator_allowed_to_manage_only_assigned_resources"));
 
 export type AgendaStore = PageStore<AgendaState>;
-export type Operation<Result = Promise<void>> = ThunkAction<Result, AgendaState, unknown, UnknownAction>;
+export type AgendaThunk<Result = Promise<void>> = ThunkAction<Result, AgendaState, unknown, UnknownAction>;
 
-/** The route's text says what the page opens with; without one it is today. */
+/** Creates the store. `text` is the query from the route. Without a query, the list shows today. */
 export const createAgendaStore = (KIV: Kiv, text: string): AgendaStore =>
   StoreFactory<AgendaState>(
     {
-      reservations: { ...noReservations, querystring: firstQuery(KIV, text) },
-      showOnlyMyAppointments: (KIV.localStorage.get(OWN_ONLY) as boolean | undefined) ?? true,
-      showOnlyMyAppointmentsOptionVisibility: offersOwnOnly(KIV),
+      reservations: { ...EMPTY_RESERVATIONS, querystring: getInitialQuery(KIV, text) },
+      showOnlyMyAppointments: (KIV.localStorage.get(OWN_ONLY_STORAGE_KEY) as boolean | undefined) ?? true,
+      showOnlyMyAppointmentsOptionVisibility: canHideColleagues(KIV),
     },
     combineReducers({
       reservations,
-      showOnlyMyAppointments: showOnlyMine,
+      showOnlyMyAppointments: showOnlyMyAppointmentsReducer,
       showOnlyMyAppointmentsOptionVisibility: (state: boolean = false) => state,
       searchPatient: searchPatientReducer,
     }) as unknown as Reducer<AgendaState>,
   );
 
-export const useAgenda = useSelector.withTypes<AgendaState>();
+export const useAgendaState = useSelector.withTypes<AgendaState>();
 export const useAgendaDispatch = useDispatch.withTypes<AgendaStore["dispatch"]>();

@@ -1,17 +1,17 @@
 import type { Kiv } from "../../../core/kiv.ts";
-import type { Reading } from "../../../core/page/readings.ts";
-import { kitView } from "../../../kit/index.ts";
-import { forgetVisit } from "../../../staff/visit-under-way.ts";
+import type { Refresh } from "../../../core/page/page-refresh.ts";
+import { createKitView } from "../../../kit/index.ts";
+import { deleteOngoingAppointment } from "../../../staff/ongoing-appointment.ts";
 import type { AgendaApp } from "../index.ts";
-import { refreshReservations } from "./operations.ts";
+import { refreshReservations } from "./agenda-operations.ts";
 import { AgendaPage } from "./page.tsx";
 import { createAgendaStore } from "./store.ts";
 
-/** The appointments of a day, or of one patient, as the route's query says. */
+/** Shows the appointments of the day or patient that the route's query selects. */
 export function showDayList(KIV: Kiv, app: AgendaApp, query: string): void {
-  forgetVisit(KIV);
+  deleteOngoingAppointment(KIV);
   const store = createAgendaStore(KIV, query);
-  const reading: Reading = (isLatest) => store.dispatch(refreshReservations(KIV, isLatest));
-  KIV.mainRegion.show(kitView(KIV, <AgendaPage app={app} />, store), reading, true);
+  const refresh: Refresh = (isLatest) => store.dispatch(refreshReservations(KIV, isLatest));
+  KIV.mainRegion.show(createKitView(KIV, <AgendaPage app={app} />, store), refresh, true);
   KIV.trigger("showBack", false);
 }

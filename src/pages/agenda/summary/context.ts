@@ -1,7 +1,7 @@
 import { createContext, useContext } from "react";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
-import type { SummaryOperations } from "./operations.ts";
-import { useSummary } from "./store.ts";
+import { useSummaryState } from "./store.ts";
+import type { SummaryOperations } from "./summary-operations.ts";
 
 export const OperationsContext = createContext<SummaryOperations | undefined>(undefined);
 
@@ -11,4 +11,4 @@ export function useOperations(): SummaryOperations {
   return operations;
 }
 
-export const useReservation = (): ReservationFields => useSummary(({ reservation }) => reservation.data);
+export const useReservation = (): ReservationFields => useSummaryState(({ reservation }) => reservation.data);

@@ -1,29 +1,29 @@
 import { formatClockTime, formatWeekdayDayMonth } from "../../../core/formats/human-dates.ts";
 import { UiButton, UiDateLine, UiFlexBox, UiIcon, UiText, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
 import {
   isOnSiteReservation,
   isReservationCancelled,
   isReservationNoShow,
 } from "../../../records/reservation-status.ts";
-import { mayCallPatients, useVoiceCall } from "../../../staff/voice-call.ts";
+import { canCallPatients, useVoiceCall } from "../../../staff/voice-call.ts";
+import { t } from "../../../translations/translator.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { serviceName } from "../../../utilities/service-name.ts";
+import { getServiceName } from "../../../utilities/service-name.ts";
+import { isOwnAppointment, patientName } from "./appointment-patient.ts";
 import { useReservation } from "./context.ts";
-import { isOwnVisit, patientName } from "./patient.ts";
 
-/** How to reach the patient, where the clinic shows it. */
+/** Shows the patient's phone number and email address, if the clinic allows it. */
 export function ContactRows() {
   const KIV = useKiv();
   const reservation = useReservation();
   const { email } = reservation;
-  const showsContacts = KIV.config.isSettingOn("patientContactDataVisibility");
-  const subject = encodeURIComponent(serviceName(reservation));
+  const areContactsVisible = KIV.config.isSettingOn("patientContactDataVisibility");
+  const subject = encodeURIComponent(getServiceName(reservation));
   return (
     <>
-      <PhoneRow showsNumber={showsContacts} />
-      {showsContacts && email && !empty(email) && (
+      <PhoneRow isNumberVisible={areContactsVisible} />
+      {areContactsVisible && email && !empty(email) && (
         <div className="qv-agenda-visit__contact">
           <UiIcon name="EnvelopeLight" color="manatee" size="medium" />
           <div>
@@ -35,35 +35,36 @@ export function ContactRows() {
   );
 }
 
-function PhoneRow({ showsNumber }: { showsNumber: boolean }) {
+function PhoneRow({ isNumberVisible }: { isNumberVisible: boolean }) {
   const KIV = useKiv();
   const reservation = useReservation();
   const { call, isBusy } = useVoiceCall();
   const { resid, phone, memberid, portal_memberid } = reservation;
   const isPortal = KIV.config.isPortalInstance();
-  const target = isPortal ? portal_memberid : memberid;
-  const mayCall = mayCallPatients(KIV);
-  if (empty(phone) || !target || empty(target) || !(showsNumber || mayCall) || isMobileApp()) return null;
+  const calledMemberId = isPortal ? portal_memberid : memberid;
+  const canCall = canCallPatients(KIV);
+  if (empty(phone) || !calledMemberId || empty(calledMemberId) || !(isNumberVisible || canCall) || isMobileApp())
+    return null;
   return (
     <>
       <div className="qv-agenda-visit__contact">
         <UiIcon name="PhoneFlipSolid" color="manatee" size="medium" />
         <div>
-          {showsNumber && <span>{phone}</span>}
-          {mayCall && (
+          {isNumberVisible && <span>{phone}</span>}
+          {canCall && (
             <UiButton
               type="text"
               link
               size="small"
               disabled={isBusy}
-              onClick={() => call({ memberid: target, name: patientName(reservation), resid: resid ?? "" })}
+              onClick={() => call({ memberid: calledMemberId, name: patientName(reservation), resid: resid ?? "" })}
             >
               {t("KIV Voip Widget Call Now")}
             </UiButton>
           )}
         </div>
       </div>
-      {mayCall && !isPortal && !KIV.config.isMobile() && (
+      {canCall && !isPortal && !KIV.config.isMobile() && (
         <UiText size="standard" color="text_light">
           {t("KIV Voip Widget Call Description")}
         </UiText>
@@ -77,21 +78,21 @@ export function DetailsList() {
   const reservation = useReservation();
   const { resourceName, start_date, startTime } = reservation;
   const { insuranceTitle, areaTitle, address, city } = reservation;
-  const showsInsurance = KIV.config.isSearchWidgetEnabled("insurances") && !empty(insuranceTitle);
+  const isInsuranceVisible = KIV.config.isSearchWidgetEnabled("insurances") && !empty(insuranceTitle);
   return (
     <UiFlexBox gap="small">
       <UiText size="medium" icon={{ name: "ClipboardLight", color: "manatee" }}>
-        {serviceName(reservation)}
+        {getServiceName(reservation)}
       </UiText>
       <UiDateLine isCancelled={isReservationCancelled(reservation)} isNoShow={isReservationNoShow(reservation)}>
         {`${formatWeekdayDayMonth(KIV, start_date ?? "")}, ${formatClockTime(KIV, startTime)}`}
       </UiDateLine>
-      {!isOwnVisit(KIV, reservation) && (
+      {!isOwnAppointment(KIV, reservation) && (
         <UiText size="medium" icon={{ name: "UserDoctorLight", color: "manatee" }}>
           {resourceName}
         </UiText>
       )}
-      {showsInsurance && (
+      {isInsuranceVisible && (
         <UiText size="medium" icon={{ name: "ShieldLight", color: "manatee" }}>
           {insuranceTitle}
         </UiText>

@@ -1,65 +1,71 @@
-import { type Id, itemsOf } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import type { ChangeKind, Look } from "../../../core/page/ledger.ts";
-import { t } from "../../../phrases/translator.ts";
+import type { ChangeCheck, ChangeKind } from "../../../core/page/change-tracker.ts";
+import { getResponseItems, type Id } from "../../../core/platform-data.ts";
+import { t } from "../../../translations/translator.ts";
 import { escapeMarkup } from "../../../utilities/text.ts";
-import { noteText, type Observation, sameText } from "./note.ts";
+import { getNotePlainText, isSameText, type Observation } from "./note.ts";
 import { fetchNotes } from "./requests.ts";
 
-/** What a doctor does to the notes of an appointment, for the ledger of changes. */
+/** Kinds of changes to the notes of an appointment, for the change tracker. */
 
-interface Notes {
+interface AppointmentNotes {
   resid: Id;
   memberid: Id | null;
 }
 
-/** One of them, or the new one. */
-export const noteMatter = (resid: Id, id: Id = "new"): string => `note:${resid}:${id}`;
+/** Returns the change tracker's subject of a note. Without an id, it is a new note. */
+export const getNoteSubject = (resid: Id, id: Id = "new"): string => `note:${resid}:${id}`;
 
-interface Note extends Notes {
+interface SavedNote extends AppointmentNotes {
   id: Id;
   text: string;
 }
 
-async function findNote(
+async function checkNote(
   KIV: Kiv,
-  { resid, memberid }: Notes,
-  isIt: (note: Observation) => boolean,
-): Promise<Look<Observation> | undefined> {
-  const answer = await fetchNotes(KIV, resid, memberid, true);
-  if (answer.result !== "OK") return undefined;
-  const now = itemsOf(answer.return).find(isIt);
-  return { isMade: now !== undefined, now };
+  { resid, memberid }: AppointmentNotes,
+  isMatch: (note: Observation) => boolean,
+): Promise<ChangeCheck<Observation> | undefined> {
+  const response = await fetchNotes(KIV, resid, memberid, true);
+  if (response.result !== "OK") return undefined;
+  const currentNote = getResponseItems(response.return).find(isMatch);
+  return { isMade: currentNote !== undefined, currentRecord: currentNote };
 }
 
-const words: ChangeKind<Notes & { text?: string }>["words"] = (_KIV, { text }, { state, answer }) => {
+const words: ChangeKind<AppointmentNotes & { text?: string }>["getAlert"] = (_KIV, { text }, { state, response }) => {
   if (state !== "made") return {};
-  // Found out about later, when the editor may hold other words by now.
-  return { msg: text && !answer ? t("KIV Note Text Stored", [escapeMarkup(noteText(text))]) : t("KIV Note Stored") };
+  // Quotes the saved text if the result arrives late, because the editor may contain another text by then.
+  return {
+    msg: text && !response ? t("KIV Note Text Stored", [escapeMarkup(getNotePlainText(text))]) : t("KIV Note Stored"),
+  };
 };
 
-export const newNote: ChangeKind<Notes & { text: string; known: string[] }, Observation> = {
-  name: "newNote",
-  isNew: true,
-  // As long as nobody can tell whether it has arrived, what is written next corrects it.
-  isSame: () => true,
-  look: (KIV, data) =>
-    findNote(KIV, data, (note) => !data.known.includes(String(note.observationid)) && sameText(note.body, data.text)),
-  words,
+export const newNoteChange: ChangeKind<AppointmentNotes & { text: string; known: string[] }, Observation> = {
+  name: "newNoteChange",
+  createsRecord: true,
+  // Treats the next new note as a correction while the result of the previous one is unknown.
+  isSameChange: () => true,
+  check: (KIV, data) =>
+    checkNote(
+      KIV,
+      data,
+      (note) => !data.known.includes(String(note.observationid)) && isSameText(note.body, data.text),
+    ),
+  getAlert: words,
 };
 
-export const changedNote: ChangeKind<Note, Observation> = {
-  name: "changedNote",
-  look: (KIV, data) =>
-    findNote(KIV, data, (note) => String(note.observationid) === String(data.id) && sameText(note.body, data.text)),
-  words,
+export const editedNoteChange: ChangeKind<SavedNote, Observation> = {
+  name: "editedNoteChange",
+  check: (KIV, data) =>
+    checkNote(KIV, data, (note) => String(note.observationid) === String(data.id) && isSameText(note.body, data.text)),
+  getAlert: words,
 };
 
-export const removedNote: ChangeKind<Notes & { id: Id }, Observation> = {
-  name: "removedNote",
-  async look(KIV, data) {
-    const found = await findNote(KIV, data, ({ observationid }) => String(observationid) === String(data.id));
-    return found && { isMade: !found.isMade };
+export const removedNoteChange: ChangeKind<AppointmentNotes & { id: Id }, Observation> = {
+  name: "removedNoteChange",
+  async check(KIV, data) {
+    const result = await checkNote(KIV, data, ({ observationid }) => String(observationid) === String(data.id));
+    return result && { isMade: !result.isMade };
   },
-  words,
+  getAlert: words,
 };

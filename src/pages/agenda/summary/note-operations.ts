@@ -1,96 +1,127 @@
-import { type Id, itemsOf, type ResponseEnvelope } from "../../../core/envelope.ts";
-import { type ChangeKind, makeChange, tellFailure } from "../../../core/page/ledger.ts";
-import type { Outcome } from "../../../core/page/outcome.ts";
-import { NO_ANSWER } from "../../../core/requests/requests.ts";
-import { t } from "../../../phrases/translator.ts";
+import { type ChangeKind, notifyFailure, submitChange } from "../../../core/page/change-tracker.ts";
+import type { RequestContext } from "../../../core/page/request-context.ts";
+import { getResponseItems, type Id, type ResponseEnvelope } from "../../../core/platform-data.ts";
+import { NO_RESPONSE } from "../../../core/requests/requests.ts";
+import { t } from "../../../translations/translator.ts";
 import { escapeMarkup } from "../../../utilities/text.ts";
-import { bookingNote, noteText, type Observation, type ResourceNote, resourceNote, sameText } from "./note.ts";
-import { changedNote, newNote, noteMatter, removedNote } from "./note-changes.ts";
-import { noteDrafts } from "./notes/drafts.ts";
-import type { SummaryContext } from "./operations.ts";
-import { changeNote, createNote, fetchNotes, removeNote } from "./requests.ts";
+import {
+  createNoteFromObservation,
+  getBookingNotes,
+  getNotePlainText,
+  isSameText,
+  type Observation,
+  type ResourceNote,
+} from "./note.ts";
+import { editedNoteChange, getNoteSubject, newNoteChange, removedNoteChange } from "./note-changes.ts";
+import { createNoteDraftStorage } from "./notes/note-drafts.ts";
+import { createNote, deleteNote, fetchNotes, updateNote } from "./requests.ts";
+import type { SummaryContext } from "./summary-operations.ts";
 
-/** Each change answers whether it was made. The person has been told why not, and what was written must stay. */
+/**
+ * Functions that change a note return whether the clinic has saved the change. If not, the user has already seen the
+ * reason, and the editor must keep the draft.
+ */
 export interface NoteOperations {
-  /** A silent refresh leaves the list on the page until the new one is there. */
+  /** Fetches the notes. A silent refresh keeps the current list until the response arrives. */
   getResourceNotes(silent?: boolean): Promise<void>;
   addResourceNote(text: string): Promise<boolean>;
-  /** `before` is what the person has seen there: what somebody else has written since is not replaced unseen. */
-  updateResourceNote(note: ResourceNote, before?: string): Promise<boolean>;
+  /**
+   * Saves a changed note. `previousText` is the text that the user saw. If a colleague has changed it since, nothing is
+   * overwritten and the result is false.
+   */
+  updateResourceNote(note: ResourceNote, previousText?: string): Promise<boolean>;
   deleteResourceNote(id: Id): Promise<boolean>;
 }
 
-const withoutAnswer = () => undefined;
+const returnUndefined = () => undefined;
 
-export function noteOperations({ KIV, store, set, tell, begin, about, isLeft }: SummaryContext): NoteOperations {
-  /** A list that was asked for before a change must not undo it on the page. */
-  let latest = 0;
-  /** What was written elsewhere and has been told, by the note. */
-  const told = new Map<string, string>();
+export function createNoteOperations({
+  KIV,
+  store,
+  set,
+  notify,
+  getRequestContext,
+  about,
+  isPageLeft,
+}: SummaryContext): NoteOperations {
+  /**
+   * Number of the latest request. A response that was requested before a change is ignored, because it would undo the
+   * change on the page.
+   */
+  let latestRequest = 0;
+  /** Texts by colleagues that the user has already been shown, by note id. */
+  const notifiedTexts = new Map<string, string>();
   const { getState, dispatch } = store;
   const resid = getState().reservationid;
 
-  const readNotes = async (): Promise<Observation[] | undefined> => {
-    const answer = await fetchNotes(KIV, resid, getState().memberid, true).catch(withoutAnswer);
-    return answer?.result === "OK" ? itemsOf(answer.return) : undefined;
+  const fetchCurrentNotes = async (): Promise<Observation[] | undefined> => {
+    const response = await fetchNotes(KIV, resid, getState().memberid, true).catch(returnUndefined);
+    return response?.result === "OK" ? getResponseItems(response.return) : undefined;
   };
 
-  /** A refresh comes while somebody may be writing, whose draft stays where it is. */
-  const getResourceNotes = async (silent = false, isWriting = silent) => {
+  /** Fetches the notes. While the user may be typing (`isEditing`), drafts of deleted notes stay where they are. */
+  const getResourceNotes = async (silent = false, isEditing = silent) => {
     if (silent && getState().resourceNotes.loader) return;
-    const turn = ++latest;
+    const requestNumber = ++latestRequest;
     if (!silent) set("NOTES_LOADER", true);
-    const answer = await fetchNotes(KIV, resid, getState().memberid, silent).catch(withoutAnswer);
-    if (turn === latest && answer?.result === "OK") {
-      const own = itemsOf(answer.return).map((note) => resourceNote(KIV, note));
-      const drafts = noteDrafts(KIV, resid);
-      drafts.forgetStored(own);
-      if (!isWriting) drafts.keepOfDeleted(own);
-      dispatch({ type: "SET_RESOURCE_NOTE", state: [...bookingNote(KIV, getState().reservation.data, resid), ...own] });
-    } else if (turn === latest && !silent) {
+    const response = await fetchNotes(KIV, resid, getState().memberid, silent).catch(returnUndefined);
+    if (requestNumber === latestRequest && response?.result === "OK") {
+      const savedNotes = getResponseItems(response.return).map((note) => createNoteFromObservation(KIV, note));
+      const drafts = createNoteDraftStorage(KIV, resid);
+      drafts.deleteSaved(savedNotes);
+      if (!isEditing) drafts.moveDraftsOfDeletedNotes(savedNotes);
+      dispatch({
+        type: "SET_RESOURCE_NOTE",
+        state: [...getBookingNotes(KIV, getState().reservation.data, resid), ...savedNotes],
+      });
+    } else if (requestNumber === latestRequest && !silent) {
       set("NOTES_MISSING", true);
-      // Of a missing answer the list itself says enough.
-      if (answer && answer.exception !== NO_ANSWER) tell("danger", answer.msg);
+      // Without a response, the list itself shows the error.
+      if (response && response.exception !== NO_RESPONSE) notify("danger", response.msg);
     }
     if (!silent) set("NOTES_LOADER", false);
   };
 
-  const notesOf = () => ({ resid, memberid: getState().memberid });
+  const getAppointmentNotes = () => ({ resid, memberid: getState().memberid });
 
-  /** Answers whether the clinic has the change, and the note as it is there. */
-  const change = async <Data extends object>(
+  /** Submits a change. Returns whether the clinic has saved it, and the saved note. */
+  const submitNoteChange = async <Data extends object>(
     kind: ChangeKind<Data, Observation>,
     id: Id | undefined,
     data: Data,
-    send: (outcome: Outcome, before?: Observation) => Promise<ResponseEnvelope>,
+    send: (requestContext: RequestContext, existingNote?: Observation) => Promise<ResponseEnvelope>,
   ): Promise<{ isMade: boolean; note?: Observation }> => {
-    let isAwaited = true;
+    let isSubmitting = true;
     set("NOTES_LOADER", true);
-    const { state, answer, now } = await makeChange(KIV, kind, {
-      matter: noteMatter(resid, id),
-      about: about(),
+    const { state, response, currentRecord } = await submitChange(KIV, kind, {
+      subject: getNoteSubject(resid, id),
+      subjectName: about(),
       data,
       send,
-      isShown: () => !isLeft(),
-      show: tellFailure,
-      // Found out about later, it takes the place of what stands in the editor, or of what is said there.
-      onKnown: () => void (!isAwaited && getResourceNotes(true)),
+      isShown: () => !isPageLeft(),
+      show: notifyFailure,
+      // Refreshes the list if the result arrives late, because the editor may still show the old state.
+      onOutcomeKnown: () => void (!isSubmitting && getResourceNotes(true)),
     });
-    isAwaited = false;
-    latest++;
+    isSubmitting = false;
+    latestRequest++;
     set("NOTES_LOADER", false);
-    return { isMade: state === "made", note: now ?? (answer?.return as Observation | undefined) };
+    return { isMade: state === "made", note: currentRecord ?? (response?.return as Observation | undefined) };
   };
 
-  /** True once for each text that the person does not know yet; the open editor shows it. */
-  const isChangedUnseen = async (id: Id, known: string[]): Promise<boolean> => {
-    const outcome = begin();
-    const stored = (await readNotes())?.find(({ observationid }) => String(observationid) === String(id));
-    if (!stored || [...known, told.get(String(id)) ?? ""].some((text) => sameText(text, stored.body))) return false;
-    told.set(String(id), stored.body);
-    dispatch({ type: "UPDATE_NOTE", state: resourceNote(KIV, stored) });
-    const msg = t("KIV Note Changed Meanwhile", [escapeMarkup(noteText(stored.body))]);
-    if (isLeft()) outcome.tell({ type: "warning", msg });
+  /** Shows a text that a colleague has written meanwhile. Returns true only the first time for each text. */
+  const showUnseenChange = async (id: Id, knownTexts: string[]): Promise<boolean> => {
+    const requestContext = getRequestContext();
+    const savedNote = (await fetchCurrentNotes())?.find(({ observationid }) => String(observationid) === String(id));
+    if (
+      !savedNote ||
+      [...knownTexts, notifiedTexts.get(String(id)) ?? ""].some((text) => isSameText(text, savedNote.body))
+    )
+      return false;
+    notifiedTexts.set(String(id), savedNote.body);
+    dispatch({ type: "UPDATE_NOTE", state: createNoteFromObservation(KIV, savedNote) });
+    const msg = t("KIV Note Changed Meanwhile", [escapeMarkup(getNotePlainText(savedNote.body))]);
+    if (isPageLeft()) requestContext.notify({ type: "warning", msg });
     return true;
   };
 
@@ -98,36 +129,44 @@ export function noteOperations({ KIV, store, set, tell, begin, about, isLeft }: 
     getResourceNotes,
 
     async addResourceNote(text) {
-      const known = getState().resourceNotes.data.map(({ id }) => String(id));
-      const { isMade, note } = await change(
-        newNote,
+      const knownIds = getState().resourceNotes.data.map(({ id }) => String(id));
+      const { isMade, note } = await submitNoteChange(
+        newNoteChange,
         undefined,
-        { ...notesOf(), text, known },
-        async (outcome, before) => {
-          // An appointment may have several: what stands in the list already is another one.
-          const isOther = before && known.includes(String(before.observationid));
-          if (before && sameText(before.body, text)) return { result: "OK", return: before };
-          return before && !isOther
-            ? changeNote(KIV, before.observationid, text, outcome)
-            : createNote(KIV, resid, getState().memberid, text, outcome);
+        { ...getAppointmentNotes(), text, known: knownIds },
+        async (requestContext, existingNote) => {
+          // Creates a new note if the existing one was already in the list, because that one is another note. Otherwise
+          // an earlier attempt has saved the new note, which is then updated.
+          const wasKnown = existingNote && knownIds.includes(String(existingNote.observationid));
+          if (existingNote && isSameText(existingNote.body, text)) return { result: "OK", return: existingNote };
+          return existingNote && !wasKnown
+            ? updateNote(KIV, existingNote.observationid, text, requestContext)
+            : createNote(KIV, resid, getState().memberid, text, requestContext);
         },
       );
-      if (isMade && note) dispatch({ type: "ADD_NOTE", state: resourceNote(KIV, note) });
+      if (isMade && note) dispatch({ type: "ADD_NOTE", state: createNoteFromObservation(KIV, note) });
       return isMade;
     },
 
-    async updateResourceNote({ id, body }, before) {
-      if (before !== undefined && (await isChangedUnseen(id, [before, body]))) return false;
-      const data = { ...notesOf(), id, text: body };
-      const { isMade, note } = await change(changedNote, id, data, (outcome) => changeNote(KIV, id, body, outcome));
-      if (isMade && note) dispatch({ type: "UPDATE_NOTE", state: resourceNote(KIV, note) });
-      // It may have been deleted elsewhere.
+    async updateResourceNote({ id, body }, previousText) {
+      if (previousText !== undefined && (await showUnseenChange(id, [previousText, body]))) return false;
+      const data = { ...getAppointmentNotes(), id, text: body };
+      const { isMade, note } = await submitNoteChange(editedNoteChange, id, data, (requestContext) =>
+        updateNote(KIV, id, body, requestContext),
+      );
+      if (isMade && note) dispatch({ type: "UPDATE_NOTE", state: createNoteFromObservation(KIV, note) });
+      // Refreshes the list, because a colleague may have deleted the note.
       if (!isMade) void getResourceNotes(true, false);
       return isMade;
     },
 
     async deleteResourceNote(id) {
-      const { isMade } = await change(removedNote, id, { ...notesOf(), id }, (outcome) => removeNote(KIV, id, outcome));
+      const { isMade } = await submitNoteChange(
+        removedNoteChange,
+        id,
+        { ...getAppointmentNotes(), id },
+        (requestContext) => deleteNote(KIV, id, requestContext),
+      );
       if (isMade) dispatch({ type: "DELETE_NOTE", state: id });
       return isMade;
     },

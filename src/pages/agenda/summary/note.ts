@@ -1,13 +1,13 @@
 import { constants } from "../../../core/constants.ts";
-import type { Digits, Id } from "../../../core/envelope.ts";
 import { formatWeekdayDateMonth } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { noteMarkup } from "../../../kit/clinic/note-markup.ts";
+import type { Id, NumericValue } from "../../../core/platform-data.ts";
+import { createNoteHtml } from "../../../kit/clinic/create-note-html.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
-import { wholeNumber } from "../../../utilities/numbers.ts";
+import { toWholeNumber } from "../../../utilities/numbers.ts";
 
 export interface ResourceNote {
-  /** May hold markup. */
+  /** May contain HTML. */
   body: string;
   createDate: string;
   id: Id;
@@ -15,39 +15,42 @@ export interface ResourceNote {
   owner: number;
 }
 
-/** A note as the platform keeps it. */
+/** A note in the platform's format. */
 export interface Observation {
   observationid: Id;
   body: string;
-  created: Digits;
+  created: NumericValue;
 }
 
 export const buildResourceNote = (
   KIV: Kiv,
   body: string,
-  created: Digits,
+  created: NumericValue,
   id: Id,
   owner: number = constants.NOTE_OWNER_RESOURCE,
 ): ResourceNote => ({ body, createDate: formatWeekdayDateMonth(KIV, new Date(Number(created) * 1000)), id, owner });
 
-export const resourceNote = (KIV: Kiv, { body, created, observationid }: Observation): ResourceNote =>
+export const createNoteFromObservation = (KIV: Kiv, { body, created, observationid }: Observation): ResourceNote =>
   buildResourceNote(KIV, body, created, observationid);
 
-/** What was written when the appointment was booked stands before the doctor's own notes. */
-export function bookingNote(KIV: Kiv, reservation: ReservationFields, id: Id): ResourceNote[] {
+/**
+ * Returns the note that was written when the appointment was booked, if there is one. The list shows it above the
+ * doctor's notes.
+ */
+export function getBookingNotes(KIV: Kiv, reservation: ReservationFields, id: Id): ResourceNote[] {
   const { summary, created, creator_profile } = reservation;
   if (!summary) return [];
   const isPatient = Number.parseInt(String(creator_profile), 10) === constants.EXTERNAL_USER;
   const owner = isPatient ? constants.NOTE_OWNER_PATIENT : constants.NOTE_OWNER_OPERATOR;
-  return [buildResourceNote(KIV, summary, wholeNumber(created), id, owner)];
+  return [buildResourceNote(KIV, summary, toWholeNumber(created), id, owner)];
 }
 
-/** The platform may store other white space than it was sent. */
-export const sameText = (one: string, other: string): boolean =>
-  one.replace(/\s+/g, " ").trim() === other.replace(/\s+/g, " ").trim();
+/** Compares two texts, ignoring white space, because the platform may change it. */
+export const isSameText = (firstText: string, secondText: string): boolean =>
+  firstText.replace(/\s+/g, " ").trim() === secondText.replace(/\s+/g, " ").trim();
 
-/** A note without its markup, for a single line. */
-export function noteText(body: string): string {
-  const spaced = noteMarkup(body).replace(/<br\s*\/?>|<\/(?:p|li)>/gi, " ");
-  return new DOMParser().parseFromString(spaced, "text/html").body.textContent?.replace(/\s+/g, " ").trim() ?? "";
+/** Returns the note's text in one line, without HTML tags. */
+export function getNotePlainText(body: string): string {
+  const spacedMarkup = createNoteHtml(body).replace(/<br\s*\/?>|<\/(?:p|li)>/gi, " ");
+  return new DOMParser().parseFromString(spacedMarkup, "text/html").body.textContent?.replace(/\s+/g, " ").trim() ?? "";
 }

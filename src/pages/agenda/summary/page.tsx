@@ -2,56 +2,62 @@ import { useEffect } from "react";
 import { formatAppointmentTime } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiButton, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { isReservationCancelled, isReservationNoShow } from "../../../records/reservation-status.ts";
-import { FailedCard, StateCard, SvgSpinner, useHeaderBack, WayBack } from "../../../shell/components/index.ts";
+import {
+  ErrorCard,
+  PageBackButton,
+  StatusCard,
+  SvgSpinner,
+  useHeaderBackButton,
+} from "../../../shell/components/index.ts";
 import { ReservationDocumentsWidget } from "../../../shell/components/reservation-documents.tsx";
-import { bookedLast, wayToVisit } from "../../../staff/visit-under-way.ts";
+import { findLastBookedAppointment, getOngoingAppointmentLink } from "../../../staff/ongoing-appointment.ts";
+import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { AgendaSummaryCard } from "./card.tsx";
+import { AgendaSummaryCard } from "./agenda-summary-card.tsx";
+import { findBookingWithColleague, getPatientNameAndBirthday, patientName } from "./appointment-patient.ts";
 import { useOperations, useReservation } from "./context.ts";
-import { LeftNotes } from "./notes/left-notes.tsx";
-import { ResourceNotesSection } from "./notes/section.tsx";
-import { bookedWithColleague, patientInWindow, patientName } from "./patient.ts";
-import { useSummary } from "./store.ts";
+import { OrphanedNoteDrafts } from "./notes/orphaned-note-drafts.tsx";
+import { ResourceNotesSection } from "./notes/resource-notes-section.tsx";
+import { useSummaryState } from "./store.ts";
 import "./summary.css";
 
 export function AgendaSummaryPage({ onBack }: { onBack: () => void }) {
-  useHeaderBack(onBack);
+  useHeaderBackButton(onBack);
   const KIV = useKiv();
   const { fetchReservationIfNeeded, leave } = useOperations();
-  const isFetching = useSummary(({ reservation }) => reservation.isFetching);
+  const isFetching = useSummaryState(({ reservation }) => reservation.isFetching);
   const reservation = useReservation();
-  const isKnown = !empty(reservation.resid);
-  const resid = useSummary((state) => state.reservationid);
-  const isBooked = bookedLast(KIV, resid) !== undefined;
-  const toVisit = wayToVisit(KIV, isBooked);
+  const isLoaded = !empty(reservation.resid);
+  const resid = useSummaryState((state) => state.reservationid);
+  const isJustBooked = findLastBookedAppointment(KIV, resid) !== undefined;
+  const ongoingAppointmentLink = getOngoingAppointmentLink(KIV, isJustBooked);
 
   useEffect(() => {
     fetchReservationIfNeeded();
     return leave;
   }, [fetchReservationIfNeeded, leave]);
 
-  const isOff = isReservationCancelled(reservation) || isReservationNoShow(reservation);
-  const canSeeDocuments = !isOff && KIV.config.canResourceSeeDocument(KIV);
+  const isCancelledOrNoShow = isReservationCancelled(reservation) || isReservationNoShow(reservation);
+  const canSeeDocuments = !isCancelledOrNoShow && KIV.config.canResourceSeeDocument(KIV);
   return (
     <div className="qv-agenda-visit" data-e2eid="agenda-summary">
-      <WayBack onClick={onBack}>{t("KIV Summary Back")}</WayBack>
-      {toVisit && (
-        <UiButton icon="ArrowLeftLight" onClick={toVisit.open} e2eid="back-to-visit">
-          {toVisit.label}
+      <PageBackButton onClick={onBack}>{t("KIV Summary Back")}</PageBackButton>
+      {ongoingAppointmentLink && (
+        <UiButton icon="ArrowLeftLight" onClick={ongoingAppointmentLink.open} e2eid="back-to-visit">
+          {ongoingAppointmentLink.label}
         </UiButton>
       )}
       {isFetching && <SvgSpinner />}
-      {!isFetching && (isKnown ? <AgendaSummaryCard /> : <MissingAppointment />)}
-      {!isFetching && !isKnown && <LeftNotes />}
-      {/* Stays while the appointment is fetched again: somebody may be writing. */}
-      {isKnown && <ResourceNotesSection />}
-      {isKnown && !isFetching && canSeeDocuments && (
+      {!isFetching && (isLoaded ? <AgendaSummaryCard /> : <MissingAppointment />)}
+      {!isFetching && !isLoaded && <OrphanedNoteDrafts />}
+      {/* Stays visible during a refresh, because the doctor may be writing a note. */}
+      {isLoaded && <ResourceNotesSection />}
+      {isLoaded && !isFetching && canSeeDocuments && (
         <div className="qv-agenda-visit__box">
           <ReservationDocumentsWidget
-            whom={patientInWindow(reservation)}
+            patientName={getPatientNameAndBirthday(reservation)}
             id="agenda"
             title={t("KIV Document Widget Title")}
             description={
@@ -71,26 +77,27 @@ export function AgendaSummaryPage({ onBack }: { onBack: () => void }) {
   );
 }
 
-const bookedText = (KIV: Kiv, booked: ReservationFields): string =>
+const getBookedWithColleagueText = (KIV: Kiv, bookedReservation: ReservationFields): string =>
   t("KIV Summary Booked Elsewhere", [
-    patientName(booked),
-    formatAppointmentTime(KIV, booked.start_date ?? "", booked.startTime),
-    booked.resourceName,
+    patientName(bookedReservation),
+    formatAppointmentTime(KIV, bookedReservation.start_date ?? "", bookedReservation.startTime),
+    bookedReservation.resourceName,
   ]);
 
 function MissingAppointment() {
   const KIV = useKiv();
   const { fetchReservationIfNeeded } = useOperations();
-  const booked = bookedWithColleague(
+  const bookedReservation = findBookingWithColleague(
     KIV,
-    useSummary((state) => state.reservationid),
+    useSummaryState((state) => state.reservationid),
   );
-  const failure = useSummary(({ reservation }) => reservation.failure);
-  if (booked) return <StateCard icon="CalendarXmarkLight" title={bookedText(KIV, booked)} isPage />;
+  const failureText = useSummaryState(({ reservation }) => reservation.failureText);
+  if (bookedReservation)
+    return <StatusCard icon="CalendarXmarkLight" title={getBookedWithColleagueText(KIV, bookedReservation)} isPage />;
   return (
-    <FailedCard
+    <ErrorCard
       title={t("KIV Summary Missing")}
-      reason={failure}
+      reason={failureText}
       isPage
       onRetry={() => void fetchReservationIfNeeded()}
     />

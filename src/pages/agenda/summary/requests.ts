@@ -1,11 +1,11 @@
-import type { Id, ListReturn, ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import type { Outcome } from "../../../core/page/outcome.ts";
+import type { RequestContext } from "../../../core/page/request-context.ts";
+import type { Id, ListReturn, ResponseEnvelope } from "../../../core/platform-data.ts";
 import type { RequestData, RequestMethod, RequestOptions } from "../../../core/requests/request-types.ts";
-import { certain } from "../../../core/requests/requests.ts";
+import { ALWAYS_SETTLE_OPTIONS } from "../../../core/requests/requests.ts";
 import { ReservationFilter } from "../../../records/reservation-filter.ts";
 import { fetchReservations } from "../../../records/reservation-requests.ts";
-import { pathSegment } from "../../../utilities/path-segment.ts";
+import { encodePathSegment } from "../../../utilities/path-segment.ts";
 import type { Observation } from "./note.ts";
 
 const background = { background: true } as const;
@@ -15,18 +15,22 @@ const send = <Value = unknown>(
   method: RequestMethod,
   searchPath: string,
   data?: RequestData,
-  options: RequestOptions = certain,
+  options: RequestOptions = ALWAYS_SETTLE_OPTIONS,
 ): Promise<ResponseEnvelope<Value>> =>
   KIV.ajaxRest<Value>({ ...options, searchPath, ajax: { options: { method }, ...(data && { data }) } });
 
-/** One of them, unless something is wrong. */
+/** Fetches the appointment as a list, which normally contains exactly one record. */
 export const fetchAppointment = (KIV: Kiv, resid: Id, silent: boolean) =>
-  fetchReservations(KIV, { ...new ReservationFilter().getFiltersToSearch(KIV), resid }, silent ? background : certain);
+  fetchReservations(
+    KIV,
+    { ...new ReservationFilter().getFiltersToSearch(KIV), resid },
+    silent ? background : ALWAYS_SETTLE_OPTIONS,
+  );
 
-/** What is still to come for a patient, as far as the doctor sees it. */
-export const fetchOthers = (KIV: Kiv, userid: Id) => {
-  const wanted = { userid, exclude_relatives: 1, futureRes: true, pager_limit: 0 };
-  return fetchReservations(KIV, { ...new ReservationFilter().getFiltersToSearch(KIV), ...wanted }, background);
+/** Fetches the patient's upcoming appointments that the doctor may see. */
+export const fetchUpcomingReservations = (KIV: Kiv, userid: Id) => {
+  const filters = { userid, exclude_relatives: 1, futureRes: true, pager_limit: 0 };
+  return fetchReservations(KIV, { ...new ReservationFilter().getFiltersToSearch(KIV), ...filters }, background);
 };
 
 export const fetchNotes = (
@@ -36,49 +40,76 @@ export const fetchNotes = (
   silent: boolean,
 ): Promise<ResponseEnvelope<ListReturn<Observation>>> =>
   KIV.ajaxRest({
-    ...(silent ? background : certain),
+    ...(silent ? background : ALWAYS_SETTLE_OPTIONS),
     searchPath: "observations",
     querystring: { resid, memberid },
     ajax: { options: { method: "GET" } },
   });
 
-export const createNote = (KIV: Kiv, resid: Id, memberid: Id | null, body: string, outcome: Outcome) =>
-  send<Observation>(KIV, "POST", "observations", { resid, memberid, body }, { ...certain, outcome });
-export const changeNote = (KIV: Kiv, id: Id, body: string, outcome: Outcome) =>
-  send<Observation>(KIV, "PUT", `observations/${pathSegment(id)}`, { body }, { ...certain, outcome });
-export const removeNote = (KIV: Kiv, id: Id, outcome: Outcome) =>
-  send<Pick<Observation, "observationid">>(KIV, "DELETE", `observations/${pathSegment(id)}`, undefined, {
-    ...certain,
-    outcome,
+export const createNote = (KIV: Kiv, resid: Id, memberid: Id | null, body: string, requestContext: RequestContext) =>
+  send<Observation>(
+    KIV,
+    "POST",
+    "observations",
+    { resid, memberid, body },
+    { ...ALWAYS_SETTLE_OPTIONS, requestContext },
+  );
+export const updateNote = (KIV: Kiv, id: Id, body: string, requestContext: RequestContext) =>
+  send<Observation>(
+    KIV,
+    "PUT",
+    `observations/${encodePathSegment(id)}`,
+    { body },
+    { ...ALWAYS_SETTLE_OPTIONS, requestContext },
+  );
+export const deleteNote = (KIV: Kiv, id: Id, requestContext: RequestContext) =>
+  send<Pick<Observation, "observationid">>(KIV, "DELETE", `observations/${encodePathSegment(id)}`, undefined, {
+    ...ALWAYS_SETTLE_OPTIONS,
+    requestContext,
   });
 
 export const sendMessage = (
   KIV: Kiv,
   resid: Id,
   message: { reason: string; media: string; address?: string },
-  outcome: Outcome,
-) => send(KIV, "POST", `reservations/${pathSegment(resid)}/_sendmessage`, message, { ...certain, outcome });
+  requestContext: RequestContext,
+) =>
+  send(KIV, "POST", `reservations/${encodePathSegment(resid)}/_sendmessage`, message, {
+    ...ALWAYS_SETTLE_OPTIONS,
+    requestContext,
+  });
 
-/** `resid` is asked for by one service only. */
+/** Requests a token for the prescription service. Only one of the services needs `resid`. */
 export const requestPrescriptionToken = (KIV: Kiv, resourceid: Id, resid?: Id) =>
   send<{ token: string }>(
     KIV,
     "POST",
-    `resources/${pathSegment(resourceid)}/prescriptions/_token`,
+    `resources/${encodePathSegment(resourceid)}/prescriptions/_token`,
     resid === undefined ? {} : { resid },
   );
 
-export const storePrescription = (KIV: Kiv, resourceid: Id, prescription: Id, data: { resid: Id; token: string }) =>
-  send(KIV, "POST", `resources/${pathSegment(resourceid)}/prescriptions/${pathSegment(prescription)}/_upload`, data);
+export const savePrescription = (KIV: Kiv, resourceid: Id, prescription: Id, data: { resid: Id; token: string }) =>
+  send(
+    KIV,
+    "POST",
+    `resources/${encodePathSegment(resourceid)}/prescriptions/${encodePathSegment(prescription)}/_upload`,
+    data,
+  );
 
-/** The caller examines the answer, since a prescription that was never stored is no failure. */
-export const removePrescription = (KIV: Kiv, resourceid: Id, prescription: Id, data: { resid: Id; token: string }) =>
-  send(KIV, "DELETE", `resources/${pathSegment(resourceid)}/prescriptions/${pathSegment(prescription)}`, data, {
-    bypassCheckResponse: true,
-    handlesNoAnswer: true,
-  });
+/** The caller checks the response, because a prescription that was never saved is not an error. */
+export const deletePrescription = (KIV: Kiv, resourceid: Id, prescription: Id, data: { resid: Id; token: string }) =>
+  send(
+    KIV,
+    "DELETE",
+    `resources/${encodePathSegment(resourceid)}/prescriptions/${encodePathSegment(prescription)}`,
+    data,
+    {
+      bypassCheckResponse: true,
+      handlesNoResponse: true,
+    },
+  );
 
-export const requestHealthRecordAddress = (KIV: Kiv, resourceid: Id, memberid: Id) =>
-  send<{ redirection_url: string }>(KIV, "POST", `resources/${pathSegment(resourceid)}/ehr/_getredirectionurl`, {
+export const requestHealthRecordUrl = (KIV: Kiv, resourceid: Id, memberid: Id) =>
+  send<{ redirection_url: string }>(KIV, "POST", `resources/${encodePathSegment(resourceid)}/ehr/_getredirectionurl`, {
     memberid,
   });

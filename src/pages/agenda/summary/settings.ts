@@ -1,31 +1,31 @@
-import type { Digits, Flag } from "../../../core/envelope.ts";
-import type { ProviderScript } from "../../../services/provider-script.ts";
+import type { Flag, NumericValue } from "../../../core/platform-data.ts";
+import type { ExternalScript } from "../../../services/provider-script.ts";
 
-/** Access that a prescription service has given to the clinic. */
+/** The clinic's access data for a prescription service. */
 export interface PrescriptionAccess {
-  use_sandbox?: Digits;
+  use_sandbox?: NumericValue;
   apikey_frontend?: string;
   apisecret_frontend?: string;
 }
 
 declare module "../../../core/config/instance-settings.ts" {
   interface InstanceSettings {
-    /** Set where the clinic holds video visits. */
+    /** Set if the clinic offers video appointments. */
     defaultMeetingGateway: unknown;
-    /** The meeting itself tells how a video visit ended. */
+    /** The video service reports by itself how an appointment ended. */
     enableAutoStatusChangeInVideoconsultations: Flag;
-    /** Whether doctors see how to reach their patients. */
+    /** Whether doctors see their patients' contact data. */
     patientContactDataVisibility: Flag;
     whatsappEnabled: Flag;
     pushEnabled: Flag;
     enableKivSummonPatientButton: Flag;
-    /** A page of the clinic's own about the appointment. */
+    /** A page of the clinic that doctors can open from an appointment. */
     resourceCustomButton: { enabled?: Flag; url?: string; label?: string };
     defaultPrescriptionProvider: string;
     defaultEhrProvider: string;
     prescriptionSoftwares: { osigu?: PrescriptionAccess };
     importPrescriptionsOnDossier: Flag;
-    /** Where the prescription services' scripts are, and the access to use where the clinic has none of its own. */
-    prescriptionScripts: Record<string, (ProviderScript & { clientId?: string; clientSecret?: string }) | undefined>;
+    /** URLs of the prescription services' scripts, and default access data for clinics without their own. */
+    prescriptionScripts: Record<string, (ExternalScript & { clientId?: string; clientSecret?: string }) | undefined>;
   }
 }

@@ -1,7 +1,7 @@
 import type { Reducer, ReducersMapObject } from "@reduxjs/toolkit";
 import { useSelector } from "react-redux";
-import type { Id } from "../../../core/envelope.ts";
 import { type PageStore, StoreFactory } from "../../../core/page/store-factory.ts";
+import type { Id } from "../../../core/platform-data.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import type { ResourceNote } from "./note.ts";
 
@@ -20,7 +20,7 @@ type FlagType =
 
 export type SummaryAction =
   | { type: FlagType; state: boolean }
-  | { type: "FETCH_RESERVATION"; state: boolean; failure?: string }
+  | { type: "FETCH_RESERVATION"; state: boolean; failureText?: string }
   | { type: "RECEIVE_RESERVATION"; reservation: ReservationFields }
   | { type: "RECEIVE_OTHERS"; reservations: ReservationFields[] }
   | { type: "SET_MEMBER_ID"; id: Id }
@@ -30,11 +30,11 @@ export type SummaryAction =
 
 export interface SummaryState {
   reservationid: Id;
-  /** `failure` says why there is none. */
-  reservation: { isFetching: boolean; data: ReservationFields; failure?: string };
-  /** What else the patient has booked with the doctor, as read for the question whether to cancel. */
+  /** `failureText` explains why the appointment could not be loaded. */
+  reservation: { isFetching: boolean; data: ReservationFields; failureText?: string };
+  /** The patient's other appointments, fetched for the cancellation dialog. */
   others: ReservationFields[];
-  /** By whose id the notes are kept. */
+  /** The patient's id, under which the notes are stored. */
   memberid: Id | null;
   sendingLinkRequesting: boolean;
   dialogSendLinkVisibility: boolean;
@@ -44,7 +44,7 @@ export interface SummaryState {
   updateReservationRequest: boolean;
   prescriptionButtonLoader: boolean;
   ehrButtonLoader: boolean;
-  resourceNotes: { loader: boolean; data: ResourceNote[]; isMissing: boolean };
+  resourceNotes: { loader: boolean; data: ResourceNote[]; hasLoadFailed: boolean };
   callPatientLoader: boolean;
 }
 
@@ -57,12 +57,13 @@ const reservation: Reducer<SummaryState["reservation"], SummaryAction> = (
   state = { isFetching: true, data: {} },
   action,
 ) => {
-  if (action.type === "FETCH_RESERVATION") return { ...state, isFetching: action.state, failure: action.failure };
+  if (action.type === "FETCH_RESERVATION")
+    return { ...state, isFetching: action.state, failureText: action.failureText };
   return action.type === "RECEIVE_RESERVATION" ? { isFetching: false, data: action.reservation } : state;
 };
 
 const resourceNotes: Reducer<SummaryState["resourceNotes"], SummaryAction> = (
-  notes = { loader: false, data: [], isMissing: false },
+  notes = { loader: false, data: [], hasLoadFailed: false },
   action,
 ) => {
   const { data } = notes;
@@ -70,11 +71,11 @@ const resourceNotes: Reducer<SummaryState["resourceNotes"], SummaryAction> = (
     case "NOTES_LOADER":
       return { ...notes, loader: action.state };
     case "NOTES_MISSING":
-      return { ...notes, isMissing: action.state };
+      return { ...notes, hasLoadFailed: action.state };
     case "SET_RESOURCE_NOTE":
-      return { ...notes, data: action.state, isMissing: false };
+      return { ...notes, data: action.state, hasLoadFailed: false };
     case "ADD_NOTE":
-      // A refresh may have brought the note already.
+      // Replaces the note if a refresh has already added it.
       return { ...notes, data: [...data.filter(({ id }) => id !== action.state.id), action.state] };
     case "UPDATE_NOTE":
       return { ...notes, data: data.map((note) => (note.id === action.state.id ? action.state : note)) };
@@ -107,4 +108,4 @@ const reducers: { [Field in keyof SummaryState]: Reducer<SummaryState[Field], Su
 export const createSummaryStore = (reservationid: Id): AgendaSummaryStore =>
   StoreFactory<SummaryState>({ reservationid }, reducers as unknown as ReducersMapObject<SummaryState>);
 
-export const useSummary = useSelector.withTypes<SummaryState>();
+export const useSummaryState = useSelector.withTypes<SummaryState>();

@@ -1,22 +1,22 @@
-import type { Digits, Id } from "../../../core/envelope.ts";
 import { formatDurationBetweenTimes, timeToMinutes } from "../../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { secondaryConstants } from "../../../core/secondary-constants.ts";
+import type { Id, NumericValue } from "../../../core/platform-data.ts";
+import { sharedConstants } from "../../../core/shared-constants.ts";
 import type { CustomReservationField } from "../../../shell/custom-fields/field-settings.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { wholeNumber } from "../../../utilities/numbers.ts";
+import { toWholeNumber } from "../../../utilities/numbers.ts";
 
-/** Minutes after midnight. */
+/** In minutes after midnight. */
 export interface WorkingTime {
-  weekday: Digits;
-  startTime: Digits;
-  endTime: Digits;
+  weekday: NumericValue;
+  startTime: NumericValue;
+  endTime: NumericValue;
 }
 
-const customKeys = ["custom_0", "custom_1", "custom_2", "custom_3", "custom_4"] as const;
+const CUSTOM_FIELD_NAMES = ["custom_0", "custom_1", "custom_2", "custom_3", "custom_4"] as const;
 
-export interface AgendaBooking extends Partial<Record<(typeof customKeys)[number], unknown>> {
-  /** "HH:mm". */
+export interface AgendaBooking extends Partial<Record<(typeof CUSTOM_FIELD_NAMES)[number], unknown>> {
+  /** As "HH:mm". */
   startTime: string;
   endTime: string;
   activityTitle?: string;
@@ -32,35 +32,42 @@ export interface AgendaBooking extends Partial<Record<(typeof customKeys)[number
   memberid?: Id;
 }
 
-export interface PlacedBooking {
-  /** Minutes. */
+export interface GridBooking {
+  /** The duration in minutes. */
   heightUnits: number;
-  /** Minutes after the first mark. */
+  /** Minutes after the start of the grid. */
   topUnits: number;
   infos: AgendaBooking & { elapsedTime: string; isAfterClosing: boolean };
 }
 
 export interface AgendaGrid {
-  /** Minutes after midnight, a quarter of an hour apart. */
+  /** Minutes after midnight, in steps of 15. */
   hours: number[];
-  bookings: PlacedBooking[];
+  bookings: GridBooking[];
 }
 
-const HOUR = 60;
-const STEP = 15;
+const MINUTES_PER_HOUR = 60;
+const GRID_STEP_MINUTES = 15;
 
-/** The doctor's day between its first and last whole hour. On a day off there are no hours, and all appointments are outside. */
+/**
+ * Creates the grid of a doctor's working day, from the first to the last full hour. On a day off the grid is empty, and
+ * all appointments are outside it.
+ */
 export function buildAgendaGrid(
   KIV: Kiv,
   workingTimes: readonly WorkingTime[],
   bookings: readonly AgendaBooking[],
   weekday: unknown,
 ): AgendaGrid {
-  const day = workingTimes.filter((row) => wholeNumber(row.weekday) === wholeNumber(weekday));
-  const opening = Math.min(...day.map((row) => Math.floor(wholeNumber(row.startTime) / HOUR) * HOUR));
-  const closing = Math.max(...day.map((row) => Math.ceil(wholeNumber(row.endTime) / HOUR) * HOUR));
-  const marks = closing >= opening ? (closing - opening) / STEP + 1 : 0;
-  const hours = Array.from({ length: marks }, (_, position) => opening + position * STEP);
+  const day = workingTimes.filter((row) => toWholeNumber(row.weekday) === toWholeNumber(weekday));
+  const opening = Math.min(
+    ...day.map((row) => Math.floor(toWholeNumber(row.startTime) / MINUTES_PER_HOUR) * MINUTES_PER_HOUR),
+  );
+  const closing = Math.max(
+    ...day.map((row) => Math.ceil(toWholeNumber(row.endTime) / MINUTES_PER_HOUR) * MINUTES_PER_HOUR),
+  );
+  const stepCount = closing >= opening ? (closing - opening) / GRID_STEP_MINUTES + 1 : 0;
+  const hours = Array.from({ length: stepCount }, (_, index) => opening + index * GRID_STEP_MINUTES);
   return {
     hours,
     bookings: bookings.map((booking) => {
@@ -78,34 +85,35 @@ export function buildAgendaGrid(
   };
 }
 
-/** The grid has no place for it, and whoever calls a doctor's patients must not miss it. */
-export const isOutsideHours = ({ topUnits, infos }: PlacedBooking): boolean => topUnits < 0 || infos.isAfterClosing;
+/** True if the appointment does not fit into the grid. It is then listed separately, so that staff do not miss it. */
+export const isOutsideWorkingHours = ({ topUnits, infos }: GridBooking): boolean =>
+  topUnits < 0 || infos.isAfterClosing;
 
-const filled = (parts: readonly unknown[]): string[] => parts.filter((part) => !empty(part)).map(String);
+const formatNonEmpty = (parts: readonly unknown[]): string[] => parts.filter((part) => !empty(part)).map(String);
 
-/** Files and questionnaires have no answer that could be read here. */
-const unreadable: number[] = [secondaryConstants.CUSTOM_FIELD_UPLOAD, secondaryConstants.CUSTOM_FIELD_SURVEY];
+/** Files and questionnaires have no value that could be shown as text. */
+const NON_TEXT_FIELD_TYPES: number[] = [sharedConstants.CUSTOM_FIELD_UPLOAD, sharedConstants.CUSTOM_FIELD_SURVEY];
 
-/** What the appointment is, and what was said when it was booked. */
-export function appointmentText(
-  infos: PlacedBooking["infos"],
-  questions: Record<string, CustomReservationField | undefined>,
+/** Returns the service of an appointment and the values that were entered when booking it. */
+export function formatAppointmentText(
+  infos: GridBooking["infos"],
+  customFields: Record<string, CustomReservationField | undefined>,
 ): string {
   const { typologyTitle, activityTitle, elapsedTime, prescription_doctor, legacyid } = infos;
-  const title = filled([typologyTitle, activityTitle]).join(", ");
-  const answers = customKeys.filter(
-    (key) => questions[key] && !unreadable.includes(wholeNumber(questions[key]?.properties?.type)),
+  const title = formatNonEmpty([typologyTitle, activityTitle]).join(", ");
+  const customFieldNames = CUSTOM_FIELD_NAMES.filter(
+    (key) => customFields[key] && !NON_TEXT_FIELD_TYPES.includes(toWholeNumber(customFields[key]?.properties?.type)),
   );
-  return filled([
+  return formatNonEmpty([
     title && `${title}: ${elapsedTime}`,
     prescription_doctor,
-    ...answers.map((key) => infos[key]),
+    ...customFieldNames.map((key) => infos[key]),
     legacyid,
   ]).join(", ");
 }
 
-export const patientText = (infos: AgendaBooking, hidesContacts = false): string =>
-  filled([
+export const formatPatientText = (infos: AgendaBooking, hidesContacts = false): string =>
+  formatNonEmpty([
     infos.user_full_name,
     infos.birthday,
     ...(hidesContacts ? [] : [infos.phone, infos.email]),

@@ -3,12 +3,12 @@ import { humanDateToDateObj } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiSpinner, useKiv } from "../../../kit/index.ts";
 import { UiDialog } from "../../../kit/overlays/dialog.tsx";
-import { t } from "../../../phrases/translator.ts";
-import type { AgendaOf } from "./resource-agenda-dialog.tsx";
+import { t } from "../../../translations/translator.ts";
+import type { AgendaQuery } from "./resource-agenda-dialog.tsx";
 import "./agenda.css";
 
-/** The platform's own page with a doctor's week. */
-function calendarAddress(KIV: Kiv, { start_date, machid, areaid }: AgendaOf): string {
+/** Returns the URL of the platform's page with a doctor's week. */
+function getCalendarUrl(KIV: Kiv, { start_date, machid, areaid }: AgendaQuery): string {
   const day = humanDateToDateObj(KIV, start_date);
   const query = {
     pg: "printableResCalendar",
@@ -25,20 +25,20 @@ function calendarAddress(KIV: Kiv, { start_date, machid, areaid }: AgendaOf): st
 }
 
 interface PrintableResourceCalendarDialogProps {
-  agenda: AgendaOf;
+  agenda: AgendaQuery;
   show: boolean;
   onClose: () => void;
 }
 
-const SIZE = { width: "700px", maxWidth: "100%", overflow: "hidden" };
+const DIALOG_STYLE = { width: "700px", maxWidth: "100%", overflow: "hidden" };
 
 export function PrintableResourceCalendarDialog(props: PrintableResourceCalendarDialogProps) {
-  const { agenda, show, onClose } = props;
+  const { agenda, show: isShown, onClose } = props;
   const KIV = useKiv();
   const [isLoading, setLoading] = useState(true);
-  if (!show) return null;
+  if (!isShown) return null;
   return (
-    <UiDialog open label={t("Agenda")} onClose={onClose} customStyle={SIZE} e2eid="resource-calendar">
+    <UiDialog open label={t("Agenda")} onClose={onClose} customStyle={DIALOG_STYLE} e2eid="resource-calendar">
       {isLoading && (
         <div className="qv-agenda__wait">
           <UiSpinner />
@@ -47,7 +47,7 @@ export function PrintableResourceCalendarDialog(props: PrintableResourceCalendar
       <iframe
         className="qv-agenda__frame"
         title={t("Agenda")}
-        src={calendarAddress(KIV, agenda)}
+        src={getCalendarUrl(KIV, agenda)}
         onLoad={() => setLoading(false)}
       />
     </UiDialog>

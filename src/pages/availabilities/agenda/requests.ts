@@ -1,26 +1,28 @@
-import { entriesOf, type Id, type ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { getNestedItems, type Id, type ResponseEnvelope } from "../../../core/platform-data.ts";
 import { type AgendaBooking, type AgendaGrid, buildAgendaGrid, type WorkingTime } from "./agenda-grid.ts";
 
-interface AgendaReturn {
+interface AgendaResponse {
   workingtimes?: WorkingTime[];
   reservations?: AgendaBooking[];
 }
 
-/** The doctor's appointments of one day at one place. Rejects with whatever came instead. */
+/**
+ * Fetches the doctor's appointments of one day at one location. Rejects with the response if the result is not "OK".
+ */
 async function fetchResourceAgenda(
   KIV: Kiv,
   resourceid: Id,
   areaid: Id,
   start_date: string,
-): Promise<ResponseEnvelope<AgendaReturn>> {
-  const answer = await KIV.ajaxRest<AgendaReturn>({
+): Promise<ResponseEnvelope<AgendaResponse>> {
+  const response = await KIV.ajaxRest<AgendaResponse>({
     searchPath: "reservations/_agenda_view",
     querystring: { start_date, resourceid, areaid },
     ajax: { options: { method: "GET", nocache: 1 } },
     background: true,
   });
-  return answer.result === "OK" ? answer : Promise.reject(answer);
+  return response.result === "OK" ? response : Promise.reject(response);
 }
 
 export async function loadResourceAgenda(
@@ -31,5 +33,10 @@ export async function loadResourceAgenda(
   start_date_num_week: unknown,
 ): Promise<AgendaGrid> {
   const { return: day } = await fetchResourceAgenda(KIV, resourceid, areaid, start_date);
-  return buildAgendaGrid(KIV, entriesOf(day?.workingtimes), entriesOf(day?.reservations), start_date_num_week);
+  return buildAgendaGrid(
+    KIV,
+    getNestedItems(day?.workingtimes),
+    getNestedItems(day?.reservations),
+    start_date_num_week,
+  );
 }

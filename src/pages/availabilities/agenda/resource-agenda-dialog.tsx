@@ -1,15 +1,21 @@
 import { useEffect, useState } from "react";
-import type { Id } from "../../../core/envelope.ts";
 import { getDayParts, minutesToTime } from "../../../core/formats/date-helpers.ts";
+import type { Id } from "../../../core/platform-data.ts";
 import { UiDialog, UiNotice, UiSpinner, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
-import { hidesContacts } from "../../../records/patient-contacts.ts";
-import { getAreaConfiguration } from "../../../visit/area-configuration.ts";
-import { type AgendaGrid, appointmentText, isOutsideHours, type PlacedBooking, patientText } from "./agenda-grid.ts";
+import { shouldHidePatientContacts } from "../../../records/patient-contacts.ts";
+import { getAreaConfiguration } from "../../../scheduling/area-configuration.ts";
+import { t } from "../../../translations/translator.ts";
+import {
+  type AgendaGrid,
+  formatAppointmentText,
+  formatPatientText,
+  type GridBooking,
+  isOutsideWorkingHours,
+} from "./agenda-grid.ts";
 import { loadResourceAgenda } from "./requests.ts";
 import "./agenda.css";
 
-export interface AgendaOf {
+export interface AgendaQuery {
   resourceid: Id;
   resourceName?: string;
   areaid: Id;
@@ -20,16 +26,19 @@ export interface AgendaOf {
 }
 
 interface ResourceAgendaDialogProps {
-  agenda: AgendaOf;
+  agenda: AgendaQuery;
   open: boolean;
   close: () => void;
 }
 
-/** As tall as the window: whoever sees one hour of the day takes the rest for free. */
-const SIZE = { width: "600px", maxWidth: "100%", maxHeight: "calc(var(--screen-height, 100vh) - 2rem)" };
+/**
+ * Uses the full height of the window. In a small dialog, staff could see only one hour and believe that the rest of the
+ * day is free.
+ */
+const DIALOG_STYLE = { width: "600px", maxWidth: "100%", maxHeight: "calc(var(--screen-height, 100vh) - 2rem)" };
 
-/** Loading, the day, or nothing after a failure. */
-function useAgenda(open: boolean, { resourceid, areaid, start_date, start_date_num_week }: AgendaOf) {
+/** Returns the day's grid, or "loading" or "failed". */
+function useAgenda(open: boolean, { resourceid, areaid, start_date, start_date_num_week }: AgendaQuery) {
   const KIV = useKiv();
   const [grid, setGrid] = useState<AgendaGrid | "loading" | "failed">("loading");
   useEffect(() => {
@@ -37,9 +46,9 @@ function useAgenda(open: boolean, { resourceid, areaid, start_date, start_date_n
     let isCurrent = true;
     setGrid("loading");
     loadResourceAgenda(KIV, resourceid, areaid, start_date, start_date_num_week).then(
-      (found) => isCurrent && setGrid(found),
-      (failure) => {
-        KIV.log(failure);
+      (loadedGrid) => isCurrent && setGrid(loadedGrid),
+      (error) => {
+        KIV.log(error);
         if (isCurrent) setGrid("failed");
       },
     );
@@ -50,7 +59,7 @@ function useAgenda(open: boolean, { resourceid, areaid, start_date, start_date_n
   return grid;
 }
 
-/** What a doctor does on the day of the shown free times. */
+/** Shows the doctor's appointments on the day of the slots that are shown. */
 export function ResourceAgendaDialog({ agenda, open, close }: ResourceAgendaDialogProps) {
   const KIV = useKiv();
   const grid = useAgenda(open, agenda);
@@ -62,7 +71,7 @@ export function ResourceAgendaDialog({ agenda, open, close }: ResourceAgendaDial
       onClose={close}
       title={t("KIV Surgeon Agenda At", [agenda.resourceName, agenda.areaTitle])}
       fullScreen={isMobile}
-      customStyle={isMobile ? undefined : SIZE}
+      customStyle={isMobile ? undefined : DIALOG_STYLE}
       e2eid="resource-agenda"
     >
       <p className="qv-agenda__day">{t("KIV Surgeon Agenda Appointment For", [day, dayNum, month, year])}</p>
@@ -77,20 +86,20 @@ export function ResourceAgendaDialog({ agenda, open, close }: ResourceAgendaDial
   );
 }
 
-/** Pixels for a minute. */
-const SCALE = 5;
+/** Height of one minute in the grid. */
+const PIXELS_PER_MINUTE = 5;
 
 function AgendaDay({ grid: { hours, bookings }, areaid }: { grid: AgendaGrid; areaid: Id }) {
-  const outside = bookings.filter(isOutsideHours);
+  const outsideHours = bookings.filter(isOutsideWorkingHours);
   return (
     <>
       {hours.length === 0 && <UiNotice>{t("Kiv Agenda Day Off")}</UiNotice>}
-      {outside.length > 0 && (
+      {outsideHours.length > 0 && (
         <UiNotice type="warning" customClass="qv-agenda__outside">
           <strong>{t("Kiv Agenda Outside Hours")}</strong>
           <ul>
-            {outside.map((booking) => (
-              <li key={keyOf(booking)}>
+            {outsideHours.map((booking) => (
+              <li key={getBookingKey(booking)}>
                 <BookingText booking={booking} areaid={areaid} />
               </li>
             ))}
@@ -111,15 +120,18 @@ function AgendaDay({ grid: { hours, bookings }, areaid }: { grid: AgendaGrid; ar
   );
 }
 
-const keyOf = ({ infos }: PlacedBooking) => `${infos.startTime} ${infos.memberid} ${infos.legacyid}`;
+const getBookingKey = ({ infos }: GridBooking) => `${infos.startTime} ${infos.memberid} ${infos.legacyid}`;
 
-function AgendaBookingsColumn({ bookings, areaid }: { bookings: readonly PlacedBooking[]; areaid: Id }) {
-  const shown = bookings.filter((booking) => !isOutsideHours(booking));
-  if (shown.length === 0) return null;
+function AgendaBookingsColumn({ bookings, areaid }: { bookings: readonly GridBooking[]; areaid: Id }) {
+  const insideHours = bookings.filter((booking) => !isOutsideWorkingHours(booking));
+  if (insideHours.length === 0) return null;
   return (
     <ul className="qv-agenda__bookings">
-      {shown.map((booking) => (
-        <li key={keyOf(booking)} style={{ top: SCALE * booking.topUnits, height: SCALE * booking.heightUnits }}>
+      {insideHours.map((booking) => (
+        <li
+          key={getBookingKey(booking)}
+          style={{ top: PIXELS_PER_MINUTE * booking.topUnits, height: PIXELS_PER_MINUTE * booking.heightUnits }}
+        >
           <BookingText booking={booking} areaid={areaid} />
         </li>
       ))}
@@ -127,11 +139,11 @@ function AgendaBookingsColumn({ bookings, areaid }: { bookings: readonly PlacedB
   );
 }
 
-function BookingText({ booking: { infos }, areaid }: { booking: PlacedBooking; areaid: Id }) {
+function BookingText({ booking: { infos }, areaid }: { booking: GridBooking; areaid: Id }) {
   const KIV = useKiv();
-  const questions = getAreaConfiguration(KIV, "customsReservationConfigurations", areaid) ?? {};
-  const appointment = appointmentText(infos, questions);
-  const patient = patientText(infos, hidesContacts(KIV));
+  const customFields = getAreaConfiguration(KIV, "customsReservationConfigurations", areaid) ?? {};
+  const appointment = formatAppointmentText(infos, customFields);
+  const patient = formatPatientText(infos, shouldHidePatientContacts(KIV));
   return (
     <>
       <strong>

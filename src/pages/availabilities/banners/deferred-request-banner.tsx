@@ -1,14 +1,14 @@
 import { SimpleButton } from "../../../kit/page-inputs/page-inputs.tsx";
-import { t } from "../../../phrases/translator.ts";
-import { serviceName } from "../../../utilities/service-name.ts";
-import { sendDeferredRequest, useAvailabilities, useStoreAction } from "../../../visit/store/index.ts";
+import { sendDeferredRequest, useAvailabilities, useStoreAction } from "../../../scheduling/store/index.ts";
+import { t } from "../../../translations/translator.ts";
+import { getServiceName } from "../../../utilities/service-name.ts";
 import "./deferred-request-banner.css";
 
-/** For services that the clinic arranges itself. */
+/** Offers to send a request, for services that can only be requested. */
 export function DeferredRequestBanner() {
   const isOffered = useAvailabilities((state) => state.deferredBanner);
-  const service = useAvailabilities((state) => serviceName(state.querystring));
-  const send = useStoreAction(sendDeferredRequest);
+  const service = useAvailabilities((state) => getServiceName(state.querystring));
+  const sendRequest = useStoreAction(sendDeferredRequest);
   if (!isOffered) return null;
   return (
     <section className="qv-deferred-request">
@@ -18,7 +18,7 @@ export function DeferredRequestBanner() {
       <SimpleButton
         _class="qv-button--primary"
         text={t("Kiv No Availabilities Deferred Request Button Text")}
-        onClick={() => send()}
+        onClick={() => sendRequest()}
       />
     </section>
   );

@@ -1,11 +1,11 @@
-import type { SwitchName } from "../../../core/config/instance-settings.ts";
+import type { BooleanSettingName } from "../../../core/config/instance-settings.ts";
 import { UiIcon, UiNotice, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
+import { useAvailabilities } from "../../../scheduling/store/index.ts";
+import { t } from "../../../translations/translator.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
-import { useAvailabilities } from "../../../visit/store/index.ts";
 
-/** Clinics switch a tip off by its setting, or by a phrase of blanks. */
-function Tip({ setting, text }: { setting: SwitchName; text: string }) {
+/** Shows a tip of the clinic. Clinics hide it with a setting or with an empty translation. */
+function ClinicTip({ setting, text }: { setting: BooleanSettingName; text: string }) {
   const KIV = useKiv();
   if (!KIV.config.isSettingOn(setting) || text.trim() === "") return null;
   return (
@@ -16,11 +16,13 @@ function Tip({ setting, text }: { setting: SwitchName; text: string }) {
   );
 }
 
-export const AvailabilitiesTip = () => <Tip setting="showAvailabilitiesCommunication" text={t("Availabilities tip")} />;
+export const AvailabilitiesTip = () => (
+  <ClinicTip setting="showAvailabilitiesCommunication" text={t("Availabilities tip")} />
+);
 
-export const PriceTip = () => <Tip setting="showPriceTooltip" text={t("Price tip")} />;
+export const PriceTip = () => <ClinicTip setting="showPriceTooltip" text={t("Price tip")} />;
 
-/** Only the phone app knows the patient's calendar. */
+/** Shown only in the phone app, because browsers cannot read the patient's calendar. */
 export function SlotConflictWarning() {
   const hasConflicts = useAvailabilities((state) => state.conflictingSlots.length > 0);
   if (!isMobileApp() || !hasConflicts) return null;

@@ -1,14 +1,14 @@
 import { UiText, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
-import { wholeNumber } from "../../../utilities/numbers.ts";
-import type { ComparedTimes } from "../../../visit/comparison.ts";
+import type { FirstSlotComparison } from "../../../scheduling/insurance-comparison.ts";
+import { t } from "../../../translations/translator.ts";
+import { toWholeNumber } from "../../../utilities/numbers.ts";
 
-const inDays = (days: number) =>
+const formatDays = (days: number) =>
   days < 2 ? t(days === 0 ? "today" : "tomorrow").toLowerCase() : `${days} ${t("days")}`;
 
-const hookFor = (days: number) => ["today", "tomorrow"][days] ?? `${days}-days`;
+const getTestIdSuffix = (days: number) => ["today", "tomorrow"][days] ?? `${days}-days`;
 
-/** "First free time tomorrow", or on a day when the search begins later. */
+/** Shows when the first slot is free: "tomorrow", or a date if the search starts on a later day. */
 export function NextAvailability({ days, date, isFromToday }: { days: number; date: string; isFromToday: boolean }) {
   if (!isFromToday) {
     return (
@@ -18,48 +18,52 @@ export function NextAvailability({ days, date, isFromToday }: { days: number; da
     );
   }
   return (
-    <span data-e2eid={`comparison-next-availability-${hookFor(days)}`}>
+    <span data-e2eid={`comparison-next-availability-${getTestIdSuffix(days)}`}>
       {t(days < 2 ? "Next availability" : "Kiv Compare Insurance First Availability In")}&nbsp;
-      <strong>{inDays(days)}</strong>
+      <strong>{formatDays(days)}</strong>
     </span>
   );
 }
 
-/** How long the patient waits with the other insurance and, below, with the searched one. */
-function BothAvailabilities(times: ComparedTimes) {
-  const { currentAvailabilityInDays: own, comparedAvailabilityInDays: other, isInitDayToday } = times;
-  const first = isInitDayToday
-    ? `${t(other < 2 ? "Next availability" : "Kiv Compare Insurance First Availability In")} ${inDays(other)}`
-    : `${t("Next Availability From Date")} ${times.comparedFirstStartDate ?? ""}`;
-  const instead = isInitDayToday
-    ? `${t("Kiv Compare Insurance First Availability Instead")} ${inDays(own)}`
-    : `${t("Kiv Compare Insurance First Availability Instead Date")} ${times.currentFirstStartDate ?? ""}`;
-  const isSooner = other < own;
+/** Shows how long the patient waits with the other insurance and, below it, with the searched one. */
+function BothAvailabilities(comparedDates: FirstSlotComparison) {
+  const {
+    currentAvailabilityInDays: currentDays,
+    comparedAvailabilityInDays: comparedDays,
+    isInitDayToday,
+  } = comparedDates;
+  const comparedText = isInitDayToday
+    ? `${t(comparedDays < 2 ? "Next availability" : "Kiv Compare Insurance First Availability In")} ${formatDays(comparedDays)}`
+    : `${t("Next Availability From Date")} ${comparedDates.comparedFirstStartDate ?? ""}`;
+  const currentText = isInitDayToday
+    ? `${t("Kiv Compare Insurance First Availability Instead")} ${formatDays(currentDays)}`
+    : `${t("Kiv Compare Insurance First Availability Instead Date")} ${comparedDates.currentFirstStartDate ?? ""}`;
+  const isSooner = comparedDays < currentDays;
   return (
     <>
       <UiText
         weight={isSooner ? "bold" : "regular"}
         color={isSooner ? "text" : "text_light"}
-        e2eid={isInitDayToday ? `comparison-next-availability-${hookFor(other)}` : undefined}
+        e2eid={isInitDayToday ? `comparison-next-availability-${getTestIdSuffix(comparedDays)}` : undefined}
       >
-        {first}
+        {comparedText}
       </UiText>
-      {times.currentFirstStartDate && <UiText color="text_light">{instead}</UiText>}
+      {comparedDates.currentFirstStartDate && <UiText color="text_light">{currentText}</UiText>}
     </>
   );
 }
 
-/** Clinics word the comparison with both insurances, or with one at a time. */
-export function ComparisonAvailabilityText(times: ComparedTimes) {
+/** Shows the waiting time with both insurances or only with the other one, depending on the clinic's setting. */
+export function ComparisonAvailabilityText(comparedDates: FirstSlotComparison) {
   const KIV = useKiv();
-  const mode = wholeNumber(KIV.config.getInstanceConfig("kivInsuranceComparisonMode"));
-  if (mode === 0) return <BothAvailabilities {...times} />;
-  if (mode !== 1) return null;
+  const comparisonMode = toWholeNumber(KIV.config.getInstanceConfig("kivInsuranceComparisonMode"));
+  if (comparisonMode === 0) return <BothAvailabilities {...comparedDates} />;
+  if (comparisonMode !== 1) return null;
   return (
     <NextAvailability
-      days={times.comparedAvailabilityInDays}
-      date={times.comparedFirstStartDate ?? ""}
-      isFromToday={times.isInitDayToday}
+      days={comparedDates.comparedAvailabilityInDays}
+      date={comparedDates.comparedFirstStartDate ?? ""}
+      isFromToday={comparedDates.isInitDayToday}
     />
   );
 }

@@ -7,10 +7,7 @@ import {
   UiTitledSection,
   useKiv,
 } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
-import { SvgSpinner, WayBack } from "../../../shell/components/index.ts";
-import { serviceName } from "../../../utilities/service-name.ts";
-import type { ComparedGroup } from "../../../visit/comparison.ts";
+import type { ComparedGroup } from "../../../scheduling/insurance-comparison.ts";
 import {
   fetchNextComparedSlots,
   handleBackButton,
@@ -18,41 +15,45 @@ import {
   selectSlot,
   useAvailabilities,
   useStoreAction,
-} from "../../../visit/store/index.ts";
-import { useMobileForm } from "../list/mobile-form.ts";
+} from "../../../scheduling/store/index.ts";
+import { PageBackButton, SvgSpinner } from "../../../shell/components/index.ts";
+import { t } from "../../../translations/translator.ts";
+import { getServiceName } from "../../../utilities/service-name.ts";
+import { useIsMobileList } from "../list/mobile-list-context.ts";
 import { useBackText } from "../list/search-titles.tsx";
 import { AvailabilitiesFeedbackSurvey } from "../survey/feedback-survey.tsx";
 import { NextAvailability } from "./availability-text.tsx";
 import "./comparison.css";
 
-const BANNERS = "banner-region";
+const BANNER_REGION_ID = "banner-region";
 
-/** The banners above the page would leave the columns no room. */
-function useHiddenBanners(): void {
+/** Hides the banners at the top of the page, because they would leave too little space for the columns. */
+function useHideBanners(): void {
   const KIV = useKiv();
   useLayoutEffect(() => {
-    const banners = document.getElementById(BANNERS);
+    const banners = document.getElementById(BANNER_REGION_ID);
     if (!banners) return;
     KIV.TM.hide(banners);
     return () => KIV.TM.show(banners);
   }, [KIV]);
 }
 
-/** On phones each column scrolls by itself, as high as the window leaves room for it. */
+/** On phones, each column scrolls separately and fills the remaining height of the window. */
 function useColumnHeight(isEmpty: boolean) {
-  const columns = useRef<HTMLDivElement>(null);
+  const columnsRef = useRef<HTMLDivElement>(null);
   const [height, setHeight] = useState<number>();
-  const isMobile = useMobileForm();
+  const isMobile = useIsMobileList();
   useLayoutEffect(() => {
-    const room = document.getElementById("main-wrapper-content-region")?.offsetHeight ?? window.innerHeight;
-    if (isMobile && !isEmpty && columns.current) setHeight(Math.max(room - columns.current.offsetTop, MIN_HEIGHT));
+    const availableHeight = document.getElementById("main-wrapper-content-region")?.offsetHeight ?? window.innerHeight;
+    if (isMobile && !isEmpty && columnsRef.current)
+      setHeight(Math.max(availableHeight - columnsRef.current.offsetTop, MIN_COLUMN_HEIGHT_PX));
   }, [isMobile, isEmpty]);
-  return { columns, height: isMobile ? height : undefined };
+  return { columns: columnsRef, height: isMobile ? height : undefined };
 }
 
-const MIN_HEIGHT = 320;
+const MIN_COLUMN_HEIGHT_PX = 320;
 
-function Column({ groups, isCompared }: { groups: readonly ComparedGroup[]; isCompared: boolean }) {
+function ComparisonColumn({ groups, isCompared }: { groups: readonly ComparedGroup[]; isCompared: boolean }) {
   const isFetching = useAvailabilities((state) => state.comparedSlots.isFetching);
   const select = useStoreAction(selectSlot);
   const fetchMore = useStoreAction(fetchNextComparedSlots);
@@ -82,20 +83,20 @@ function Column({ groups, isCompared }: { groups: readonly ComparedGroup[]; isCo
   );
 }
 
-/** Both insurances' next free times, side by side. */
+/** Shows the next free slots of both insurances side by side. */
 export function InsuranceComparisonSideBySide() {
   const { currentData, comparedData, header, isFetching } = useAvailabilities((state) => state.comparedSlots);
   const isEmpty = currentData.length + comparedData.length === 0;
   const isLoading = useAvailabilities((state) => state.isSearching) || (isFetching && isEmpty);
   const service = useAvailabilities((state) => state.slots.header);
-  const init = useStoreAction(initComparedSlot);
+  const loadComparedSlots = useStoreAction(initComparedSlot);
   const goBack = useStoreAction(handleBackButton);
   const backText = useBackText();
-  useHiddenBanners();
-  useEffect(() => void init(), [init]);
+  useHideBanners();
+  useEffect(() => void loadComparedSlots(), [loadComparedSlots]);
   const { columns, height } = useColumnHeight(isEmpty);
   const isFromToday = header.isInitDayToday ?? true;
-  const sides = [
+  const columnData = [
     {
       isCompared: false,
       groups: currentData,
@@ -113,15 +114,15 @@ export function InsuranceComparisonSideBySide() {
   ];
   return (
     <div data-e2eid="availabilities-insurance-comparison-sidebyside">
-      <WayBack onClick={() => goBack()}>{backText ?? t("Search Again")}</WayBack>
+      <PageBackButton onClick={() => goBack()}>{backText ?? t("Search Again")}</PageBackButton>
       {isLoading && <SvgSpinner size="large" />}
       {!isEmpty && (
         <>
           <AvailabilitiesFeedbackSurvey />
           <section className="qv-columns qv-js-open-dialog-feedback-availabilities">
-            <h1 className="qv-columns__title">{serviceName(service)}</h1>
+            <h1 className="qv-columns__title">{getServiceName(service)}</h1>
             <div className="qv-columns__heads">
-              {sides.map(({ isCompared, name, days = 0, date }) => (
+              {columnData.map(({ isCompared, name, days = 0, date }) => (
                 <div key={String(isCompared)} className={isCompared ? "qv-columns__compared" : undefined}>
                   <UiTitledSection title={name}>
                     {date && <NextAvailability days={days} date={date} isFromToday={isFromToday} />}
@@ -130,14 +131,14 @@ export function InsuranceComparisonSideBySide() {
               ))}
             </div>
             <div ref={columns} className="qv-columns__lists">
-              {sides.map(({ isCompared, groups, name }) => (
+              {columnData.map(({ isCompared, groups, name }) => (
                 <section
                   key={String(isCompared)}
                   aria-label={name}
                   tabIndex={height ? 0 : undefined}
                   style={height ? { height, overflowY: "auto" } : undefined}
                 >
-                  <Column groups={groups} isCompared={isCompared} />
+                  <ComparisonColumn groups={groups} isCompared={isCompared} />
                 </section>
               ))}
             </div>

@@ -1,8 +1,8 @@
-/** Who and where: the small pieces beside the free times. */
+/** Components for the doctor, location and price of a slot. */
 import "./details.css";
 
-export { isAreaDetailsVisible, OperatorAreaDetails } from "./area.tsx";
-export { ResourceAvatar, RowAvatar } from "./picture.tsx";
-export { ActivityPriceLine } from "./price.tsx";
-export { ResourceNameLink } from "./resource.tsx";
+export { isAreaDetailsVisible, OperatorAreaDetails } from "./area-details.tsx";
+export { ActivityPriceLine } from "./availability-price.tsx";
+export { ResourceAvatar, RowAvatar } from "./avatars.tsx";
+export { ResourceNameLink } from "./resource-details.tsx";
 export { RowTexts, useRowName } from "./row-texts.tsx";

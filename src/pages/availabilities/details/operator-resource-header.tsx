@@ -1,20 +1,19 @@
 import { type ComponentType, useState } from "react";
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiChip, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
+import type { DayListSlot } from "../../../scheduling/grouping/row-types.ts";
+import { useAvailabilities } from "../../../scheduling/store/index.ts";
+import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import type { DayListSlot } from "../../../visit/grouping/rows.ts";
-import { useAvailabilities } from "../../../visit/store/index.ts";
-import type { AgendaOf } from "../agenda/resource-agenda-dialog.tsx";
-import { useMobileForm } from "../list/mobile-form.ts";
+import type { AgendaQuery } from "../agenda/resource-agenda-dialog.tsx";
+import { useIsMobileList } from "../list/mobile-list-context.ts";
 
 interface OperatorResourceHeaderProps {
   slot: DayListSlot;
-  /** Leaves the way to the doctor's calendar out. */
-  isShort?: boolean;
+  hidesAgendaLink?: boolean;
 }
 
-export function OperatorResourceHeader({ slot, isShort = false }: OperatorResourceHeaderProps) {
+export function OperatorResourceHeader({ slot, hidesAgendaLink = false }: OperatorResourceHeaderProps) {
   const { resourceName: name, showResource, resource_score } = slot;
   const offersSponsored = useAvailabilities((state) => state.sponsoredResources.visible);
   if (empty(showResource)) return null;
@@ -24,12 +23,12 @@ export function OperatorResourceHeader({ slot, isShort = false }: OperatorResour
       {offersSponsored && !empty(resource_score) && (
         <UiChip color="success_light" data={{ label: t("KIV Sponsored Tag"), color: "success" }} />
       )}
-      {!isShort && <AgendaLink slot={slot} />}
+      {!hidesAgendaLink && <AgendaLink slot={slot} />}
     </div>
   );
 }
 
-function agendaOf(KIV: Kiv, slot: DayListSlot, isMobile: boolean): AgendaOf | undefined {
+function getAgendaQuery(KIV: Kiv, slot: DayListSlot, isMobile: boolean): AgendaQuery | undefined {
   const { start_date, machid, areaid } = slot;
   const isAllowed =
     !empty(KIV.getLoggedUserDataField("is_operator_allowed_view_resource_agenda")) &&
@@ -40,12 +39,12 @@ function agendaOf(KIV: Kiv, slot: DayListSlot, isMobile: boolean): AgendaOf | un
 }
 
 interface AgendaDialogProps {
-  agenda: AgendaOf;
+  agenda: AgendaQuery;
   onClose: () => void;
 }
 
-/** Fetched by those who open it. */
-async function loadDialog(KIV: Kiv): Promise<ComponentType<AgendaDialogProps>> {
+/** Loads the code of the calendar on demand. */
+async function loadAgendaDialog(KIV: Kiv): Promise<ComponentType<AgendaDialogProps>> {
   if (!KIV.config.isSettingOn("kivUseNewAvailabilitiesAgendaComponent")) {
     const { PrintableResourceCalendarDialog } = await import("../agenda/printable-calendar-dialog.tsx");
     return ({ agenda, onClose }) => <PrintableResourceCalendarDialog show agenda={agenda} onClose={onClose} />;
@@ -56,15 +55,15 @@ async function loadDialog(KIV: Kiv): Promise<ComponentType<AgendaDialogProps>> {
 
 function AgendaLink({ slot }: { slot: DayListSlot }) {
   const KIV = useKiv();
-  const agenda = agendaOf(KIV, slot, useMobileForm());
-  const [shown, setShown] = useState<{ Dialog: ComponentType<AgendaDialogProps> }>();
+  const agenda = getAgendaQuery(KIV, slot, useIsMobileList());
+  const [openDialog, setOpenDialog] = useState<{ Dialog: ComponentType<AgendaDialogProps> }>();
   if (!agenda) return null;
   const openerClass = `qv-js-open-dialog-resource-agenda-${agenda.start_date}${agenda.machid}${agenda.areaid}`;
   const open = () =>
-    KIV.retryLoad(() => loadDialog(KIV)).then(
-      (Dialog) => setShown({ Dialog }),
-      (failure) => {
-        KIV.log(failure);
+    KIV.retryLoad(() => loadAgendaDialog(KIV)).then(
+      (Dialog) => setOpenDialog({ Dialog }),
+      (error) => {
+        KIV.log(error);
         KIV.execute("KIV:alert", { type: "danger", msg: t("Service Not Reachable") });
       },
     );
@@ -73,7 +72,7 @@ function AgendaLink({ slot }: { slot: DayListSlot }) {
       <button type="button" className={`qv-link ${openerClass}`} onClick={() => void open()}>
         {t("Agenda")}
       </button>
-      {shown && <shown.Dialog agenda={agenda} onClose={() => setShown(undefined)} />}
+      {openDialog && <openDialog.Dialog agenda={agenda} onClose={() => setOpenDialog(undefined)} />}
     </>
   );
 }

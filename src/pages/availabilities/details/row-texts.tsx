@@ -1,13 +1,13 @@
 import { useKiv } from "../../../kit/index.ts";
-import type { WeekRow } from "../../../visit/grouping/rows.ts";
-import { AreaDetails, isAreaDetailsVisible } from "./area.tsx";
-import { AvailabilityPrice } from "./price.tsx";
-import { ResourceLanguages, ResourceNameLink, ResourceReviews } from "./resource.tsx";
+import type { WeekRow } from "../../../scheduling/grouping/row-types.ts";
+import { AreaDetails, isAreaDetailsVisible } from "./area-details.tsx";
+import { AvailabilityPrice } from "./availability-price.tsx";
+import { ResourceLanguages, ResourceNameLink, ResourceReviews } from "./resource-details.tsx";
 
-/** Whoever goes from time to time by keyboard hears whose they are. */
+/** Returns the doctor and location of a row. Screen readers read them together with each slot. */
 export function useRowName(row: WeekRow): string {
-  const place = isAreaDetailsVisible(useKiv(), row) && row.areaTitle;
-  return [row.showResource && row.resourceName, place].filter(Boolean).join(", ");
+  const areaTitle = isAreaDetailsVisible(useKiv(), row) && row.areaTitle;
+  return [row.showResource && row.resourceName, areaTitle].filter(Boolean).join(", ");
 }
 
 interface RowTextsProps {
@@ -15,7 +15,7 @@ interface RowTextsProps {
   isMobile?: boolean;
 }
 
-/** Who, where and for how much. On a phone the name leads nowhere: a thumb on its way to the times would meet it. */
+/** Shows doctor, location and price. On phones the name is no link, because users would tap it by accident. */
 export const RowTexts = ({ row, isMobile }: RowTextsProps) => (
   <>
     <ResourceNameLink

@@ -1,10 +1,15 @@
-import { t } from "../../../phrases/translator.ts";
-import { backToDefaultView, NEIGHBOUR_VIEW, useAvailabilities, useStoreAction } from "../../../visit/store/index.ts";
+import {
+  backToDefaultView,
+  NEIGHBOUR_VIEW,
+  useAvailabilities,
+  useStoreAction,
+} from "../../../scheduling/store/index.ts";
+import { t } from "../../../translations/translator.ts";
 
 export function BackToDefaultViewButton() {
-  const isElsewhere = useAvailabilities((state) => state.currentAvailabilitiesView === NEIGHBOUR_VIEW);
+  const showsNeighbours = useAvailabilities((state) => state.currentAvailabilitiesView === NEIGHBOUR_VIEW);
   const goBack = useStoreAction(backToDefaultView);
-  if (!isElsewhere) return null;
+  if (!showsNeighbours) return null;
   return (
     <div className="qv-search-again">
       <button type="button" className="qv-button qv-button--primary" onClick={() => goBack()}>

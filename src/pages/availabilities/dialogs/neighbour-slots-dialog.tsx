@@ -1,37 +1,41 @@
 import { UiNotice } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
-import { slotsOf } from "../../../visit/slot.ts";
+import { getSlots } from "../../../scheduling/slot.ts";
 import {
   type AvailabilitiesState,
-  setNeighbourDialog,
+  setNeighbourLocationsDialog,
   showNeighbourSolutions,
   useAvailabilities,
   useAvailabilitiesDispatch,
   useStoreAction,
-} from "../../../visit/store/index.ts";
-import { Question } from "./question.tsx";
+} from "../../../scheduling/store/index.ts";
+import { t } from "../../../translations/translator.ts";
+import { QuestionDialog } from "./question-dialog.tsx";
 
-function neighbourMessage({ neighbourAvailabilities, slots }: AvailabilitiesState): string {
-  const found = slotsOf(neighbourAvailabilities.rawResponse[0]);
-  const areas = new Set(found.map(({ areaid }) => areaid));
-  return t("Kiv Availabilities Show Neighbour Slots", [areas.size, found[0]?.start_date, slots.header.start_date]);
+function getNeighbourMessage({ neighbourAvailabilities, slots }: AvailabilitiesState): string {
+  const neighbourSlots = getSlots(neighbourAvailabilities.rawResponse[0]);
+  const areas = new Set(neighbourSlots.map(({ areaid }) => areaid));
+  return t("Kiv Availabilities Show Neighbour Slots", [
+    areas.size,
+    neighbourSlots[0]?.start_date,
+    slots.header.start_date,
+  ]);
 }
 
-/** Other places have free times when the chosen one has none. */
+/** Offers free slots at other locations if the selected one has none. */
 export function NeighbourSlotsDialog() {
-  const message = useAvailabilities((state) => (state.neighbourDialog ? neighbourMessage(state) : ""));
+  const message = useAvailabilities((state) => (state.neighbourDialog ? getNeighbourMessage(state) : ""));
   const dispatch = useAvailabilitiesDispatch();
-  const show = useStoreAction(showNeighbourSolutions);
+  const showNeighbourSlots = useStoreAction(showNeighbourSolutions);
   if (!message) return null;
   return (
-    <Question
+    <QuestionDialog
       label={message}
       answers={[
-        { text: t("Callbacks Reason No"), onClick: () => void dispatch(setNeighbourDialog(false)) },
-        { text: t("Kiv Show Neighbour Availabilities"), onClick: () => show(), isPrimary: true },
+        { text: t("Callbacks Reason No"), onClick: () => void dispatch(setNeighbourLocationsDialog(false)) },
+        { text: t("Kiv Show Neighbour Availabilities"), onClick: () => showNeighbourSlots(), isPrimary: true },
       ]}
     >
       <UiNotice>{message}</UiNotice>
-    </Question>
+    </QuestionDialog>
   );
 }

@@ -1,82 +1,105 @@
 import { formatAppointmentTime, formatClockTime, formatWeekdayDayMonth } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiChip, UiIcon, type UiIconName, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
-import { patientInQuestion } from "../../../records/reservation-patient.ts";
+import { getPatientNameForStaffAndFamilies } from "../../../records/reservation-patient.ts";
 import { isReservationResourceVisible } from "../../../records/reservation-status.ts";
-import { toldApart } from "../../../records/user-fields.ts";
-import { isSameStart } from "../../../utilities/clock.ts";
-import { empty } from "../../../utilities/emptiness.ts";
-import { isHiddenResource } from "../../../visit/slot.ts";
+import { addBirthdayForStaff } from "../../../records/user-fields.ts";
+import { isHiddenResource } from "../../../scheduling/slot.ts";
 import {
   type AvailabilitiesState,
-  clearRescheduleDialog,
+  closeRescheduleDialog,
   useAvailabilities,
   useStoreAction,
-} from "../../../visit/store/index.ts";
-import { confirmUpdate } from "../../../visit/store/send-move.ts";
-import { Question } from "./question.tsx";
+} from "../../../scheduling/store/index.ts";
+import { confirmUpdate } from "../../../scheduling/store/send-reschedule.ts";
+import { t } from "../../../translations/translator.ts";
+import { isSameStartTime } from "../../../utilities/clock.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { QuestionDialog } from "./question-dialog.tsx";
 
-type Moved = Pick<AvailabilitiesState["rescheduling"], "prevReservation" | "nextReservation">;
+type RescheduledSlots = Pick<AvailabilitiesState["rescheduling"], "prevReservation" | "nextReservation">;
 
-function rescheduleMessage(KIV: Kiv, { prevReservation: from, nextReservation: to }: Moved): string {
-  if (empty(from) || empty(to)) return "";
-  const dates = [from, to].map(({ start_date }) => formatWeekdayDayMonth(KIV, start_date ?? ""));
+function formatRescheduleMessage(
+  KIV: Kiv,
+  { prevReservation: previousSlot, nextReservation: nextSlot }: RescheduledSlots,
+): string {
+  if (empty(previousSlot) || empty(nextSlot)) return "";
+  const dates = [previousSlot, nextSlot].map(({ start_date }) => formatWeekdayDayMonth(KIV, start_date ?? ""));
   return t("Reschedule Confirm Change", [
-    formatClockTime(KIV, from.startTime),
-    formatClockTime(KIV, to.startTime),
+    formatClockTime(KIV, previousSlot.startTime),
+    formatClockTime(KIV, nextSlot.startTime),
     ...dates,
   ]);
 }
 
-/** The answers name what tells the two appointments apart: the day, or else the time, the doctor or the place. */
-function answerTexts(KIV: Kiv, { prevReservation: from, nextReservation: to }: Moved): { keep: string; move: string } {
-  const day = (text?: string | null) => formatAppointmentTime(KIV, text ?? "");
-  const isSameHour = isSameStart({ startTime: from.startTime }, { startTime: to.startTime });
-  const time = [from, isSameHour ? from : to].map(({ startTime }) => formatClockTime(KIV, startTime));
-  const isDoctorNamed = isReservationResourceVisible(KIV, from) && !isHiddenResource(KIV, to);
-  const others = [
-    ...(isDoctorNamed ? [[from.name, to.resourceName]] : []),
-    ...(empty(to.isHiddenArea) ? [[from.areaTitle, to.areaTitle]] : []),
-  ];
-  const named = [[day(from.start_date), day(to.start_date)], ...(isSameHour ? others : [])].find(
-    ([before, after]) => before && after && before !== after,
+/**
+ * Returns the button texts. They contain what distinguishes the two appointments: the day, or else the time, doctor or
+ * location.
+ */
+function getButtonTexts(
+  KIV: Kiv,
+  { prevReservation: previousSlot, nextReservation: nextSlot }: RescheduledSlots,
+): { keep: string; move: string } {
+  const formatDay = (text?: string | null) => formatAppointmentTime(KIV, text ?? "");
+  const isSameHour = isSameStartTime({ startTime: previousSlot.startTime }, { startTime: nextSlot.startTime });
+  const time = [previousSlot, isSameHour ? previousSlot : nextSlot].map(({ startTime }) =>
+    formatClockTime(KIV, startTime),
   );
-  if (!named) return { keep: t("Kiv Reschedule Keep Time", [time[0]]), move: t("Kiv Reschedule Move Time", [time[1]]) };
-  return { keep: t("Kiv Reschedule Keep", [named[0]]), move: t("Kiv Reschedule Move", [named[1]]) };
+  const isDoctorNamed = isReservationResourceVisible(KIV, previousSlot) && !isHiddenResource(KIV, nextSlot);
+  const otherDifferences = [
+    ...(isDoctorNamed ? [[previousSlot.name, nextSlot.resourceName]] : []),
+    ...(empty(nextSlot.isHiddenArea) ? [[previousSlot.areaTitle, nextSlot.areaTitle]] : []),
+  ];
+  const difference = [
+    [formatDay(previousSlot.start_date), formatDay(nextSlot.start_date)],
+    ...(isSameHour ? otherDifferences : []),
+  ].find(([previous, next]) => previous && next && previous !== next);
+  if (!difference)
+    return { keep: t("Kiv Reschedule Keep Time", [time[0]]), move: t("Kiv Reschedule Move Time", [time[1]]) };
+  return { keep: t("Kiv Reschedule Keep", [difference[0]]), move: t("Kiv Reschedule Move", [difference[1]]) };
 }
 
-interface Detail {
+interface AppointmentDetail {
   icon: UiIconName;
   text: string;
-  /** Says that it is not what the appointment had so far. */
+  /** Set if this detail differs from the current appointment. */
   change?: string;
 }
 
-/** With whom and where it will be: the only free times that week may be another doctor's, or in another town. */
-function newDetails(KIV: Kiv, { prevReservation: from, nextReservation: to }: Moved): Detail[] {
-  const differs = (name: "resourceid" | "areaid") => String(from[name] ?? "") !== String(to[name] ?? "");
-  const doctor: Detail = {
+/**
+ * Returns patient, doctor and location of the new slot, because a free slot may be with another doctor or in another
+ * town.
+ */
+function getNewDetails(
+  KIV: Kiv,
+  { prevReservation: previousSlot, nextReservation: nextSlot }: RescheduledSlots,
+): AppointmentDetail[] {
+  const hasChanged = (name: "resourceid" | "areaid") =>
+    String(previousSlot[name] ?? "") !== String(nextSlot[name] ?? "");
+  const doctor: AppointmentDetail = {
     icon: "UserDoctorLight",
-    text: to.resourceName ?? "",
-    change: differs("resourceid") ? t("Kiv Reschedule Other Doctor") : undefined,
+    text: nextSlot.resourceName ?? "",
+    change: hasChanged("resourceid") ? t("Kiv Reschedule Other Doctor") : undefined,
   };
-  const place: Detail = {
+  const place: AppointmentDetail = {
     icon: "LocationDotSolid",
-    text: [to.areaTitle, to.city].filter(Boolean).join(", "),
-    change: differs("areaid") ? t("Kiv Reschedule Other Place") : undefined,
+    text: [nextSlot.areaTitle, nextSlot.city].filter(Boolean).join(", "),
+    change: hasChanged("areaid") ? t("Kiv Reschedule Other Place") : undefined,
   };
-  const patient: Detail = { icon: "UserLight", text: toldApart(KIV, patientInQuestion(KIV, from), from.birthday) };
-  const reserved: Detail = {
+  const patient: AppointmentDetail = {
+    icon: "UserLight",
+    text: addBirthdayForStaff(KIV, getPatientNameForStaffAndFamilies(KIV, previousSlot), previousSlot.birthday),
+  };
+  const reservedSlot: AppointmentDetail = {
     icon: "CalendarLight",
-    text: empty(to.reserved) ? "" : formatClockTime(KIV, to.startTime),
+    text: empty(nextSlot.reserved) ? "" : formatClockTime(KIV, nextSlot.startTime),
     change: t("Slot Reserved"),
   };
   return [
     patient,
-    ...(isHiddenResource(KIV, to) ? [] : [doctor]),
-    ...(empty(to.isHiddenArea) ? [place] : []),
-    reserved,
+    ...(isHiddenResource(KIV, nextSlot) ? [] : [doctor]),
+    ...(empty(nextSlot.isHiddenArea) ? [place] : []),
+    reservedSlot,
   ].filter(({ text }) => text !== "");
 }
 
@@ -84,22 +107,22 @@ export function RescheduleConfirmDialog() {
   const KIV = useKiv();
   const rescheduling = useAvailabilities((state) => state.rescheduling);
   const confirm = useStoreAction(confirmUpdate);
-  const close = useStoreAction(clearRescheduleDialog);
+  const close = useStoreAction(closeRescheduleDialog);
   if (!rescheduling.confirmDialog) return null;
   const { loading } = rescheduling;
-  const { keep, move } = answerTexts(KIV, rescheduling);
+  const { keep, move } = getButtonTexts(KIV, rescheduling);
   return (
-    <Question
+    <QuestionDialog
       title={t("Kiv Reschedule Button")}
-      isWorking={loading}
+      isPrimaryLoading={loading}
       answers={[
         { text: keep, onClick: close },
         { text: move, onClick: confirm, isPrimary: true },
       ]}
     >
-      {rescheduleMessage(KIV, rescheduling)}
+      {formatRescheduleMessage(KIV, rescheduling)}
       <ul className="qv-slot-question__details">
-        {newDetails(KIV, rescheduling).map(({ icon, text, change }) => (
+        {getNewDetails(KIV, rescheduling).map(({ icon, text, change }) => (
           <li key={icon}>
             <UiIcon name={icon} size="medium" />
             <div>
@@ -108,6 +131,6 @@ export function RescheduleConfirmDialog() {
           </li>
         ))}
       </ul>
-    </Question>
+    </QuestionDialog>
   );
 }

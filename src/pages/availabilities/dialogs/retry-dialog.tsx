@@ -1,14 +1,14 @@
 import { UiIcon } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
 import {
   newRetryAttempts,
   noResultsCancelButton,
   useAvailabilities,
   useStoreAction,
-} from "../../../visit/store/index.ts";
-import { Question } from "./question.tsx";
+} from "../../../scheduling/store/index.ts";
+import { t } from "../../../translations/translator.ts";
+import { QuestionDialog } from "./question-dialog.tsx";
 
-/** The platform has too many searches at once. */
+/** Offers to search again after the platform was too busy. */
 export function RetryDialog() {
   const isOpen = useAvailabilities((state) => state.retryDialog);
   const retry = useStoreAction(newRetryAttempts);
@@ -16,7 +16,7 @@ export function RetryDialog() {
   if (!isOpen) return null;
   const text = t("Kiv Request Not Available");
   return (
-    <Question
+    <QuestionDialog
       label={text}
       answers={[
         { text: t("Kiv Request Cancel"), onClick: () => cancel() },
@@ -24,6 +24,6 @@ export function RetryDialog() {
       ]}
     >
       <UiIcon name="CircleInfoSolid" size="large" /> {text}
-    </Question>
+    </QuestionDialog>
   );
 }

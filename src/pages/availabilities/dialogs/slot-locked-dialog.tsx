@@ -1,25 +1,25 @@
 import { UiText } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
 import {
   confirmRetry,
   setLockRequestErrorDialog,
   useAvailabilities,
   useAvailabilitiesDispatch,
   useStoreAction,
-} from "../../../visit/store/index.ts";
-import { Question } from "./question.tsx";
+} from "../../../scheduling/store/index.ts";
+import { t } from "../../../translations/translator.ts";
+import { QuestionDialog } from "./question-dialog.tsx";
 
-/** Somebody else holds the chosen time. */
+/** Says that another patient is booking the selected slot. */
 export function SlotLockedDialog() {
   const isOpen = useAvailabilities((state) => state.lockRequestErrorDialog);
   const dispatch = useAvailabilitiesDispatch();
-  const refresh = useStoreAction(confirmRetry);
+  const refreshSlots = useStoreAction(confirmRetry);
   if (!isOpen) return null;
   return (
-    <Question
+    <QuestionDialog
       title={t("Kiv Slot Taken")}
       answers={[
-        { text: t("Availabilities Slot Locked Button Refresh"), onClick: () => void refresh() },
+        { text: t("Availabilities Slot Locked Button Refresh"), onClick: () => void refreshSlots() },
         {
           text: t("Availabilities Slot Locked Button Continue"),
           onClick: () => void dispatch(setLockRequestErrorDialog(false)),
@@ -29,6 +29,6 @@ export function SlotLockedDialog() {
     >
       {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
       <UiText size="medium" dangerouslySetInnerHTML={t("Availabilities Slot Locked")} />
-    </Question>
+    </QuestionDialog>
   );
 }

@@ -1,36 +1,39 @@
 import { type ReactNode, useEffect, useRef } from "react";
-import { isFocusFree, restFocus } from "../../../core/page/focus.ts";
-import { classes } from "../../../kit/elements.ts";
-import { type AvailabilitiesState, currentSearch, useAvailabilities } from "../../../visit/store/index.ts";
-import { useSlotChoice } from "../week/slot-button.ts";
+import { isFocusUnused, moveFocusTo } from "../../../core/page/focus.ts";
+import { joinClasses } from "../../../kit/element-props.ts";
+import { type AvailabilitiesState, getCurrentSearch, useAvailabilities } from "../../../scheduling/store/index.ts";
+import { useSlotClickHandler } from "../week/slot-button.ts";
 
-interface ListContainerProps {
+interface SlotListContainerProps {
   children: ReactNode;
   className?: string;
   e2eid?: string;
 }
 
-/** Whether another week of this list was asked for. The first one need not be today's: an appointment is moved from its own. */
-function isOtherWeek(state: AvailabilitiesState): boolean {
-  const { wanted } = currentSearch(state);
-  return Boolean(wanted?.continues || wanted?.before || wanted?.startDatePages);
+/**
+ * True if the user has moved to another week. The first week is not always the current one, because rescheduling starts
+ * at the appointment's day.
+ */
+function isNotFirstWeek(state: AvailabilitiesState): boolean {
+  const { requestedWeek } = getCurrentSearch(state);
+  return Boolean(requestedWeek?.continues || requestedWeek?.before || requestedWeek?.startDatePages);
 }
 
-/** The rows with their free times, which are chosen here. */
-export function ListContainer({ children, className, e2eid }: ListContainerProps) {
-  const choose = useSlotChoice();
+/** Contains the rows of the list and handles clicks on their slots. */
+export function SlotListContainer({ children, className, e2eid }: SlotListContainerProps) {
+  const handleClick = useSlotClickHandler();
   const element = useRef<HTMLDivElement>(null);
-  const hasTurned = useRef(useAvailabilities(isOtherWeek));
+  const hasChangedWeek = useRef(useAvailabilities(isNotFirstWeek));
   useEffect(() => {
-    // The button that led to another week went with that week; the person goes on from the new one's days.
-    const title = !hasTurned.current && document.querySelector("h1");
-    const days = document.querySelector(".qv-week-chooser__days, .qv-change-date");
-    const heading = (title || days || element.current?.querySelector("h2")) as HTMLElement | null | undefined;
-    if (heading && isFocusFree()) restFocus(heading);
+    // Focuses the heading of the new week for keyboard users, because the clicked button was removed with the old week.
+    const title = !hasChangedWeek.current && document.querySelector("h1");
+    const daysElement = document.querySelector(".qv-week-chooser__days, .qv-change-date");
+    const heading = (title || daysElement || element.current?.querySelector("h2")) as HTMLElement | null | undefined;
+    if (heading && isFocusUnused()) moveFocusTo(heading);
   }, []);
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: the buttons inside take the keys
-    <div ref={element} className={classes("qv-slot-list", className)} onClick={choose} data-e2eid={e2eid}>
+    <div ref={element} className={joinClasses("qv-slot-list", className)} onClick={handleClick} data-e2eid={e2eid}>
       {children}
     </div>
   );

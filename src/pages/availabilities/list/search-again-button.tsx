@@ -1,25 +1,34 @@
 import { formatClockTime } from "../../../core/formats/human-dates.ts";
 import { UiBackButton, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
 import {
   handleBackButton,
   hasSearchFailed,
   isRescheduling,
   useAvailabilities,
   useStoreAction,
-} from "../../../visit/store/index.ts";
-import { useMobileForm } from "./mobile-form.ts";
+} from "../../../scheduling/store/index.ts";
+import { t } from "../../../translations/translator.ts";
+import { useIsMobileList } from "./mobile-list-context.ts";
 
-/** On phones the header leads back, so that it stands there only where nothing else is left to do. */
-export function SearchAgainButton({ isNextStep = false }) {
+/**
+ * Returns to the search. On phones the header has a back button, so this one is shown only if there is nothing else to
+ * do.
+ */
+export function SearchAgainButton({ isNextStep: isOnlyAction = false }) {
   const KIV = useKiv();
   const searchAgain = useStoreAction(handleBackButton);
-  const isMobileForm = useMobileForm();
-  const kept = useAvailabilities((state) => isRescheduling(state) && state.rescheduling.prevReservation.startTime);
-  // There the next step is another try.
+  const isMobileForm = useIsMobileList();
+  const currentStartTime = useAvailabilities(
+    (state) => isRescheduling(state) && state.rescheduling.prevReservation.startTime,
+  );
+  // After a failed search on a phone, the button "Try again" is enough.
   const hasFailed = useAvailabilities(hasSearchFailed);
-  if ((isMobileForm && (!isNextStep || (hasFailed && !kept))) || (KIV.isFromKEZ111() && !kept)) return null;
-  if (!isNextStep) {
+  if (
+    (isMobileForm && (!isOnlyAction || (hasFailed && !currentStartTime))) ||
+    (KIV.isFromKEZ111() && !currentStartTime)
+  )
+    return null;
+  if (!isOnlyAction) {
     return (
       <UiBackButton className="qv-customer-change-search" onClick={() => searchAgain()}>
         {t("Search Again")}
@@ -29,8 +38,8 @@ export function SearchAgainButton({ isNextStep = false }) {
   return (
     <div className="qv-search-again">
       <button type="button" className="qv-button qv-customer-change-search" onClick={() => searchAgain()}>
-        {kept
-          ? t("Kiv Reschedule Keep Time", [formatClockTime(KIV, kept)])
+        {currentStartTime
+          ? t("Kiv Reschedule Keep Time", [formatClockTime(KIV, currentStartTime)])
           : t(hasFailed ? "KIV Change Search" : "Search Again")}
       </button>
     </div>

@@ -1,33 +1,38 @@
 import { formatTodayInstanceDate } from "../../../core/formats/date-helpers.ts";
 import { formatClockTime, formatWeekdayDayMonth } from "../../../core/formats/human-dates.ts";
 import { useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
+import { getCurrentSearch, isDateBefore, isRescheduling, useAvailabilities } from "../../../scheduling/store/index.ts";
+import { t } from "../../../translations/translator.ts";
 import { formatTime } from "../../../utilities/clock.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { currentSearch, isBefore, isRescheduling, useAvailabilities } from "../../../visit/store/index.ts";
 
-/** Minutes. */
-const DAY = 1440;
+/** In minutes. */
+const MINUTES_PER_DAY = 1440;
 
-/** What no row of the list tells: a time of day or a first day that keeps others out of it, and whence it measures. */
+/**
+ * Shows the limits of the search that the rows do not show: the hours, the first day, and the address from which
+ * distances are measured.
+ */
 export function SearchLimits() {
   const KIV = useKiv();
   const { minTime, maxTime, start_date } = useAvailabilities((state) => state.querystring);
-  const isMoving = useAvailabilities(isRescheduling);
-  const first = useAvailabilities((state) => currentSearch(state).startDatePages[1]);
-  if (isMoving) return null;
-  const clock = (minutes: number) => formatClockTime(KIV, formatTime(minutes));
-  const [from, to] = [empty(minTime) ? 0 : Number(minTime), empty(maxTime) ? DAY : Number(maxTime)];
-  // The whole day is no limit, and a link may say something else than minutes.
-  const isTimed = from >= 0 && from <= to && (from > 0 || to < DAY);
+  const isRescheduled = useAvailabilities(isRescheduling);
+  const firstShownDay = useAvailabilities((state) => getCurrentSearch(state).startDatePages[1]);
+  if (isRescheduled) return null;
+  const formatMinutes = (minutes: number) => formatClockTime(KIV, formatTime(minutes));
+  const [from, to] = [empty(minTime) ? 0 : Number(minTime), empty(maxTime) ? MINUTES_PER_DAY : Number(maxTime)];
+  // Ignores the whole day, and invalid values from a link.
+  const hasTimeLimit = from >= 0 && from <= to && (from > 0 || to < MINUTES_PER_DAY);
   const day = String(start_date);
-  // Whoever has gone to an earlier day since is shown the times from there on.
-  const isLater =
-    !empty(start_date) && isBefore(KIV, formatTodayInstanceDate(KIV), day) && !isBefore(KIV, first || day, day);
+  // Hides the first day after the user has moved to an earlier one.
+  const hasDayLimit =
+    !empty(start_date) &&
+    isDateBefore(KIV, formatTodayInstanceDate(KIV), day) &&
+    !isDateBefore(KIV, firstShownDay || day, day);
   const address = KIV.AvailabilitiesApp.searchObject?.get("localization");
   const limits = [
-    isTimed && t("Kiv Only Between", [clock(from), clock(to)]),
-    isLater && t("Kiv Only From", [formatWeekdayDayMonth(KIV, day)]),
+    hasTimeLimit && t("Kiv Only Between", [formatMinutes(from), formatMinutes(to)]),
+    hasDayLimit && t("Kiv Only From", [formatWeekdayDayMonth(KIV, day)]),
     !empty(address) && t("Kiv Measured From", [String(address)]),
   ].filter(Boolean);
   return limits.length > 0 && <div className="qv-search-titles__limits">{limits.join(" ")}</div>;

@@ -1,60 +1,62 @@
-import { classes } from "../../../kit/elements.ts";
+import { joinClasses } from "../../../kit/element-props.ts";
 import { useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
-import { WayBack } from "../../../shell/components/index.ts";
-import { empty } from "../../../utilities/emptiness.ts";
-import type { ListHeader } from "../../../visit/grouping/rows.ts";
-import { isPayerOfLink } from "../../../visit/payer.ts";
+import type { SlotListHeader } from "../../../scheduling/grouping/row-types.ts";
+import { isInsuranceFromLink } from "../../../scheduling/search-insurance.ts";
 import {
   type AvailabilitiesState,
   COMPARED_VIEW,
-  currentSearch,
+  getCurrentSearch,
   handleBackButton,
-  isMultipleRequest,
-  isPayerChosen,
+  isInsuranceChosen,
+  isMultipleAppointmentsSearch,
   isRescheduling,
-  leadsBackToOwnTimes,
+  shouldReturnToSearchedSlots,
   useAvailabilities,
   useStoreAction,
-} from "../../../visit/store/index.ts";
-import { hasPricesInList } from "../details/price.tsx";
-import { useMobileForm } from "./mobile-form.ts";
-import { LeavePayerOfLink } from "./payer-of-link.tsx";
+} from "../../../scheduling/store/index.ts";
+import { PageBackButton } from "../../../shell/components/index.ts";
+import { t } from "../../../translations/translator.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { canShowPriceInList } from "../details/availability-price.tsx";
+import { useIsMobileList } from "./mobile-list-context.ts";
+import { RemoveLinkInsuranceButton } from "./remove-link-insurance-button.tsx";
 import { SearchLimits } from "./search-limits.tsx";
 
-interface TitlesProps {
-  header: ListHeader;
+interface SearchTitlesProps {
+  header: SlotListHeader;
 }
 
-/** Whoever has not said who pays must not read an answer as their own. */
-function hasChosenPayer(state: AvailabilitiesState): boolean {
-  const { searchParams } = currentSearch(state);
-  if (!searchParams || isMultipleRequest(searchParams) || isRescheduling(state)) return true;
-  return isPayerChosen(state);
+/** False if the insurance was only assumed. The page must then not present it as the patient's own. */
+function isInsuranceConfirmed(state: AvailabilitiesState): boolean {
+  const { searchParams } = getCurrentSearch(state);
+  if (!searchParams || isMultipleAppointmentsSearch(searchParams) || isRescheduling(state)) return true;
+  return isInsuranceChosen(state);
 }
 
-function Titles({ header }: TitlesProps) {
+function TitleLines({ header }: SearchTitlesProps) {
   const KIV = useKiv();
   const { typologyTitle, activityTitle, insurance_title, insuranceid } = header;
-  const isOfLink = isPayerOfLink(KIV, insuranceid);
-  const isChosen = useAvailabilities(hasChosenPayer) && !isOfLink;
-  // Where the clinic asks nobody who pays, an assumed payer would only raise the question.
-  const isNamed = useAvailabilities(isPayerChosen);
-  const showsPayer = !empty(insurance_title) && (isNamed || KIV.config.isSearchWidgetEnabled("insurances"));
-  // There the page is called after the appointment that is moved.
+  const isFromLink = isInsuranceFromLink(KIV, insuranceid);
+  const isChosen = useAvailabilities(isInsuranceConfirmed) && !isFromLink;
+  // Hides an assumed insurance if the clinic does not ask for one, because it would only confuse patients.
+  const isSelected = useAvailabilities(isInsuranceChosen);
+  const showsInsurance = !empty(insurance_title) && (isSelected || KIV.config.isSearchWidgetEnabled("insurances"));
+  // When an appointment is rescheduled, its own heading is the `h1`.
   const Title = useAvailabilities(isRescheduling) ? "h2" : "h1";
-  const assumed = hasPricesInList(KIV, header) ? "Kiv Times Of Insurance" : "Kiv Times Alone Of Insurance";
+  const assumedInsuranceKey = canShowPriceInList(KIV, header)
+    ? "Kiv Times Of Insurance"
+    : "Kiv Times Alone Of Insurance";
   return (
     <div className="qv-search-titles__texts">
       <div className="qv-search-titles__typology">{typologyTitle}</div>
       <Title className="qv-search-titles__activity">{activityTitle}</Title>
-      {showsPayer && (
+      {showsInsurance && (
         <div
-          className={classes("qv-search-titles__insurance", !isChosen && "qv-search-titles__insurance--assumed")}
+          className={joinClasses("qv-search-titles__insurance", !isChosen && "qv-search-titles__insurance--assumed")}
           data-e2eid={`current-insurance-ava-${insuranceid}`}
         >
-          {isChosen ? insurance_title : t(assumed, [insurance_title])}
-          {isOfLink && <LeavePayerOfLink />}
+          {isChosen ? insurance_title : t(assumedInsuranceKey, [insurance_title])}
+          {isFromLink && <RemoveLinkInsuranceButton />}
         </div>
       )}
       <SearchLimits />
@@ -62,12 +64,12 @@ function Titles({ header }: TitlesProps) {
   );
 }
 
-/** What the way back says where it does not lead to the search. */
+/** Returns the text of the back button if it does not lead to the search. */
 export const useBackText = (): string | undefined =>
-  useAvailabilities(leadsBackToOwnTimes) ? t("Kiv Compare Insurance Back") : undefined;
+  useAvailabilities(shouldReturnToSearchedSlots) ? t("Kiv Compare Insurance Back") : undefined;
 
-/** Above the list and all that is said of it. On phones the header leads back. */
-export function WayBackToSearch() {
+/** Shown above the list. On phones the header has the back button instead. */
+export function BackToSearchButton() {
   const KIV = useKiv();
   const text = useBackText();
   const goBack = useStoreAction(handleBackButton);
@@ -76,28 +78,29 @@ export function WayBackToSearch() {
       slots.data.length > 0 &&
       (currentAvailabilitiesView !== COMPARED_VIEW || comparedAvailabilities.emptyAvailabilities),
   );
-  // A clinic's link that leads to one appointment knows no search, but whoever moves it may want to keep it.
-  const isMoving = useAvailabilities(isRescheduling);
-  if (useMobileForm() || !isOffered || (KIV.isFromKEZ111() && !isMoving)) return null;
-  return <WayBack onClick={() => goBack()}>{text}</WayBack>;
+  // Hides the button if a clinic's link has opened the list, because there is no search to return to. It stays for
+  // rescheduling, so that the patient can keep the appointment.
+  const isRescheduled = useAvailabilities(isRescheduling);
+  if (useIsMobileList() || !isOffered || (KIV.isFromKEZ111() && !isRescheduled)) return null;
+  return <PageBackButton onClick={() => goBack()}>{text}</PageBackButton>;
 }
 
-export function SearchTitles({ header }: TitlesProps) {
+export function SearchTitles({ header }: SearchTitlesProps) {
   const KIV = useKiv();
   if (KIV.isFromKEZ111()) return null;
   return (
     <div className="qv-search-titles">
-      <Titles header={header} />
+      <TitleLines header={header} />
     </div>
   );
 }
 
-export function MobileSearchTitles({ header }: TitlesProps) {
+export function MobileSearchTitles({ header }: SearchTitlesProps) {
   const KIV = useKiv();
   if (KIV.isFromKEZ111()) return null;
   return (
     <div className="qv-search-titles qv-search-titles--mobile">
-      <Titles header={header} />
+      <TitleLines header={header} />
     </div>
   );
 }

@@ -4,45 +4,47 @@ import type { Kiv } from "../../../core/kiv.ts";
 import {
   type AvailabilitiesState,
   fetchAvailabilities,
-  isBefore,
+  isDateBefore,
   type StoreAction,
-  searches,
-  setOpened,
+  searchActions,
+  setPartViews,
   useAvailabilities,
-} from "../../../visit/store/index.ts";
+} from "../../../scheduling/store/index.ts";
 
 interface ShownWeek extends Pick<AvailabilitiesState["availabilities"], "pageCounter" | "startDatePages"> {
-  opened: AvailabilitiesState["opened"];
+  partViews: AvailabilitiesState["partViews"];
 }
 
 /**
- * Notes which week is read, and what is opened in it, in this step of the browser's history: every way back finds it there,
- * also after a sign-in, and a new search does not.
+ * Saves the shown week and its expanded parts in the history entry. Going back restores them, even after a sign-in, but
+ * a new search does not.
  */
-export function useNotedWeek(): void {
+export function useSaveShownWeek(): void {
   const { pageCounter, startDatePages } = useAvailabilities((state) => state.availabilities);
-  const opened = useAvailabilities((state) => state.opened);
+  const opened = useAvailabilities((state) => state.partViews);
   useEffect(() => {
-    const shownWeek: ShownWeek = { pageCounter, startDatePages, opened };
+    const shownWeek: ShownWeek = { pageCounter, startDatePages, partViews: opened };
     window.history.replaceState({ ...window.history.state, shownWeek }, "");
   }, [pageCounter, startDatePages, opened]);
 }
 
-/** Searches the week that was read here, or the first one with free times, for whoever is here now. */
-export const searchNotedWeek =
-  (KIV: Kiv, isPayerFilledIn?: boolean): StoreAction<Promise<void>> =>
+/** Searches the week that was saved in this history entry, or the first one with free slots. */
+export const searchSavedWeek =
+  (KIV: Kiv, isInsurancePrefilled?: boolean): StoreAction<Promise<void>> =>
   (dispatch, getState) => {
     const { availabilities, querystring } = getState();
-    const noted: ShownWeek | undefined = window.history.state?.shownWeek;
-    if (!noted || availabilities.searchedAt) return dispatch(fetchAvailabilities(KIV, isPayerFilledIn));
-    const { pageCounter, startDatePages, opened } = noted;
-    // Whoever moves an appointment begins at its day, and may have gone back from there.
-    const first = String(availabilities.startDatePages[1] || querystring.start_date || formatTodayInstanceDate(KIV));
-    const isLater = pageCounter > 1 && isBefore(KIV, first, startDatePages[pageCounter] ?? first);
-    // Another person, or insurance, may have earlier times than the first ones were.
-    const pages = isLater ? { pageCounter, startDatePages: { ...startDatePages, 1: first } } : { pageCounter: 1 };
-    dispatch(searches.main.change(pages));
-    const searching = dispatch(fetchAvailabilities(KIV, isPayerFilledIn));
-    dispatch(setOpened(opened));
+    const savedWeek: ShownWeek | undefined = window.history.state?.shownWeek;
+    if (!savedWeek || availabilities.searchedAt) return dispatch(fetchAvailabilities(KIV, isInsurancePrefilled));
+    const { pageCounter, startDatePages, partViews } = savedWeek;
+    // Rescheduling starts at the appointment's day, and the user may have moved to an earlier week.
+    const firstDay = String(availabilities.startDatePages[1] || querystring.start_date || formatTodayInstanceDate(KIV));
+    const isLaterWeek = pageCounter > 1 && isDateBefore(KIV, firstDay, startDatePages[pageCounter] ?? firstDay);
+    // Starts from the first day again, because another patient or insurance may have earlier slots.
+    const navigation = isLaterWeek
+      ? { pageCounter, startDatePages: { ...startDatePages, 1: firstDay } }
+      : { pageCounter: 1 };
+    dispatch(searchActions.main.change(navigation));
+    const searching = dispatch(fetchAvailabilities(KIV, isInsurancePrefilled));
+    dispatch(setPartViews(partViews));
     return searching;
   };

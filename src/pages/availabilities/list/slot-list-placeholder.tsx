@@ -1,12 +1,12 @@
-import { t } from "../../../phrases/translator.ts";
+import { t } from "../../../translations/translator.ts";
 
-const ROWS = [1, 2, 3];
-const TIMES = [1, 2, 3, 4];
+const ROW_KEYS = [1, 2, 3];
+const SLOT_KEYS = [1, 2, 3, 4];
 
-/** Stands where the doctors with their free times will stand, so that nothing moves when they come. */
+/** Reserves the space of the rows while they are loading, so that nothing moves when they appear. */
 export const SlotListPlaceholder = () => (
   <div className="qv-slot-placeholder" role="status" aria-label={t("Loading")}>
-    {ROWS.map((row) => (
+    {ROW_KEYS.map((row) => (
       <div key={row} className="qv-slot-placeholder__row">
         <div className="qv-slot-placeholder__picture" />
         <div className="qv-slot-placeholder__texts">
@@ -15,7 +15,7 @@ export const SlotListPlaceholder = () => (
           <div />
         </div>
         <div className="qv-slot-placeholder__times">
-          {TIMES.map((time) => (
+          {SLOT_KEYS.map((time) => (
             <div key={time} />
           ))}
         </div>

@@ -1,40 +1,42 @@
 import { useEffect } from "react";
 import { ApiStatus } from "../../../core/requests/api-status.ts";
 import { UiIcon } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
-import { SvgSpinner } from "../../../shell/components/index.ts";
-import { weekDayKeys } from "../../../visit/grouping/rows.ts";
+import { weekDayKeys } from "../../../scheduling/grouping/row-types.ts";
 import {
   DEFAULT_VIEW,
-  previewOtherDoctors,
-  type ResourcePreview,
+  type DoctorPreview,
+  scheduleDoctorPreviews,
   selectResourceNextAvailabilities,
-  stopLookingForOthers,
+  cancelPreviews as stopLookingForOthers,
   useAvailabilities,
   useStoreAction,
-} from "../../../visit/store/index.ts";
+} from "../../../scheduling/store/index.ts";
+import { SvgSpinner } from "../../../shell/components/index.ts";
+import { t } from "../../../translations/translator.ts";
 import { ResourceAvatar, RowTexts } from "../details/index.ts";
-import { useMobileForm } from "../list/mobile-form.ts";
+import { useIsMobileList } from "../list/mobile-list-context.ts";
 import { DayColumnHead } from "../week/desktop-row.tsx";
 import "./next.css";
 
-/** Other doctors, whose free times begin after the shown week. */
+/** Shows other doctors whose first free slot is after the shown week. */
 export function ResourceNextAvailabilitiesList() {
   const previews = useAvailabilities((state) => state.resourceNextAvailabilities.previews);
   const isShown = useAvailabilities((state) => state.currentAvailabilitiesView === DEFAULT_VIEW);
-  const look = useStoreAction(previewOtherDoctors);
-  const stop = useStoreAction(stopLookingForOthers);
+  const loadPreviews = useStoreAction(scheduleDoctorPreviews);
+  const cancelPreviews = useStoreAction(stopLookingForOthers);
   useEffect(() => {
-    look();
-    return () => stop();
-  }, [look, stop]);
+    loadPreviews();
+    return () => cancelPreviews();
+  }, [loadPreviews, cancelPreviews]);
   const isPending = previews.some(({ apiStatus }) => apiStatus === ApiStatus.pending);
-  const found = previews.filter(({ apiStatus }) => apiStatus === ApiStatus.fulfilled);
-  if (!isShown || (!isPending && found.length === 0)) return null;
+  const loadedPreviews = previews.filter(({ apiStatus }) => apiStatus === ApiStatus.fulfilled);
+  if (!isShown || (!isPending && loadedPreviews.length === 0)) return null;
   return (
     <section aria-label={t("Kiv Other Doctors")}>
-      {found.length > 0 && <h2 className="qv-next__title">{t("Kiv Other Doctors")}</h2>}
-      {found.map(({ resourceid, data }) => data && <ResourceNextAvailabilitiesPreview key={resourceid} data={data} />)}
+      {loadedPreviews.length > 0 && <h2 className="qv-next__title">{t("Kiv Other Doctors")}</h2>}
+      {loadedPreviews.map(
+        ({ resourceid, data }) => data && <ResourceNextAvailabilitiesPreview key={resourceid} data={data} />,
+      )}
       {isPending && (
         <div className="qv-next__wait">
           <SvgSpinner />
@@ -44,8 +46,8 @@ export function ResourceNextAvailabilitiesList() {
   );
 }
 
-function ResourceNextAvailabilitiesPreview({ data }: { data: NonNullable<ResourcePreview["data"]> }) {
-  const isMobile = useMobileForm();
+function ResourceNextAvailabilitiesPreview({ data }: { data: NonNullable<DoctorPreview["data"]> }) {
+  const isMobile = useIsMobileList();
   const select = useStoreAction(selectResourceNextAvailabilities);
   const { resourceid = "", areaid, firstAvaPreview, days } = data;
   return (

@@ -1,16 +1,16 @@
 import { useEffect, useState } from "react";
 import { useStore } from "react-redux";
-import { itemsOf } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { getResponseItems } from "../../../core/platform-data.ts";
 import { UiIcon, UiTextArea, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
+import { selectAvailabilitiesFeedbackOptions } from "../../../scheduling/store/feedback.ts";
+import { type AvailabilitiesState, useAvailabilities, useStoreAction } from "../../../scheduling/store/index.ts";
 import { ContentDialog } from "../../../shell/components/index.ts";
-import { selectAvailabilitiesFeedbackOptions } from "../../../visit/store/feedback.ts";
-import { type AvailabilitiesState, useAvailabilities, useStoreAction } from "../../../visit/store/index.ts";
+import { t } from "../../../translations/translator.ts";
 import "./survey-questions.css";
 
-/** Never offered: it says that the patient has closed the survey without an answer. */
-const NO_ANSWER_GIVEN = "ava_kiv_choice_1_5";
+/** This value is sent if the patient closes the survey without an answer. It is not among the options. */
+const CLOSED_WITHOUT_ANSWER = "ava_kiv_choice_1_5";
 
 interface SurveySettings {
   questions?: {
@@ -19,11 +19,11 @@ interface SurveySettings {
   };
 }
 
-/** The clinic's questions, which are keys of its own phrases. */
-function surveyTexts(KIV: Kiv) {
+/** Returns the clinic's questions. Their texts are translation keys of the clinic. */
+function getSurveyTexts(KIV: Kiv) {
   const instance = KIV.config.get("instance") as { survey_availabilities_feedback?: SurveySettings } | undefined;
   const { ava_kiv_choice_1: choice, ava_kiv_text_1: text } = instance?.survey_availabilities_feedback?.questions ?? {};
-  const options = itemsOf(choice?.options).filter((key) => key !== NO_ANSWER_GIVEN);
+  const options = getResponseItems(choice?.options).filter((key) => key !== CLOSED_WITHOUT_ANSWER);
   return {
     title: t(choice?.content ?? ""),
     moreTitle: t(text?.content ?? ""),
@@ -31,33 +31,33 @@ function surveyTexts(KIV: Kiv) {
   };
 }
 
-type Step = "closed" | "choices" | "text" | "thanks";
+type SurveyStep = "closed" | "choices" | "text" | "thanks";
 
 interface SurveyQuestionsProps {
-  step: Step;
-  go: (next: Step) => void;
-  /** Another dialog waits for an answer. */
-  isBusy: boolean;
+  step: SurveyStep;
+  setStep: (next: SurveyStep) => void;
+  /** True while another dialog is open. */
+  hasOtherDialog: boolean;
 }
 
-function SurveyQuestions({ step, go, isBusy }: SurveyQuestionsProps) {
+function SurveyQuestions({ step, setStep, hasOtherDialog }: SurveyQuestionsProps) {
   const KIV = useKiv();
   const [typed, setTyped] = useState("");
   const send = useStoreAction(selectAvailabilitiesFeedbackOptions);
-  const { title, moreTitle, options } = surveyTexts(KIV);
+  const { title, moreTitle, options } = getSurveyTexts(KIV);
 
   const answer = (value: string, isText = false) => {
     void send(value, isText);
-    go("thanks");
+    setStep("thanks");
   };
   const close = () => {
-    if (step !== "thanks") void send(NO_ANSWER_GIVEN, false);
-    go("closed");
+    if (step !== "thanks") void send(CLOSED_WITHOUT_ANSWER, false);
+    setStep("closed");
   };
   return (
     <ContentDialog
       KIV={KIV}
-      open={step !== "closed" && !isBusy}
+      open={step !== "closed" && !hasOtherDialog}
       label={step === "thanks" ? t("Ava Kiv Thankyou Title") : title}
       showCloseButton
       onClose={close}
@@ -75,7 +75,7 @@ function SurveyQuestions({ step, go, isBusy }: SurveyQuestionsProps) {
               {option.title}
             </button>
           ))}
-          <button type="button" className="qv-feedback__option" onClick={() => go("text")}>
+          <button type="button" className="qv-feedback__option" onClick={() => setStep("text")}>
             {t("Ava Kiv Choice Other")}
           </button>
         </div>
@@ -105,19 +105,19 @@ function SurveyQuestions({ step, go, isBusy }: SurveyQuestionsProps) {
   );
 }
 
-/** Searches whose patient has answered, or does not want to. */
-const asked = new WeakSet<object>();
+/** The searches for which the patient has answered or closed the survey. */
+const answeredStores = new WeakSet<object>();
 
-const hasOtherDialog = (state: AvailabilitiesState) =>
+const isOtherDialogOpen = (state: AvailabilitiesState) =>
   state.neighbourDialog || state.retryDialog || state.lockRequestErrorDialog || state.rescheduling.confirmDialog;
 
-/** Opens after a while, and not above a question that the patient is about to answer. */
-function useSteps() {
+/** Opens the survey after the delay that the clinic has set, but not over another dialog. */
+function useSurveyStep() {
   const KIV = useKiv();
   const store = useStore();
-  const [step, setStep] = useState<Step>("closed");
+  const [step, setStep] = useState<SurveyStep>("closed");
   useEffect(() => {
-    if (asked.has(store)) return;
+    if (answeredStores.has(store)) return;
     const seconds = Number(KIV.config.getInstanceConfig("displayAvailabilitiesFeedbackSurveyShowTime")) || 0;
     const timer = setTimeout(() => setStep("choices"), seconds * 1000);
     return () => {
@@ -125,16 +125,16 @@ function useSteps() {
       KIV.localStorage.unset("KIVShowSurveyCriteria");
     };
   }, [KIV, store]);
-  const go = (next: Step) => {
-    if (next === "closed" || next === "thanks") asked.add(store);
+  const go = (next: SurveyStep) => {
+    if (next === "closed" || next === "thanks") answeredStores.add(store);
     setStep(next);
   };
   return { step, go };
 }
 
-/** Asks the patient, once for a search, whether the free times suit. */
+/** Asks patients once for each search whether the free slots suit them. */
 export function Survey() {
-  const isBusy = useAvailabilities(hasOtherDialog);
-  const { step, go } = useSteps();
-  return <SurveyQuestions step={step} go={go} isBusy={isBusy} />;
+  const isBusy = useAvailabilities(isOtherDialogOpen);
+  const { step, go } = useSurveyStep();
+  return <SurveyQuestions step={step} setStep={go} hasOtherDialog={isBusy} />;
 }

@@ -1,4 +1,4 @@
-/** A believable record for each template, for the gallery and the tests. */
+/** Realistic example data for each template. The gallery and the tests use it. */
 
 const search = {
   typologyTitle: "Cardiology",
@@ -49,32 +49,32 @@ const compared = {
   },
 };
 
-/** Times in lines of the given length, as a view marks them. */
-export function timesInLines(count: number, perLine: number) {
-  return Array.from({ length: count }, (_, at) => ({
+/** Creates slots with the line fields that a clinic's view sets. */
+export function createExampleSlots(count: number, slotsPerLine: number) {
+  return Array.from({ length: count }, (_, index) => ({
     ...slot,
     viewResourceAgenda: true,
     resCalendarDate: "2-4-2026",
-    id: `slot-${at}`,
+    id: `slot-${index}`,
     day_id: "day1",
-    startTime: `${9 + Math.floor(at / 3)}:${at % 3}0`,
-    is_risky_slot: at === 1 ? 1 : 0,
-    class: at >= perLine ? "later" : "",
-    new_line: at % perLine === 0,
-    end_line: at % perLine === perLine - 1 || at === count - 1,
-    first_line: at < perLine,
+    startTime: `${9 + Math.floor(index / 3)}:${index % 3}0`,
+    is_risky_slot: index === 1 ? 1 : 0,
+    class: index >= slotsPerLine ? "later" : "",
+    new_line: index % slotsPerLine === 0,
+    end_line: index % slotsPerLine === slotsPerLine - 1 || index === count - 1,
+    first_line: index < slotsPerLine,
   }));
 }
 
-const people = {
+const patients = {
   1001: { id: "1001", name: "Anna Rinaldi", selected: true },
   1002: { id: "1002", name: "Leo Rinaldi", selected: false },
 };
 
 const booking = {
   allowFamilies: true,
-  parents: people,
-  reservationUsers: people,
+  parents: patients,
+  reservationUsers: patients,
   recentResUser: { label: "Anna Rinaldi", value: "1001" },
   showContactFieldForm: true,
   communicationPhone: 2,
@@ -114,9 +114,9 @@ const patient = {
 };
 
 const weekDays = Object.fromEntries(
-  ["Wednesday", "Thursday", "Friday", "Saturday", "Sunday", "Monday", "Tuesday"].map((name, at) => [
-    `day${at + 1}`,
-    { name, date: `${at + 4} Feb` },
+  ["Wednesday", "Thursday", "Friday", "Saturday", "Sunday", "Monday", "Tuesday"].map((name, index) => [
+    `day${index + 1}`,
+    { name, date: `${index + 4} Feb` },
   ]),
 );
 
@@ -124,26 +124,26 @@ const week = {
   ...slot,
   showPrice: true,
   activityPriceInfo: "With the doctor's report",
-  days: [5, 0, 2, 0, 0, 1, 3].map((count, at) => ({
-    slots: timesInLines(count, 4),
-    day_id: `day${at + 1}`,
+  days: [5, 0, 2, 0, 0, 1, 3].map((count, index) => ({
+    slots: createExampleSlots(count, 4),
+    day_id: `day${index + 1}`,
     start_date_day_week: "Wednesday",
     date: "4 February",
     date_str: "<strong>4 February</strong>",
-    showPrevArrow: at > 0,
+    showPrevArrow: index > 0,
   })),
 };
 
 const solution = {
   solutionid: "77",
   formattedDuration: "1 h 30 min",
-  availabilities: ["09:40", "10:30"].map((startTime, at) => ({
+  availabilities: ["09:40", "10:30"].map((startTime, index) => ({
     ...slot,
     startTime,
-    activityid: `20${at}`,
-    multiple_tmp_id: `visit${at}`,
+    activityid: `20${index}`,
+    multiple_tmp_id: `visit${index}`,
     correctTypologyTitle: "Cardiology",
-    correctActivityTitle: at ? "Electrocardiogram" : "Cardiology visit",
+    correctActivityTitle: index ? "Electrocardiogram" : "Cardiology visit",
   })),
 };
 
@@ -151,7 +151,7 @@ const list = { ...search, ...compared, ...weekDays, hasPrevResults: true, showCa
 
 export const examples = (isMobile: boolean): Record<string, object> => ({
   "availabilities-admin-container": list,
-  "availabilities-admin-row": { date: "Wednesday 04 February 2026", datas: [timesInLines(12, isMobile ? 4 : 5)] },
+  "availabilities-admin-row": { date: "Wednesday 04 February 2026", datas: [createExampleSlots(12, isMobile ? 4 : 5)] },
   "availabilities-fallback": compared,
   "availabilities-fallback-multiple": {},
   "availabilities-fallback-deferred-banner": {},

@@ -1,4 +1,4 @@
-/** Codes that no page of the app reads. A clinic's own views find them among `KIV.constants`. */
+/** Constants that the app itself does not use. The views of single clinics read them from `KIV.constants`. */
 export const furtherConstants = {
   // Search widgets
   WIDGET_INSURANCE: "Insurance",

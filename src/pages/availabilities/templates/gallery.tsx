@@ -2,9 +2,9 @@ import { useLayoutEffect, useRef } from "react";
 import { registerTemplateHelpers } from "../../../core/templates/template-helpers.ts";
 import { fakeKiv } from "../../../core/testing.ts";
 import { Example } from "../../../kit/gallery/example.tsx";
-import { loadPagePhrases } from "../../../phrases/translator.ts";
 import { loadRightTemplate } from "../../../screen/templates.ts";
 import baseStyles from "../../../styles/base.css?inline";
+import { loadPageTranslations } from "../../../translations/translator.ts";
 import { examples } from "./examples.ts";
 import "./index.ts";
 
@@ -17,7 +17,7 @@ const settings: Record<string, unknown> = {
   title: "Tre Tigli",
 };
 
-await loadPagePhrases("availabilities");
+await loadPageTranslations("availabilities");
 
 const styles = `${baseStyles.replace(":root", ":host")}
   .qv-dialog { position: static; max-width: 100%; }
@@ -42,21 +42,21 @@ registerTemplateHelpers(
   }),
 );
 
-/** What stands in the page already is not shown again by a template that names it the same way. */
-function Drawn({ name }: { name: string }) {
-  const place = useRef<HTMLDivElement>(null);
+/** Renders each template in its own shadow root, because several templates use the same ids. */
+function RenderedTemplate({ name }: { name: string }) {
+  const container = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
-    const draw = loadRightTemplate(name);
-    if (!place.current || !draw) return;
-    const root = place.current.shadowRoot ?? place.current.attachShadow({ mode: "open" });
-    const markup = draw(examples(isMobile())[name]);
+    const renderTemplate = loadRightTemplate(name);
+    if (!container.current || !renderTemplate) return;
+    const root = container.current.shadowRoot ?? container.current.attachShadow({ mode: "open" });
+    const markup = renderTemplate(examples(isMobile())[name]);
     root.innerHTML = markup.trim().startsWith("<tr>") ? `<table class="qv-slots__table">${markup}</table>` : markup;
     for (const style of document.querySelectorAll("style, link[rel=stylesheet]")) root.prepend(style.cloneNode(true));
     root.prepend(Object.assign(document.createElement("style"), { textContent: styles }));
     for (const dialog of root.querySelectorAll("dialog")) dialog.open = true;
     for (const hidden of root.querySelectorAll(".js-availabilities-row")) hidden.classList.remove("qv-hide");
   }, [name]);
-  return <div ref={place} />;
+  return <div ref={container} />;
 }
 
 export default function Templates() {
@@ -64,7 +64,7 @@ export default function Templates() {
     loadRightTemplate(name) && !(isMobile() && name.endsWith("-desktop")) ? (
       <div className="gallery-wide" key={name}>
         <Example name={name}>
-          <Drawn name={name} />
+          <RenderedTemplate name={name} />
         </Example>
       </div>
     ) : null,

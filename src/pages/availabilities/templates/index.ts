@@ -1,7 +1,7 @@
 /**
- * Lists of free times and of places, booking summaries, and pieces of other pages, that no page of the app draws. A view
- * built for one clinic awaits `KIV.loadTemplatePages()`, then asks `loadRightTemplate` for the one that it wants. The
- * component gallery shows them.
+ * Templates of slot lists, booking summaries and parts of other pages that the app itself does not use. Views of single
+ * clinics call `KIV.loadTemplatePages()` and then `loadRightTemplate` with the template's name. The component gallery
+ * shows all of them.
  */
 import {
   faAngleDown,
@@ -26,9 +26,9 @@ import { templateEngine } from "../../../screen/templates.ts";
 import "../../../shell/custom-fields/index.ts";
 import "../../../shell/dialogs/index.ts";
 import { registerIcons } from "../../../shell/icons.ts";
-import "../../../visit/deferred/contact-fields.hbs";
-import "../../../visit/deferred/people-choice.css";
-import "../../../visit/deferred/people-choice.hbs";
+import "../../../scheduling/deferred/contact-fields.hbs";
+import "../../../scheduling/deferred/people-choice.css";
+import "../../../scheduling/deferred/people-choice.hbs";
 import "./availabilities-admin-container-mobile.hbs";
 import "./availabilities-admin-container.hbs";
 import "./availabilities-admin-row-mobile.hbs";

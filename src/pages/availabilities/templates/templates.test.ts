@@ -2,7 +2,7 @@ import { beforeAll, beforeEach, expect, test } from "vitest";
 import { registerTemplateHelpers } from "../../../core/templates/template-helpers.ts";
 import { fakeKiv } from "../../../core/testing.ts";
 import { loadRightTemplate } from "../../../screen/templates.ts";
-import { examples, timesInLines } from "./examples.ts";
+import { createExampleSlots, examples } from "./examples.ts";
 import "./index.ts";
 
 let settings: Record<string, unknown>;
@@ -32,8 +32,8 @@ beforeEach(() => {
   [settings, isMobile, isOperator] = [{ disableReservationsNotes: 0, title: "Tre Tigli" }, false, false];
 });
 
-/** Draws a believable record with some fields of the case's own. */
-function draw(name: string, fields: object = {}): HTMLElement {
+/** Renders a template with its example data and the given fields. */
+function renderExample(name: string, fields: object = {}): HTMLElement {
   const place = document.createElement("div");
   const markup = loadRightTemplate(name)?.({ ...examples(isMobile)[name], ...fields }) ?? "";
   place.innerHTML = markup.trim().startsWith("<tr>") ? `<table>${markup}</table>` : markup;
@@ -46,14 +46,15 @@ interface Case {
   settings?: Record<string, unknown>;
   fields?: object;
   has?: string[];
-  lacks?: string[];
+  missing?: string[];
 }
 
-const comparing = { showInsuranceComparison: true, firstAvailabilityComparisonInsurance: undefined };
-const hiddenComparison = '.js-comparison-insurance-result[style="display: none;"] .js-button-show-comparison-insurance';
+const comparisonInProgress = { showInsuranceComparison: true, firstAvailabilityComparisonInsurance: undefined };
+const HIDDEN_COMPARISON_SELECTOR =
+  '.js-comparison-insurance-result[style="display: none;"] .js-button-show-comparison-insurance';
 
 test.each<[string, string, Case]>([
-  // Pieces of other pages
+  // Parts of other pages
   ["login-forgot-form", "phone", { phone: true, has: ['.qv-container #username[value="patient@demo.example"]'] }],
   ["profile-expired-form", "with a code", { has: ["[name=forgot_vcode]", ".qv-hide.js-loader-admin-resend-otp"] }],
   [
@@ -62,22 +63,22 @@ test.each<[string, string, Case]>([
     {
       fields: { enableOtpForExpiredPassword: false },
       has: ["#password_confirm_box", "#profile_submitButton"],
-      lacks: ["input", "a"],
+      missing: ["input", "a"],
     },
   ],
   ["pay_later_container", "a payment that can wait", { has: ["[kivselector=clearPayment]"] }],
-  ["pay_later_container", "terms", { fields: { enablePaymentTerm: 1 }, lacks: ["button"] }],
-  ["pay_later_container", "a payment that is due", { fields: { payment_required: true }, lacks: ["button"] }],
+  ["pay_later_container", "terms", { fields: { enablePaymentTerm: 1 }, missing: ["button"] }],
+  ["pay_later_container", "a payment that is due", { fields: { payment_required: true }, missing: ["button"] }],
   ["reservations-header-client-table", "cancelled", { fields: { kind: "cancelled" }, has: [".cancelled > h2"] }],
-  ["reservations-header-client-table", "can be cancelled", { fields: { kind: "cancellable" }, lacks: ["h2"] }],
+  ["reservations-header-client-table", "can be cancelled", { fields: { kind: "cancellable" }, missing: ["h2"] }],
   ["reservations-my-no-future-reservations", "search", { has: [".pageLink[data-page-linked=search]"] }],
-  ["reservations-my-no-future-reservations", "no search", { settings: { hidesSearch: 1 }, lacks: ["a"] }],
-  // The operator's list
+  ["reservations-my-no-future-reservations", "no search", { settings: { hidesSearch: 1 }, missing: ["a"] }],
+  // The list for operators
   ["availabilities-admin-container", "key of the risky times", { has: [".qv-admin-availabilities-key-item--suggest"] }],
   [
     "availabilities-admin-container",
     "no key at 100",
-    { settings: { promoteSlotMinRiskPercent: "100" }, lacks: [".qv-admin-availabilities-key"] },
+    { settings: { promoteSlotMinRiskPercent: "100" }, missing: [".qv-admin-availabilities-key"] },
   ],
   [
     "availabilities-admin-container",
@@ -85,7 +86,7 @@ test.each<[string, string, Case]>([
     {
       fields: { showCalendarInSearchAvailabilities: true },
       has: [".js-cancelRescheduling"],
-      lacks: ["#changeSearch", "#copySearch"],
+      missing: ["#changeSearch", "#copySearch"],
     },
   ],
   [
@@ -95,29 +96,33 @@ test.each<[string, string, Case]>([
       phone: true,
       fields: { showCalendarInSearchAvailabilities: true },
       has: ["#copySearch"],
-      lacks: [".js-cancelRescheduling", "[data-qv-calendar]"],
+      missing: [".js-cancelRescheduling", "[data-qv-calendar]"],
     },
   ],
-  ["availabilities-admin-container", "comparison on its way", { fields: comparing, has: [hiddenComparison] }],
+  [
+    "availabilities-admin-container",
+    "comparison on its way",
+    { fields: comparisonInProgress, has: [HIDDEN_COMPARISON_SELECTOR] },
+  ],
   [
     "availabilities-admin-container",
     "first week",
-    { fields: { hasPrevResults: false }, has: [".js-next-results"], lacks: [".js-prev-results"] },
+    { fields: { hasPrevResults: false }, has: [".js-next-results"], missing: [".js-prev-results"] },
   ],
-  // Nothing free
+  // No free slots
   [
     "availabilities-fallback",
     "a request instead",
     {
       fields: { showDeferredRequestBanner: true },
       has: ["#deferred_request_fallback", ".js-comparison-insurance-result"],
-      lacks: ["h2"],
+      missing: ["h2"],
     },
   ],
   ["availabilities-fallback", "comparison", { has: ['.comparison-subtitle[style="display: none;"]'] }],
   ["availabilities-fallback-deferred-banner", "phone", { phone: true, has: [".qv-container #send_request"] }],
-  ["availabilities-fallback-deferred-banner", "desktop", { has: ["#send_request"], lacks: [".qv-container"] }],
-  // Dialogs, which the dialog region opens by their role
+  ["availabilities-fallback-deferred-banner", "desktop", { has: ["#send_request"], missing: [".qv-container"] }],
+  // Dialogs, which need the role "dialog"
   [
     "availabilities-lock-dialog",
     "buttons",
@@ -134,15 +139,15 @@ test.each<[string, string, Case]>([
     "phone",
     { phone: true, has: ['[data-trigger="changePatient:click"]', '[data-memberid="1001"]'] },
   ],
-  ["availabilities-patient-data-container", "desktop", { lacks: ['[data-trigger="changePatient:click"]'] }],
-  // Several appointments at once
+  ["availabilities-patient-data-container", "desktop", { missing: ['[data-trigger="changePatient:click"]'] }],
+  // Several appointments
   [
     "availabilities-multiple-row",
     "hidden doctor",
     {
       fields: { availabilities: [{ start_date: "04/02/2026", resource_face_img_link: "/face.png" }] },
       has: [".qv-icon-hospital-alt", '[data-model-id="77"]'],
-      lacks: ["img"],
+      missing: ["img"],
     },
   ],
   [
@@ -156,13 +161,13 @@ test.each<[string, string, Case]>([
         ".js-book-btn:not(.qv-hide)",
         '[data-trigger-param="1001"].active input:checked',
       ],
-      lacks: ["#search_user_div"],
+      missing: ["#search_user_div"],
     },
   ],
   [
     "availabilities-multiple-summary",
     "announcement",
-    { fields: { availabilities: [{ ...timesInLines(1, 1)[0], description: "Fast" }] }, has: [".qv-bg-white"] },
+    { fields: { availabilities: [{ ...createExampleSlots(1, 1)[0], description: "Fast" }] }, has: [".qv-bg-white"] },
   ],
   [
     "availabilities-multiple-summary",
@@ -170,7 +175,7 @@ test.each<[string, string, Case]>([
     {
       operator: true,
       has: ["#search_user_div", "#recent-user-btn", ".js-book-btn.qv-hide", ".change-patient.qv-hide"],
-      lacks: ["[name=group]", "[name=communication_phone]"],
+      missing: ["[name=group]", "[name=communication_phone]"],
     },
   ],
   [
@@ -180,13 +185,13 @@ test.each<[string, string, Case]>([
       phone: true,
       operator: true,
       has: [".js-book-btn.hide", ".register_patient"],
-      lacks: [".change-patient", "[name=summary]", ".back_to_availabilities"],
+      missing: [".change-patient", "[name=summary]", ".back_to_availabilities"],
     },
   ],
   [
     "availabilities-multiple-summary",
     "one-time user",
-    { settings: { isOneTimeUser: 1 }, has: ["[name=group]"], lacks: ['[data-trigger="addParent:click"]'] },
+    { settings: { isOneTimeUser: 1 }, has: ["[name=group]"], missing: ['[data-trigger="addParent:click"]'] },
   ],
   // One appointment
   [
@@ -197,7 +202,7 @@ test.each<[string, string, Case]>([
   [
     "availabilities-summary",
     "no contact phone",
-    { phone: true, fields: { communicationPhone: "0" }, lacks: ["[name=communication_phone]"] },
+    { phone: true, fields: { communicationPhone: "0" }, missing: ["[name=communication_phone]"] },
   ],
   [
     "availabilities-summary",
@@ -205,13 +210,13 @@ test.each<[string, string, Case]>([
     {
       fields: { coupon: "1" },
       has: ["#coupon_number", "[name=coupon_number_alert]", "#verifyCoupon"],
-      lacks: ["#cancelCoupon"],
+      missing: ["#cancelCoupon"],
     },
   ],
   [
     "availabilities-summary",
     "coupon redeemed",
-    { phone: true, fields: { couponid: "7" }, has: ["#cancelCoupon"], lacks: ["#coupon_number"] },
+    { phone: true, fields: { couponid: "7" }, has: ["#cancelCoupon"], missing: ["#coupon_number"] },
   ],
   [
     "availabilities-summary",
@@ -220,23 +225,23 @@ test.each<[string, string, Case]>([
       operator: true,
       fields: { isAdminLoggedIn: true },
       has: ["#search_user_div", ".js-book-btn.qv-hide", '[data-submit-origin="1"]', ".change-patient"],
-      lacks: ["#coupon_number", "#prescriptionContainer", "[name=group]"],
+      missing: ["#coupon_number", "#prescriptionContainer", "[name=group]"],
     },
   ],
   [
     "availabilities-summary",
     "patient who must stay",
-    { operator: true, fields: { isAdminLoggedIn: true, hideSelectUser: true }, lacks: [".change-patient"] },
+    { operator: true, fields: { isAdminLoggedIn: true, hideSelectUser: true }, missing: [".change-patient"] },
   ],
   [
     "availabilities-summary",
     "card to store first",
-    { fields: { showGoToAddPaymentMethod: true }, has: [".js-goToPaymentMethod"], lacks: [".submit"] },
+    { fields: { showGoToAddPaymentMethod: true }, has: [".js-goToPaymentMethod"], missing: [".submit"] },
   ],
   [
     "availabilities-summary",
     "prices hidden",
-    { fields: { showPrice: false }, lacks: [".qv-price", ".qv-slots__price-line", "#coupon_number"] },
+    { fields: { showPrice: false }, missing: [".qv-price", ".qv-slots__price-line", "#coupon_number"] },
   ],
   [
     "availabilities-summary",
@@ -245,7 +250,7 @@ test.each<[string, string, Case]>([
       settings: { disableReservationsNotes: undefined },
       fields: { summaryFromLStorage: "Wheelchair" },
       has: ["#summary_textarea:not(.qv-hide)"],
-      lacks: ["#new_note_link"],
+      missing: ["#new_note_link"],
     },
   ],
   [
@@ -253,7 +258,7 @@ test.each<[string, string, Case]>([
     "reviews",
     { settings: { showDoctorReviews: "1" }, has: ["#rating-container-301_demo #doctor-rating-301_demo"] },
   ],
-  ["availabilities-summary", "no reviews", { phone: true, lacks: [".rating"] }],
+  ["availabilities-summary", "no reviews", { phone: true, missing: [".rating"] }],
   [
     "availabilities-summary",
     "pages of the phone",
@@ -268,20 +273,20 @@ test.each<[string, string, Case]>([
       ],
     },
   ],
-  // The week
+  // The week table
   [
     "availabilities-weekly-container",
     "moving an appointment",
     {
       fields: { isRescheduleFlow: true },
       has: ["th .js-cancelRescheduling", "#weekly-availabilities-table"],
-      lacks: [".js-back-to-criteria"],
+      missing: [".js-back-to-criteria"],
     },
   ],
   [
     "availabilities-weekly-container",
     "no way back",
-    { settings: { isFromKEZ111: 1 }, lacks: [".js-back-to-criteria"] },
+    { settings: { isFromKEZ111: 1 }, missing: [".js-back-to-criteria"] },
   ],
   [
     "availabilities-weekly-container",
@@ -294,7 +299,7 @@ test.each<[string, string, Case]>([
     {
       fields: { showCompareInsurancePrice: false },
       has: [".js-comparison-insurance-result-date"],
-      lacks: [".js-comparison-insurance-result-price"],
+      missing: [".js-comparison-insurance-result-price"],
     },
   ],
   ["availabilities-weekly-container", "operator", { operator: true, has: ["#changeSearch", "#copySearch"] }],
@@ -304,7 +309,7 @@ test.each<[string, string, Case]>([
     {
       fields: { showAreas: false, showResource: false },
       has: [".qv-icon-hospital-alt"],
-      lacks: ["[data-areaid]", "[data-machid]"],
+      missing: ["[data-areaid]", "[data-machid]"],
     },
   ],
   [
@@ -313,80 +318,87 @@ test.each<[string, string, Case]>([
     {
       phone: true,
       has: [".js-availabilities-row.qv-hide .singleresource", '[forDay-id="day1"]', ".js-prev-avl-btn[disabled]"],
-      lacks: ['[day-id="day2"]', '[forDay-id="day7"]'],
+      missing: ['[day-id="day2"]', '[forDay-id="day7"]'],
     },
   ],
-])("%s: %s", (name, _, { phone = false, operator = false, fields, has = [], lacks = [], ...more }) => {
+])("%s: %s", (name, _, { phone = false, operator = false, fields, has = [], missing = [], ...more }) => {
   [isMobile, isOperator, settings] = [phone, operator, { ...settings, ...more.settings }];
-  const drawn = draw(name, fields);
-  expect(has.filter((selector) => !drawn.querySelector(selector))).toEqual([]);
-  expect(lacks.filter((selector) => drawn.querySelector(selector))).toEqual([]);
+  const rendered = renderExample(name, fields);
+  expect(has.filter((selector) => !rendered.querySelector(selector))).toEqual([]);
+  expect(missing.filter((selector) => rendered.querySelector(selector))).toEqual([]);
 });
 
-test("times beyond the first lines wait behind a button", () => {
-  const counts = (name: string, count: number, perLine: number) => {
-    const drawn = draw(name, { datas: [timesInLines(count, perLine)] });
+test("hides the slots after the first lines behind a button", () => {
+  const countSlots = (name: string, count: number, perLine: number) => {
+    const drawn = renderExample(name, { datas: [createExampleSlots(count, perLine)] });
     return [
       drawn.querySelectorAll("[data-model-id]").length,
       drawn.querySelectorAll("[day-id].qv-hide").length,
       drawn.querySelectorAll("[forDay-id=day1]").length,
     ];
   };
-  expect([9, 10, 12].map((count) => counts("availabilities-admin-row", count, 5))).toEqual([
+  expect([9, 10, 12].map((count) => countSlots("availabilities-admin-row", count, 5))).toEqual([
     [9, 0, 0],
     [10, 1, 1],
     [12, 3, 1],
   ]);
   isMobile = true;
-  expect([3, 4].map((count) => counts("availabilities-admin-row", count, 4))).toEqual([
+  expect([3, 4].map((count) => countSlots("availabilities-admin-row", count, 4))).toEqual([
     [3, 0, 0],
     [4, 1, 1],
   ]);
 });
 
-test("a place's entry leads to its page", () => {
+test("the item of a location links to its page", () => {
   isMobile = true;
-  const entry = draw("find_location-area-item", { areaid: "1/2", address: "", city: "Verona" });
+  const entry = renderExample("find_location-area-item", { areaid: "1/2", address: "", city: "Verona" });
   expect(entry.querySelector("a")?.getAttribute("href")).toBe("#find_location/area/1%2F2");
   expect(entry.querySelector(".qv-slots__address")?.textContent).toBe("Verona");
 });
 
-test("a doctor's calendar opens at an address that no id can change", () => {
-  const [slot] = timesInLines(1, 5);
-  const drawn = draw("availabilities-admin-row", { datas: [[{ ...slot, machid: "3&x=1#", areaid: "1 2" }]] });
-  expect(drawn.querySelector<HTMLElement>(".rescalendar-link")?.dataset.href).toBe(
+test("escapes the ids in the URL of a doctor's calendar", () => {
+  const [slot] = createExampleSlots(1, 5);
+  const rendered = renderExample("availabilities-admin-row", {
+    datas: [[{ ...slot, machid: "3&x=1#", areaid: "1 2" }]],
+  });
+  expect(rendered.querySelector<HTMLElement>(".rescalendar-link")?.dataset.href).toBe(
     "http://clinic.example/index.php?pg=printableResCalendar&weeks=1&view=1&fromKiv=1&machid=3%26x%3D1%23&areaid=1%202&date=2-4-2026",
   );
 });
 
-test("the patient's names stand as they are told apart", () => {
+test("formats the patient's names", () => {
   const patient = { fname: "Ana", lname: "Ruiz", lname_2: "", phone: "1", email: "" };
-  expect(draw("availabilities-patient-data-container", patient).textContent?.trim()).toBe("Ana Ruiz  - 1");
+  expect(renderExample("availabilities-patient-data-container", patient).textContent?.trim()).toBe("Ana Ruiz  - 1");
   const known = { ...patient, social_name: "Alex", lname_2: "Gil", email: "a@b.example" };
-  expect(draw("availabilities-patient-data-container", known).textContent?.trim()).toBe(
+  expect(renderExample("availabilities-patient-data-container", known).textContent?.trim()).toBe(
     "Ana/Alex Ruiz Gil - 1  a@b.example",
   );
 });
 
-/** Dates that go through a formatter, and the clinic's own texts, which are markup. */
-const notTyped =
+/** These fields are formatted dates, or texts of the clinic that may contain HTML. */
+const HTML_FIELD_NAMES =
   /^(start_date.*|date_str|summaryAvailabilityAdditionalInfo|description|discountMessage|msg|kivSummaryAvailabilityBanner|availabilitiesCommunicationText)$/;
 
-function withTypedMarkup(value: unknown): unknown {
-  if (Array.isArray(value)) return value.map(withTypedMarkup);
+function addMarkupToTexts(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(addMarkupToTexts);
   if (typeof value === "string") return `${value}<b class="typed">"x</b>`;
   if (typeof value !== "object" || !value) return value;
   return Object.fromEntries(
-    Object.entries(value).map(([name, each]) => [name, notTyped.test(name) ? each : withTypedMarkup(each)]),
+    Object.entries(value).map(([name, fieldValue]) => [
+      name,
+      HTML_FIELD_NAMES.test(name) ? fieldValue : addMarkupToTexts(fieldValue),
+    ]),
   );
 }
 
-test.each([false, true])("what people typed never becomes markup (phone: %s)", (phone) => {
+test.each([false, true])("escapes HTML in typed texts (phone: %s)", (phone) => {
   isMobile = phone;
   settings = { ...settings, showDoctorReviews: 1, showResourceLangs: 1 };
   const records = Object.entries(examples(phone)).map(([name, record]) =>
-    draw(name, withTypedMarkup(record) as object),
+    renderExample(name, addMarkupToTexts(record) as object),
   );
-  expect(records.flatMap((drawn) => [...drawn.querySelectorAll(".typed")])).toEqual([]);
-  expect(records.filter((drawn) => drawn.textContent?.includes('<b class="typed">')).length).toBeGreaterThan(8);
+  expect(records.flatMap((renderedExample) => [...renderedExample.querySelectorAll(".typed")])).toEqual([]);
+  expect(
+    records.filter((renderedExample) => renderedExample.textContent?.includes('<b class="typed">')).length,
+  ).toBeGreaterThan(8);
 });

@@ -1,16 +1,22 @@
 import { type MouseEvent, memo } from "react";
-import { classes } from "../../../kit/elements.ts";
+import { joinClasses } from "../../../kit/element-props.ts";
 import { UiIcon } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
-import { type DayUi, type RowDay, type SlotEntry, type WeekRow, weekDayKeys } from "../../../visit/grouping/rows.ts";
+import {
+  type DayLabel,
+  type RowDay,
+  type WeekRow,
+  type WeekTableSlot,
+  weekDayKeys,
+} from "../../../scheduling/grouping/row-types.ts";
+import { t } from "../../../translations/translator.ts";
 import { RowAvatar, RowTexts, useRowName } from "../details/index.ts";
-import { useOpened } from "./opened.ts";
-import { useSlotButton } from "./slot-button.ts";
+import { useRenderSlotButton } from "./slot-button.ts";
+import { usePartView } from "./use-part-view.ts";
 
-/** Position of the time that a closed row cuts in half, to show that there are more. */
-const HALF = 5;
+/** Index of the slot that a collapsed row shows only half, so that users see that there are more. */
+const HALF_SLOT_INDEX = 5;
 
-export const DayColumnHead = ({ name, date }: DayUi) => (
+export const DayColumnHead = ({ name, date }: DayLabel) => (
   <div className="qv-week-day__head">
     <div className="qv-week-day__name">{name}</div>
     <div>{date}</div>
@@ -19,14 +25,16 @@ export const DayColumnHead = ({ name, date }: DayUi) => (
 
 interface DayColumnsProps {
   days: WeekRow["days"];
-  isWhole: boolean;
+  showsAllSlots: boolean;
   rowName: string;
 }
 
-const DayColumns = memo(function DayColumns({ days, isWhole, rowName }: DayColumnsProps) {
-  const slotButton = useSlotButton();
-  const buttons = (slots: readonly SlotEntry[]) =>
-    (isWhole ? slots : slots.slice(0, HALF + 1)).map((slot, position) => slotButton(slot, position === HALF)).join("");
+const DayColumns = memo(function DayColumns({ days, showsAllSlots, rowName }: DayColumnsProps) {
+  const renderSlotButton = useRenderSlotButton();
+  const renderButtons = (slots: readonly WeekTableSlot[]) =>
+    (showsAllSlots ? slots : slots.slice(0, HALF_SLOT_INDEX + 1))
+      .map((slot, index) => renderSlotButton(slot, index === HALF_SLOT_INDEX))
+      .join("");
   return weekDayKeys.map((key) => {
     const { dayUi, slots }: RowDay = days[key];
     return (
@@ -41,7 +49,7 @@ const DayColumns = memo(function DayColumns({ days, isWhole, rowName }: DayColum
         <div
           className="qv-week-day__slots"
           // biome-ignore lint/security/noDangerouslySetInnerHtml: written by this page, with escaped values
-          dangerouslySetInnerHTML={{ __html: buttons(slots) }}
+          dangerouslySetInnerHTML={{ __html: renderButtons(slots) }}
         />
       </div>
     );
@@ -50,27 +58,30 @@ const DayColumns = memo(function DayColumns({ days, isWhole, rowName }: DayColum
 
 interface DesktopResourceRowProps {
   row: WeekRow;
-  /** False leaves out what a closed row hides. */
-  isWhole?: boolean;
+  /** False leaves out the slots that a collapsed row hides. */
+  showsAllSlots?: boolean;
 }
 
-/** A doctor or a place with the free times of a week, of which a closed row shows the first ones of each day. */
-export const DesktopResourceRow = memo(function DesktopResourceRow({ row, isWhole = true }: DesktopResourceRowProps) {
-  const [{ isExpanded }, setOpened] = useOpened(row.groupKey);
+/** Shows a doctor or location with the free slots of a week. A collapsed row shows only the first ones of each day. */
+export const DesktopResourceRow = memo(function DesktopResourceRow({
+  row,
+  showsAllSlots = true,
+}: DesktopResourceRowProps) {
+  const [{ isExpanded }, setPartView] = usePartView(row.groupKey);
   const rowName = useRowName(row);
-  const hasMore = weekDayKeys.some((key) => row.days[key].slots.length > HALF);
+  const hasMore = weekDayKeys.some((key) => row.days[key].slots.length > HALF_SLOT_INDEX);
 
-  const expandByHalf = (event: MouseEvent) => {
-    const half = (event.target as Element).closest(".qv-slot--half");
-    // Whoever comes by keyboard sees and hears the whole time, and chooses it.
-    if (isExpanded || !half || half.matches(":focus-visible")) return;
+  const expandOnHalfSlot = (event: MouseEvent) => {
+    const halfSlot = (event.target as Element).closest(".qv-slot--half");
+    // With the keyboard, the half-hidden slot can be selected directly, because it is fully visible when focused.
+    if (isExpanded || !halfSlot || halfSlot.matches(":focus-visible")) return;
     event.stopPropagation();
-    setOpened({ isExpanded: true });
+    setPartView({ isExpanded: true });
   };
 
   return (
     <article
-      className={classes("qv-week-row", hasMore ? isExpanded && "qv-week-row--expanded" : "qv-week-row--short")}
+      className={joinClasses("qv-week-row", hasMore ? isExpanded && "qv-week-row--expanded" : "qv-week-row--short")}
       data-e2eid="availabilities-slots-container"
     >
       <div className="qv-week-row__details">
@@ -78,15 +89,15 @@ export const DesktopResourceRow = memo(function DesktopResourceRow({ row, isWhol
         <RowTexts row={row} />
       </div>
       {/* biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: the buttons inside take the keys */}
-      <div className="qv-week-row__days" onClick={expandByHalf}>
-        <DayColumns days={row.days} isWhole={isWhole || isExpanded} rowName={rowName} />
+      <div className="qv-week-row__days" onClick={expandOnHalfSlot}>
+        <DayColumns days={row.days} showsAllSlots={showsAllSlots || isExpanded} rowName={rowName} />
       </div>
       {hasMore && (
         <button
           type="button"
           className="qv-week-row__toggle"
           aria-expanded={isExpanded}
-          onClick={() => setOpened({ isExpanded: !isExpanded })}
+          onClick={() => setPartView({ isExpanded: !isExpanded })}
         >
           {t(isExpanded ? "Close Times" : "Other Times")}
           <UiIcon name="CaretDownSolid" size="medium" />

@@ -1,94 +1,105 @@
 import { memo, useLayoutEffect, useRef } from "react";
 import { formatWeekdayDayMonth } from "../../../core/formats/human-dates.ts";
 import { UiIcon, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
-import { keepInPlace } from "../../../shell/list-place.ts";
-import { type RowDay, type WeekRow, weekDayKeys } from "../../../visit/grouping/rows.ts";
-import { currentPage, nextWeek, prevWeek, useAvailabilities, useStoreAction } from "../../../visit/store/index.ts";
+import { type RowDay, type WeekRow, weekDayKeys } from "../../../scheduling/grouping/row-types.ts";
+import { currentPage, nextWeek, prevWeek, useAvailabilities, useStoreAction } from "../../../scheduling/store/index.ts";
+import { keepElementPosition } from "../../../shell/list-position.ts";
+import { t } from "../../../translations/translator.ts";
 import { RowAvatar, RowTexts, useRowName } from "../details/index.ts";
-import { useOpened } from "./opened.ts";
 import { SlotGrid, SlotRows } from "./slot-grid.tsx";
+import { usePartView } from "./use-part-view.ts";
 
-const daysWithSlots = (days: WeekRow["days"]): RowDay[] =>
+const getDaysWithSlots = (days: WeekRow["days"]): RowDay[] =>
   weekDayKeys.map((key) => days[key]).filter(({ slots }) => slots.length > 0);
 
 interface DaysProps {
   row: WeekRow;
-  /** Of the doctor and the place. */
+  /** The doctor and the location. */
   rowName: string;
 }
 
-const dayName = (date: string | undefined, rowName: string) => [date, rowName].filter(Boolean).join(", ");
+const formatDayLabel = (date: string | undefined, rowName: string) => [date, rowName].filter(Boolean).join(", ");
 
-/** All days at once, where the list has a single row. */
+/** Shows all days below each other. Used if the list has only one row. */
 const MobileDayList = ({ row: { days, groupKey }, rowName }: DaysProps) =>
-  daysWithSlots(days).map(({ dayUi, dateFull, slots }) => (
+  getDaysWithSlots(days).map(({ dayUi, dateFull, slots }) => (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset is for what is filled in
-    <div key={dayUi.date} className="qv-mobile-day" role="group" aria-label={dayName(dateFull, rowName)}>
+    <div key={dayUi.date} className="qv-mobile-day" role="group" aria-label={formatDayLabel(dateFull, rowName)}>
       <div className="qv-mobile-day__date">
         <div className="qv-week-day__name">{dayUi.name}</div>
         <div>{dayUi.date}</div>
       </div>
-      <SlotGrid slots={slots} part={`${groupKey} ${dateFull}`} />
+      <SlotGrid slots={slots} partKey={`${groupKey} ${dateFull}`} />
     </div>
   ));
 
-/** One day at a time; beyond the last one lies the next week, in which the doctor's days go on where they are read. */
+/** Shows one day at a time. After the last day it loads the next week and stays at the same doctor. */
 function MobileDayPager({ row, rowName }: DaysProps) {
   const KIV = useKiv();
   const isFirstPage = useAvailabilities(currentPage) === 1;
-  const goBackAWeek = useStoreAction(prevWeek);
-  const goOnAWeek = useStoreAction(nextWeek);
-  const [shown, setShown] = useOpened(row.groupKey);
-  const pager = useRef<HTMLDivElement>(null);
-  const filled = daysWithSlots(row.days);
-  // By its date: the list may be refreshed while somebody reads it.
-  const found = filled.findIndex(({ start_date }) => start_date === shown.date);
-  const position = Math.max(0, found < 0 && shown.isFromEnd ? filled.length - 1 : found);
-  const isExpanded = found >= 0 && shown.isExpanded;
-  const day = filled[position];
+  const showPreviousWeek = useStoreAction(prevWeek);
+  const showNextWeek = useStoreAction(nextWeek);
+  const [partView, setPartView] = usePartView(row.groupKey);
+  const pagerElement = useRef<HTMLDivElement>(null);
+  const daysWithFreeSlots = getDaysWithSlots(row.days);
+  // Finds the day by its date, because a refresh may change the list.
+  const shownIndex = daysWithFreeSlots.findIndex(({ start_date }) => start_date === partView.date);
+  const dayIndex = Math.max(
+    0,
+    shownIndex < 0 && partView.startsWithLastDay ? daysWithFreeSlots.length - 1 : shownIndex,
+  );
+  const isExpanded = shownIndex >= 0 && partView.isExpanded;
+  const day = daysWithFreeSlots[dayIndex];
   const date = day?.start_date ?? "";
-  const isFirst = position === 0;
-  const isStart = isFirst && isFirstPage;
-  const show = (next: number) => setShown({ date: filled[next]?.start_date ?? "", isExpanded: false });
-  const followed = (isFromEnd: boolean) => ({
+  const isFirst = dayIndex === 0;
+  const isFirstDayOfList = isFirst && isFirstPage;
+  const showDay = (nextIndex: number) =>
+    setPartView({ date: daysWithFreeSlots[nextIndex]?.start_date ?? "", isExpanded: false });
+  const createFollowedRow = (isFromEnd: boolean) => ({
     row,
-    opened: { date, isExpanded: false, isFromEnd, top: pager.current?.getBoundingClientRect().top },
+    partView: {
+      date,
+      isExpanded: false,
+      startsWithLastDay: isFromEnd,
+      top: pagerElement.current?.getBoundingClientRect().top,
+    },
   });
-  const goBack = () => {
-    if (!isFirst) show(position - 1);
-    else if (!isStart) void goBackAWeek(followed(true));
+  const showPreviousDay = () => {
+    if (!isFirst) showDay(dayIndex - 1);
+    else if (!isFirstDayOfList) void showPreviousWeek(createFollowedRow(true));
   };
-  const goOn = () => {
-    if (position < filled.length - 1) show(position + 1);
-    else void goOnAWeek(followed(false));
+  const showNextDay = () => {
+    if (dayIndex < daysWithFreeSlots.length - 1) showDay(dayIndex + 1);
+    else void showNextWeek(createFollowedRow(false));
   };
   useLayoutEffect(() => {
-    const { top, isFromEnd } = shown;
-    if (top === undefined || !pager.current) return;
-    keepInPlace(KIV, pager.current, top);
-    const pressed = isFromEnd ? pager.current.firstElementChild : pager.current.lastElementChild;
-    // A frame must not take the focus from the page around it.
-    if (document.hasFocus()) (pressed as HTMLElement).focus({ preventScroll: true });
-    setShown({ ...shown, top: undefined });
+    const { top, startsWithLastDay } = partView;
+    if (top === undefined || !pagerElement.current) return;
+    keepElementPosition(KIV, pagerElement.current, top);
+    const clickedButton = startsWithLastDay
+      ? pagerElement.current.firstElementChild
+      : pagerElement.current.lastElementChild;
+    // Inside a frame, the app must not take the focus from the parent page.
+    if (document.hasFocus()) (clickedButton as HTMLElement).focus({ preventScroll: true });
+    setPartView({ ...partView, top: undefined });
   });
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset is for what is filled in
-    <div role="group" aria-label={dayName(day?.dateFull, rowName)}>
-      <div ref={pager} className="qv-day-pager">
+    <div role="group" aria-label={formatDayLabel(day?.dateFull, rowName)}>
+      <div ref={pagerElement} className="qv-day-pager">
         <button
           type="button"
           className="qv-week-arrow"
           aria-label={t("Kiv Previous Day")}
-          aria-disabled={isStart}
-          onClick={goBack}
+          aria-disabled={isFirstDayOfList}
+          onClick={showPreviousDay}
         >
           <UiIcon name="ChevronLeftSolid" size="medium" />
         </button>
         <div className="qv-day-pager__day" aria-live="polite">
           {date ? formatWeekdayDayMonth(KIV, date) : t("Kiv No Times These Days")}
         </div>
-        <button type="button" className="qv-week-arrow" aria-label={t("Kiv Next Day")} onClick={goOn}>
+        <button type="button" className="qv-week-arrow" aria-label={t("Kiv Next Day")} onClick={showNextDay}>
           <UiIcon name="ChevronRightSolid" size="medium" />
         </button>
       </div>
@@ -97,7 +108,7 @@ function MobileDayPager({ row, rowName }: DaysProps) {
         slotsPerRow={4}
         hideRowsIndex={1}
         isExpanded={isExpanded}
-        onExpand={() => setShown({ date, isExpanded: true })}
+        onExpand={() => setPartView({ date, isExpanded: true })}
       />
     </div>
   );
@@ -106,7 +117,7 @@ function MobileDayPager({ row, rowName }: DaysProps) {
 export const MobileResourceRow = memo(function MobileResourceRow({ row }: { row: WeekRow }) {
   const isOnlyRow = useAvailabilities((state) => state.slots.data.length === 1);
   const rowName = useRowName(row);
-  const Days = isOnlyRow ? MobileDayList : MobileDayPager;
+  const DaysComponent = isOnlyRow ? MobileDayList : MobileDayPager;
   return (
     <article className="qv-mobile-row" data-e2eid="availabilities-slots-container">
       <div className="qv-mobile-row__details">
@@ -115,7 +126,7 @@ export const MobileResourceRow = memo(function MobileResourceRow({ row }: { row:
           <RowTexts row={row} isMobile />
         </div>
       </div>
-      <Days row={row} rowName={rowName} />
+      <DaysComponent row={row} rowName={rowName} />
     </article>
   );
 });

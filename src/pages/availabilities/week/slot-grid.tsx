@@ -1,46 +1,47 @@
 import { type CSSProperties, type MouseEvent, useRef } from "react";
 import { flushSync } from "react-dom";
-import { afterSecondTap } from "../../../core/page/second-tap.ts";
-import { t } from "../../../phrases/translator.ts";
+import { runAfterDoubleTap } from "../../../core/page/double-tap-blocker.ts";
+import { t } from "../../../translations/translator.ts";
 import { escapeMarkup } from "../../../utilities/text.ts";
-import { useOpened } from "./opened.ts";
-import { type ShownSlot, useSlotButton } from "./slot-button.ts";
+import { type SlotButtonData, useRenderSlotButton } from "./slot-button.ts";
+import { usePartView } from "./use-part-view.ts";
 
 interface SlotRowsProps {
-  slots: readonly ShownSlot[];
+  slots: readonly SlotButtonData[];
   slotsPerRow: number;
-  /** Rows that show before "More" is pressed. */
+  /** Number of rows that are shown before a click on "More". */
   hideRowsIndex: number;
   isExpanded: boolean;
   onExpand: () => void;
 }
 
 export function SlotRows({ slots, slotsPerRow, hideRowsIndex, isExpanded, onExpand }: SlotRowsProps) {
-  const slotButton = useSlotButton();
-  const grid = useRef<HTMLDivElement>(null);
+  const renderSlotButton = useRenderSlotButton();
+  const gridElement = useRef<HTMLDivElement>(null);
   if (slots.length === 0) return null;
-  const room = slotsPerRow * hideRowsIndex;
-  const isCut = !isExpanded && slots.length >= room;
-  const shown = (isCut ? slots.slice(0, room - 1) : slots).map((slot) => slotButton(slot));
-  if (isCut) shown.push(`<button type="button" class="qv-slot qv-slot--more">${escapeMarkup(t("More"))}</button>`);
+  const maxVisibleSlots = slotsPerRow * hideRowsIndex;
+  const isShortened = !isExpanded && slots.length >= maxVisibleSlots;
+  const shown = (isShortened ? slots.slice(0, maxVisibleSlots - 1) : slots).map((slot) => renderSlotButton(slot));
+  if (isShortened)
+    shown.push(`<button type="button" class="qv-slot qv-slot--more">${escapeMarkup(t("More"))}</button>`);
 
   const expand = (event: MouseEvent) => {
-    const pressed = (event.target as Element).closest("button");
-    // Only a key still reaches the time that is held back.
-    if (pressed?.style.pointerEvents === "none") return event.stopPropagation();
-    if (!pressed?.classList.contains("qv-slot--more")) return;
+    const clickedButton = (event.target as Element).closest("button");
+    // Ignores the slot while its double-tap protection is on. Only the keyboard can still reach it.
+    if (clickedButton?.style.pointerEvents === "none") return event.stopPropagation();
+    if (!clickedButton?.classList.contains("qv-slot--more")) return;
     flushSync(onExpand);
-    // The time that took the place of "More": a hurried second tap would choose it.
-    const successor = grid.current?.children[room - 1] as HTMLButtonElement | undefined;
-    if (!successor) return;
-    successor.focus({ preventScroll: true });
-    successor.style.pointerEvents = "none";
-    afterSecondTap(() => successor.style.removeProperty("pointer-events"));
+    // The slot that has replaced the button "More". A double tap on "More" would select it.
+    const nextButton = gridElement.current?.children[maxVisibleSlots - 1] as HTMLButtonElement | undefined;
+    if (!nextButton) return;
+    nextButton.focus({ preventScroll: true });
+    nextButton.style.pointerEvents = "none";
+    runAfterDoubleTap(() => nextButton.style.removeProperty("pointer-events"));
   };
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: the buttons inside take the keys
     <div
-      ref={grid}
+      ref={gridElement}
       className="qv-slot-grid"
       style={{ "--slots": slotsPerRow } as CSSProperties}
       onClick={expand}
@@ -51,15 +52,15 @@ export function SlotRows({ slots, slotsPerRow, hideRowsIndex, isExpanded, onExpa
 }
 
 interface SlotGridProps {
-  /** Names this part of the list. */
-  part: string;
-  slots?: readonly ShownSlot[];
+  /** Identifies this part of the list. */
+  partKey: string;
+  slots?: readonly SlotButtonData[];
   slotsPerRow?: number;
   hideRowsIndex?: number;
 }
 
-export function SlotGrid({ part, slots = [], slotsPerRow = 4, hideRowsIndex = 1 }: SlotGridProps) {
-  const [{ isExpanded }, setOpened] = useOpened(part);
-  const onExpand = () => setOpened({ isExpanded: true });
+export function SlotGrid({ partKey, slots = [], slotsPerRow = 4, hideRowsIndex = 1 }: SlotGridProps) {
+  const [{ isExpanded }, setPartView] = usePartView(partKey);
+  const onExpand = () => setPartView({ isExpanded: true });
   return <SlotRows {...{ slots, slotsPerRow, hideRowsIndex, isExpanded, onExpand }} />;
 }

@@ -3,35 +3,35 @@ import { formatDurationSeconds } from "../../../core/formats/date-helpers.ts";
 import { formatClockTime, humanDateLongFormat, humanDateToDateObj } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiIcon, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
-import { serviceName } from "../../../utilities/service-name.ts";
-import { type Availability, isHiddenResource, type Solution } from "../../../visit/slot.ts";
+import { type Availability, isHiddenResource, type Solution } from "../../../scheduling/slot.ts";
+import { t } from "../../../translations/translator.ts";
+import { getServiceName } from "../../../utilities/service-name.ts";
 import { isAreaDetailsVisible, ResourceNameLink, RowAvatar } from "../details/index.ts";
 
-function longDate(KIV: Kiv, { start_date, start_date_day_abbr_week = "", start_date_month = "" }: Availability) {
+function formatLongDate(KIV: Kiv, { start_date, start_date_day_abbr_week = "", start_date_month = "" }: Availability) {
   const day = humanDateToDateObj(KIV, start_date);
   return humanDateLongFormat(KIV, start_date_day_abbr_week, day.getDate(), start_date_month, day.getFullYear());
 }
 
-/** Several appointments that fit together, told by their first one. */
+/** Shows several appointments that fit together, with date and location of the first one. */
 export function MultipleSolutionCard({ solution }: { solution: Solution }) {
   const KIV = useKiv();
   const { solutionid, availabilities, duration } = solution;
-  const [first] = availabilities;
+  const [firstSlot] = availabilities;
   const cardId = useId();
-  if (!first) return null;
+  if (!firstSlot) return null;
   return (
     <article id={cardId} className="qv-solution" data-e2eid="multiple-availabilities-slots-container">
       <h2 className="qv-solution__date">
         <UiIcon name="CalendarLight" size="medium" />
-        {longDate(KIV, first)}
+        {formatLongDate(KIV, firstSlot)}
       </h2>
-      {isAreaDetailsVisible(KIV, first) && (
+      {isAreaDetailsVisible(KIV, firstSlot) && (
         <div className="qv-slot-detail">
           <UiIcon name="BuildingLight" size="medium" />
           <div>
-            <div className="qv-slot-detail__title">{first.areaTitle}</div>
-            {first.address}
+            <div className="qv-slot-detail__title">{firstSlot.areaTitle}</div>
+            {firstSlot.address}
           </div>
         </div>
       )}
@@ -40,7 +40,7 @@ export function MultipleSolutionCard({ solution }: { solution: Solution }) {
           <RowAvatar {...slot} showResource={!isHiddenResource(KIV, slot)} />
           <div className="qv-solution__texts">
             <ResourceNameLink name={slot.resourceName} show={!isHiddenResource(KIV, slot)} />
-            <div>{serviceName(slot)}</div>
+            <div>{getServiceName(slot)}</div>
           </div>
           <strong>{formatClockTime(KIV, slot.startTime)}</strong>
         </div>

@@ -1,25 +1,25 @@
 import { UiIcon, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
 import {
   currentPage,
-  currentSearch,
+  formatShownDays,
+  getCurrentSearch,
   nextWeek,
   prevWeek,
-  shownDays,
   useAvailabilities,
   useStoreAction,
-} from "../../../visit/store/index.ts";
+} from "../../../scheduling/store/index.ts";
+import { t } from "../../../translations/translator.ts";
 
 export function PreviousWeekArrow() {
   const isFirst = useAvailabilities(currentPage) === 1;
-  const goBack = useStoreAction(prevWeek);
+  const showPreviousWeek = useStoreAction(prevWeek);
   return (
     <button
       type="button"
       className="qv-week-arrow"
       aria-label={t("Previous: week")}
       aria-disabled={isFirst}
-      onClick={() => !isFirst && void goBack()}
+      onClick={() => !isFirst && void showPreviousWeek()}
     >
       <UiIcon name="ChevronLeftSolid" size="medium" />
     </button>
@@ -27,9 +27,9 @@ export function PreviousWeekArrow() {
 }
 
 export function NextWeekArrow() {
-  const goOn = useStoreAction(nextWeek);
+  const showNextWeek = useStoreAction(nextWeek);
   return (
-    <button type="button" className="qv-week-arrow" aria-label={t("Next: week")} onClick={() => void goOn()}>
+    <button type="button" className="qv-week-arrow" aria-label={t("Next: week")} onClick={() => void showNextWeek()}>
       <UiIcon name="ChevronRightSolid" size="medium" />
     </button>
   );
@@ -37,7 +37,7 @@ export function NextWeekArrow() {
 
 export function WeekChooser() {
   const KIV = useKiv();
-  const days = useAvailabilities((state) => shownDays(KIV, currentSearch(state)));
+  const days = useAvailabilities((state) => formatShownDays(KIV, getCurrentSearch(state)));
   const isShown = useAvailabilities((state) => state.weekNavigation.top);
   if (!isShown) return null;
   return (
@@ -52,18 +52,18 @@ export function WeekChooser() {
 export function WeekNavigationButtons() {
   const isShown = useAvailabilities((state) => state.weekNavigation.bottom);
   const isFirst = useAvailabilities(currentPage) === 1;
-  const goBack = useStoreAction(prevWeek);
-  const goOn = useStoreAction(nextWeek);
+  const showPreviousWeek = useStoreAction(prevWeek);
+  const showNextWeek = useStoreAction(nextWeek);
   if (!isShown) return null;
   return (
     <div className="qv-week-buttons">
       {!isFirst && (
-        <button type="button" className="qv-button" onClick={() => void goBack()}>
+        <button type="button" className="qv-button" onClick={() => void showPreviousWeek()}>
           <UiIcon name="ArrowLeftLight" size="medium" />
           {t("Previous: week")}
         </button>
       )}
-      <button type="button" className="qv-button qv-button--primary" onClick={() => void goOn()}>
+      <button type="button" className="qv-button qv-button--primary" onClick={() => void showNextWeek()}>
         {t("Next: week")}
         <UiIcon name="ArrowRightLight" size="medium" />
       </button>

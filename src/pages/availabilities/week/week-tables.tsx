@@ -1,42 +1,42 @@
-import type { ListHeader, WeekRow } from "../../../visit/grouping/rows.ts";
-import { currentSearch, isRescheduling, useAvailabilities } from "../../../visit/store/index.ts";
+import type { SlotListHeader, WeekRow } from "../../../scheduling/grouping/row-types.ts";
+import { getCurrentSearch, isRescheduling, useAvailabilities } from "../../../scheduling/store/index.ts";
 import { MobileSearchTitles, SearchTitles } from "../list/search-titles.tsx";
 import { ResourceNextAvailabilitiesList } from "../next/resource-next-availabilities.tsx";
-import { CalendarAnchor, MobileChangeDateBar, OperatorCalendarHeader } from "./date-choice.tsx";
+import { useAfterFirstPaint } from "./after-first-paint.ts";
+import { CalendarAnchor, MobileChangeDateBar, OperatorCalendarHeader } from "./change-date.tsx";
 import { DesktopResourceRow } from "./desktop-row.tsx";
 import { MobileResourceRow } from "./mobile-row.tsx";
-import { useSecondFrame } from "./second-frame.ts";
 import { WeekChooser, WeekNavigationButtons } from "./week-navigation.tsx";
 
 interface WeekTableProps {
   data: readonly WeekRow[];
-  header: ListHeader;
+  header: SlotListHeader;
 }
 
-/** As many as fit on a large screen, and on a phone's. */
-const FIRST_ROWS = { desktop: 4, mobile: 3 };
+/** Number of rows that fill a large desktop screen, and a phone's. */
+const FIRST_PAINT_ROWS = { desktop: 4, mobile: 3 };
 
 function DesktopRows({ data }: Pick<WeekTableProps, "data">) {
-  const isWhole = useSecondFrame();
-  const rows = isWhole ? data : data.slice(0, FIRST_ROWS.desktop);
-  return rows.map((row) => <DesktopResourceRow key={row.groupKey} row={row} isWhole={isWhole} />);
+  const showsAllRows = useAfterFirstPaint();
+  const rows = showsAllRows ? data : data.slice(0, FIRST_PAINT_ROWS.desktop);
+  return rows.map((row) => <DesktopResourceRow key={row.groupKey} row={row} showsAllSlots={showsAllRows} />);
 }
 
 function MobileRows({ data }: Pick<WeekTableProps, "data">) {
-  const isFollowed = useAvailabilities((state) => Boolean(currentSearch(state).wanted?.followed));
-  const rows = useSecondFrame(isFollowed) ? data : data.slice(0, FIRST_ROWS.mobile);
+  const isScrolledDown = useAvailabilities((state) => Boolean(getCurrentSearch(state).requestedWeek?.followedRow));
+  const rows = useAfterFirstPaint(isScrolledDown) ? data : data.slice(0, FIRST_PAINT_ROWS.mobile);
   return rows.map((row) => <MobileResourceRow key={row.groupKey} row={row} />);
 }
 
 export function DesktopWeekTable({ data, header }: WeekTableProps) {
-  const isMoving = useAvailabilities(isRescheduling);
+  const isRescheduled = useAvailabilities(isRescheduling);
   return (
     <>
       <div className="qv-week-header">
         <SearchTitles header={header} />
-        {isMoving ? <OperatorCalendarHeader /> : <WeekChooser />}
+        {isRescheduled ? <OperatorCalendarHeader /> : <WeekChooser />}
       </div>
-      {isMoving && <CalendarAnchor />}
+      {isRescheduled && <CalendarAnchor />}
       <DesktopRows data={data} />
       <ResourceNextAvailabilitiesList />
     </>
@@ -44,14 +44,14 @@ export function DesktopWeekTable({ data, header }: WeekTableProps) {
 }
 
 export function MobileWeekTable({ data, header }: WeekTableProps) {
-  const isMoving = useAvailabilities(isRescheduling);
+  const isRescheduled = useAvailabilities(isRescheduling);
   return (
     <>
       <WeekChooser />
       <MobileSearchTitles header={header} />
       <MobileRows data={data} />
       <ResourceNextAvailabilitiesList />
-      {isMoving && <MobileChangeDateBar />}
+      {isRescheduled && <MobileChangeDateBar />}
       <WeekNavigationButtons />
     </>
   );

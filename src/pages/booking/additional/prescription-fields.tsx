@@ -1,5 +1,4 @@
 import { UiFormField, UiSelectField, UiTextInput, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
 import {
   type BookingField,
   type BookingFieldName,
@@ -9,16 +8,17 @@ import {
   setPrescriptionSummary,
   useAvailabilities,
   useAvailabilitiesDispatch,
-} from "../../../visit/store/index.ts";
-import { errorOf } from "../summary/field-texts.tsx";
-import { TextRowField } from "./text-row-field.tsx";
+} from "../../../scheduling/store/index.ts";
+import { t } from "../../../translations/translator.ts";
+import { getErrorText } from "../summary/field-texts.tsx";
+import { TextDialogField } from "./text-dialog-field.tsx";
 
 interface FieldProps {
   field: BookingField;
   onChange: (value: string) => void;
 }
 
-const CODE_LENGTH = 16;
+const PRESCRIPTION_CODE_LENGTH = 16;
 
 function PrescriptionCodeField({ field, onChange }: FieldProps) {
   return (
@@ -27,10 +27,10 @@ function PrescriptionCodeField({ field, onChange }: FieldProps) {
         <UiTextInput
           type="code"
           placeholder={t("Prescription Code Placeholder")}
-          charsLimit={CODE_LENGTH}
+          charsLimit={PRESCRIPTION_CODE_LENGTH}
           value={String(field.data ?? "")}
           onChange={onChange}
-          error={errorOf(field)}
+          error={getErrorText(field)}
         />
       </UiFormField>
     </div>
@@ -45,15 +45,15 @@ function PrescriptionDoctorField({ field, onChange }: FieldProps) {
           placeholder={t("Prescription Doctor Placeholder")}
           value={String(field.data ?? "")}
           onChange={onChange}
-          error={errorOf(field)}
+          error={getErrorText(field)}
         />
       </UiFormField>
     </div>
   );
 }
 
-/** As they are printed on the prescriptions of the public health service, in every language. */
-const priorities = [
+/** Priorities as printed on the prescriptions of the public health service. They are never translated. */
+const PRIORITIES = [
   { value: "U", label: "U - Urgente" },
   { value: "B", label: "B - Breve" },
   { value: "D", label: "D - Differibile" },
@@ -66,11 +66,11 @@ function PrescriptionPriorityField({ field, onChange }: FieldProps) {
       <UiFormField title={t("Prescription Priority")} isRequired={field.required}>
         <UiSelectField
           title={t("Prescription Priority")}
-          options={[{ value: "", label: t("No Prescription Priority") }, ...priorities]}
+          options={[{ value: "", label: t("No Prescription Priority") }, ...PRIORITIES]}
           value={String(field.data ?? "")}
           showFilter={false}
           onSelect={({ value }) => onChange(value)}
-          error={errorOf(field)}
+          error={getErrorText(field)}
         />
       </UiFormField>
     </div>
@@ -79,12 +79,12 @@ function PrescriptionPriorityField({ field, onChange }: FieldProps) {
 
 function PrescriptionDiagnosisField({ field, onChange }: FieldProps) {
   return (
-    <TextRowField
+    <TextDialogField
       field={field}
       title={t("Prescription Diagnosis")}
-      prompt={t("KIV Summary Insert Text")}
+      emptyText={t("KIV Summary Insert Text")}
       dialogTitle={t("Prescription Diagnosis")}
-      openerClass={`qv-js-open-dialog-prescription-${field.id}`}
+      rowClass={`qv-js-open-dialog-prescription-${field.id}`}
       onChange={onChange}
     />
   );
@@ -99,7 +99,7 @@ export const prescriptionComponents = {
 
 export const prescriptionFieldNames = Object.keys(prescriptionComponents) as (keyof typeof prescriptionComponents)[];
 
-const setters = {
+const SET_FIELD_ACTIONS = {
   prescription_code: setPrescriptionCode,
   prescription_doctor: setPrescriptionDoctor,
   prescription_priority: setPrescriptionPriority,
@@ -114,6 +114,6 @@ export function PrescriptionFields() {
   return prescriptionFieldNames.map((name) => {
     const Field = prescriptionComponents[name];
     const field = bookingData[name];
-    return field && <Field key={name} field={field} onChange={(value) => dispatch(setters[name](value))} />;
+    return field && <Field key={name} field={field} onChange={(value) => dispatch(SET_FIELD_ACTIONS[name](value))} />;
   });
 }

@@ -1,12 +1,16 @@
 import { useEffect } from "react";
 import { UiFormField, UiTextInput, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
-import { wholeNumber } from "../../../utilities/numbers.ts";
-import { setInsuranceCardNumber, useAvailabilities, useAvailabilitiesDispatch } from "../../../visit/store/index.ts";
+import {
+  setInsuranceCardNumber,
+  useAvailabilities,
+  useAvailabilitiesDispatch,
+} from "../../../scheduling/store/index.ts";
+import { t } from "../../../translations/translator.ts";
+import { toWholeNumber } from "../../../utilities/numbers.ts";
 import { InsurancePolicyPicker } from "./insurance-policy-picker.tsx";
 
-/** A card that was picked, added or completed is the one to book with. */
-function useNumberOfChosenCard(): void {
+/** Fills in the number of the insurance card that the user has selected or changed. */
+function useSelectedCardNumber(): void {
   const dispatch = useAvailabilitiesDispatch();
   const selected = useAvailabilities((state) => state.policies.selected);
   const number = useAvailabilities((state) => state.bookingData.insurance_card_number?.data);
@@ -18,28 +22,28 @@ function useNumberOfChosenCard(): void {
   }, [selected, dispatch]);
 }
 
-/** Some insurers want the number of the patient's card with each booking. */
+/** The field for the number of the patient's insurance card, which some insurances require. */
 export function InsuranceCardNumber() {
   const KIV = useKiv();
   const field = useAvailabilities((state) => state.bookingData.insurance_card_number);
   const digitNumber = useAvailabilities((state) => state.selectedAvailabilities[0]?.insurance_card_auth_digit_number);
-  useNumberOfChosenCard();
+  useSelectedCardNumber();
   if (!field) return null;
-  const digits = wholeNumber(digitNumber) > 0 ? wholeNumber(digitNumber) : undefined;
-  const wrong = digits ? t("Kiv Insurance Policy Number Required", [digits]) : t("Kiv Field Mandatory");
-  const error = field.error ? wrong : undefined;
-  const isPicked = KIV.config.isSettingOn("kivAllowPatientsManagePolicySubscriptions");
+  const digitCount = toWholeNumber(digitNumber) > 0 ? toWholeNumber(digitNumber) : undefined;
+  const missingText = digitCount ? t("Kiv Insurance Policy Number Required", [digitCount]) : t("Kiv Field Mandatory");
+  const error = field.error ? missingText : undefined;
+  const hasCardPicker = KIV.config.isSettingOn("kivAllowPatientsManagePolicySubscriptions");
   return (
     <div id={field.id} className="qv-summary__section">
       <UiFormField
         title={t("Kiv Insurance Card Title")}
-        description={t("Kiv Insurance Card Description", [digits])}
+        description={t("Kiv Insurance Card Description", [digitCount])}
         isRequired={field.required}
       >
-        {isPicked ? (
+        {hasCardPicker ? (
           <InsurancePolicyPicker error={error} />
         ) : (
-          <InsuranceCardInput number={String(field.data ?? "")} digits={digits} error={error} />
+          <InsuranceCardInput number={String(field.data ?? "")} digits={digitCount} error={error} />
         )}
       </UiFormField>
     </div>

@@ -1,71 +1,78 @@
 import { type ComponentType, useEffect, useState } from "react";
 import { UiSpinner, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
 import {
   POLICY_VIEW_LIST,
   setDialogFullClasses,
   setPolicyView,
   setShowDialog,
 } from "../../../records/policies-state.ts";
+import {
+  setInsuranceCardNumber,
+  useAvailabilities,
+  useAvailabilitiesDispatch,
+} from "../../../scheduling/store/index.ts";
+import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { wholeNumber } from "../../../utilities/numbers.ts";
-import { setInsuranceCardNumber, useAvailabilities, useAvailabilitiesDispatch } from "../../../visit/store/index.ts";
+import { toWholeNumber } from "../../../utilities/numbers.ts";
 import type { InsurancePolicyDialog } from "../policies/dialog.tsx";
 import { FieldButton } from "../policies/field-button.tsx";
 
 type PolicyDialog = ComponentType<Parameters<typeof InsurancePolicyDialog>[0]>;
 
-/** The dialog with its camera is fetched by those who open it. */
-function usePolicyDialog(isWanted: boolean): PolicyDialog | undefined {
+/** Loads the code of the dialog and its camera when the user opens it. */
+function useLazyPolicyDialog(isNeeded: boolean): PolicyDialog | undefined {
   const KIV = useKiv();
   const dispatch = useAvailabilitiesDispatch();
-  const [dialog, setDialog] = useState<{ Dialog: PolicyDialog }>();
-  const isMissing = isWanted && !dialog;
+  const [loadedDialog, setLoadedDialog] = useState<{ Dialog: PolicyDialog }>();
+  const shouldLoad = isNeeded && !loadedDialog;
   useEffect(() => {
-    if (!isMissing) return;
+    if (!shouldLoad) return;
     KIV.retryLoad(() => import("../policies/dialog.tsx")).then(
-      (code) => setDialog({ Dialog: code.InsurancePolicyDialog }),
-      (failure) => {
-        KIV.log(failure);
+      (module) => setLoadedDialog({ Dialog: module.InsurancePolicyDialog }),
+      (error) => {
+        KIV.log(error);
         dispatch(setShowDialog(false));
         KIV.execute("KIV:alert", { type: "danger", msg: t("Service Not Reachable") });
       },
     );
-  }, [KIV, dispatch, isMissing]);
-  return dialog?.Dialog;
+  }, [KIV, dispatch, shouldLoad]);
+  return loadedDialog?.Dialog;
 }
 
-/** Takes the number from one of the insurance cards that the clinic keeps for the patient. */
+/** Lets the user choose the card number from the patient's saved insurance cards. */
 export function InsurancePolicyPicker({ error }: { error?: string }) {
   const dispatch = useAvailabilitiesDispatch();
-  // After a detour through another page the number is still there, the card that it came from is not.
+  // Reads the number from the form, because the selected card is lost when the user visits another page.
   const number = useAvailabilities((state) => state.bookingData.insurance_card_number?.data);
   const isOpen = useAvailabilities((state) => state.policies.showDialog);
   const slot = useAvailabilities((state) => state.policies.availabilitySelected);
   const hasPatient = useAvailabilities((state) => !empty(state.bookingData.userid));
-  const [asksForPatient, setAsksForPatient] = useState(false);
-  const Dialog = usePolicyDialog(isOpen);
+  const [isPatientMissing, setIsPatientMissing] = useState(false);
+  const Dialog = useLazyPolicyDialog(isOpen);
 
-  const open = () => {
-    setAsksForPatient(!hasPatient);
+  const openDialog = () => {
+    setIsPatientMissing(!hasPatient);
     if (hasPatient) dispatch(setShowDialog(true));
   };
-  const showListNextTime = () => {
+  const resetDialog = () => {
     dispatch(setPolicyView(POLICY_VIEW_LIST, null, null));
     dispatch(setDialogFullClasses(true));
   };
-  const digits = wholeNumber(slot.insurance_card_auth_digit_number);
-  const placeholder = digits > 0 ? t("KIV Enter Policy Number", [digits]) : t("KIV Enter Policy Number No Max Chars");
+  const digitCount = toWholeNumber(slot.insurance_card_auth_digit_number);
+  const placeholder =
+    digitCount > 0 ? t("KIV Enter Policy Number", [digitCount]) : t("KIV Enter Policy Number No Max Chars");
   return (
     <div className="js-open-insurance-dialog">
       <FieldButton
         value={String(number ?? "")}
         placeholder={placeholder}
-        prompt={isOpen && !Dialog ? <UiSpinner /> : t("Add")}
-        error={asksForPatient && !hasPatient ? t("Kiv Policy Missing Userid") : error}
-        onClick={open}
+        actionLabel={isOpen && !Dialog ? <UiSpinner /> : t("Add")}
+        error={isPatientMissing && !hasPatient ? t("Kiv Policy Missing Userid") : error}
+        onClick={openDialog}
       />
-      {Dialog && <Dialog onChange={(chosen) => dispatch(setInsuranceCardNumber(chosen))} onClose={showListNextTime} />}
+      {Dialog && (
+        <Dialog onChange={(cardNumber) => dispatch(setInsuranceCardNumber(cardNumber))} onClose={resetDialog} />
+      )}
     </div>
   );
 }

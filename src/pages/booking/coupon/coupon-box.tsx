@@ -1,54 +1,64 @@
 import { type FormEvent, useRef, useState } from "react";
 import { toCents } from "../../../core/formats/money.ts";
-import { isFocusFree } from "../../../core/page/focus.ts";
+import { isFocusUnused } from "../../../core/page/focus.ts";
 import { UiIcon, UiText, UiTextInput, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
-import { showChange } from "../../../records/price-change.ts";
-import { SvgSpinner } from "../../../shell/components/index.ts";
-import { empty } from "../../../utilities/emptiness.ts";
-import { wholeNumber } from "../../../utilities/numbers.ts";
+import { formatPriceChange } from "../../../records/price-change.ts";
 import {
   setCouponError,
   useAvailabilities,
   useAvailabilitiesDispatch,
   useStoreAction,
-} from "../../../visit/store/index.ts";
+} from "../../../scheduling/store/index.ts";
+import { SvgSpinner } from "../../../shell/components/index.ts";
+import { t } from "../../../translations/translator.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { toWholeNumber } from "../../../utilities/numbers.ts";
 import { hasOnlinePriceDetails, isPaymentCompulsory } from "../rules.ts";
 import { deleteCoupon, validateCoupon } from "./coupon.ts";
 import "./coupon-box.css";
 
-/** Takes the code of a coupon, or shows the coupon that the chosen slot has. */
+/** Shows an input for a coupon code, or the coupon that is applied to the slot. */
 export function CouponBox() {
   const couponid = useAvailabilities((state) => state.selectedAvailabilities[0]?.couponid);
   return <div className="qv-coupon">{empty(couponid) ? <CouponInput /> : <AppliedCoupon />}</div>;
 }
 
 function CouponInput() {
-  const { isLoading, error, isDearer, code: checked = "" } = useAvailabilities((state) => state.coupon);
+  const {
+    isLoading,
+    error,
+    isWorseThanDiscount: isMoreExpensive,
+    code: savedCode = "",
+  } = useAvailabilities((state) => state.coupon);
   const dispatch = useAvailabilitiesDispatch();
-  const redeem = useStoreAction(validateCoupon);
-  const [code, setCode] = useState(checked);
-  const field = useRef<HTMLInputElement>(null);
+  const applyCoupon = useStoreAction(validateCoupon);
+  const [code, setCode] = useState(savedCode);
+  const inputRef = useRef<HTMLInputElement>(null);
   const isDisabled = code.trim() === "" || error || isLoading;
-  const change = (text: string) => {
+  const handleChange = (text: string) => {
     setCode(text);
     if (error) dispatch(setCouponError(false));
   };
-  const submit = async (event: FormEvent) => {
+  const handleSubmit = async (event: FormEvent) => {
     event.preventDefault();
     if (isDisabled) return;
-    await redeem(code.trim());
-    // The button that was pressed can take no focus now; some browsers leave it there.
-    if (isFocusFree() || document.activeElement?.matches(":disabled")) field.current?.focus({ preventScroll: true });
+    await applyCoupon(code.trim());
+    // Moves the focus to the input, because the clicked button is disabled now. Some browsers leave the focus there.
+    if (isFocusUnused() || document.activeElement?.matches(":disabled"))
+      inputRef.current?.focus({ preventScroll: true });
   };
   return (
-    <form className="qv-coupon__row" onSubmit={(event) => void submit(event)}>
+    <form className="qv-coupon__row" onSubmit={(event) => void handleSubmit(event)}>
       <UiTextInput
-        ref={field}
+        ref={inputRef}
         placeholder={t("Kiv Coupon Placeholder")}
         value={code}
-        onChange={change}
-        error={error && <span data-e2eid="coupon-error">{t(isDearer ? "Kiv Coupon Dearer" : "Kiv Coupon Alert")}</span>}
+        onChange={handleChange}
+        error={
+          error && (
+            <span data-e2eid="coupon-error">{t(isMoreExpensive ? "Kiv Coupon Dearer" : "Kiv Coupon Alert")}</span>
+          )
+        }
         e2eid="coupon-input"
       />
       {isLoading && <SvgSpinner />}
@@ -67,10 +77,10 @@ function CouponInput() {
 function AppliedCoupon() {
   const KIV = useKiv();
   const slot = useAvailabilities((state) => state.selectedAvailabilities[0]);
-  const remove = useStoreAction(deleteCoupon);
+  const removeCoupon = useStoreAction(deleteCoupon);
   if (!slot) return null;
   const { discounted_label: label, discounted_type, discounted_amount: amount } = slot;
-  const isPercentage = wholeNumber(discounted_type) === 0;
+  const isPercentage = toWholeNumber(discounted_type) === 0;
   return (
     <>
       <div className="qv-coupon__row">
@@ -78,13 +88,13 @@ function AppliedCoupon() {
           {label}
         </span>
         <span data-e2eid={isPercentage ? "coupon-value-perc" : "coupon-value-fixed"}>
-          {showChange(KIV, "-", discounted_type, amount)}
+          {formatPriceChange(KIV, "-", discounted_type, amount)}
         </span>
         <button
           type="button"
           className="qv-coupon__remove"
           aria-label={t("Kiv Coupon Remove", [label])}
-          onClick={() => remove()}
+          onClick={() => removeCoupon()}
           data-e2eid="coupon-remove-icon"
         >
           <UiIcon name="TrashCanLight" color="danger" size="medium" />

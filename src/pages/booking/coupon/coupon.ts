@@ -1,10 +1,7 @@
 import type { Kiv } from "../../../core/kiv.ts";
-import { awaitOutcome } from "../../../core/page/outcome.ts";
-import { checked } from "../../../core/requests/certain-answer.ts";
-import { t } from "../../../phrases/translator.ts";
-import { readClockTime } from "../../../utilities/clock.ts";
-import { empty } from "../../../utilities/emptiness.ts";
-import { asListed } from "../../../visit/slot.ts";
+import { createRequestContext } from "../../../core/page/request-context.ts";
+import { checkResponse } from "../../../core/requests/checked-response.ts";
+import { restoreClinicTerms } from "../../../scheduling/slot.ts";
 import {
   type StoreAction,
   setCouponCode,
@@ -13,16 +10,19 @@ import {
   setPreviousAvailability,
   setSelectedAvailabilities,
   updateSelectedAvailability,
-} from "../../../visit/store/index.ts";
+} from "../../../scheduling/store/index.ts";
+import { t } from "../../../translations/translator.ts";
+import { parseClockTime } from "../../../utilities/clock.ts";
+import { empty } from "../../../utilities/emptiness.ts";
 import { checkCoupon } from "../requests.ts";
-import { hasOnlinePriceDetails, priceInMode } from "../rules.ts";
+import { getPriceForMode, hasOnlinePriceDetails } from "../rules.ts";
 
-function minutesOf(time: string): number {
-  const { hours, minutes } = readClockTime(time);
+function getMinutes(time: string): number {
+  const { hours, minutes } = parseClockTime(time);
   return hours * 60 + minutes;
 }
 
-/** Asks whether the code applies to the chosen slot, which then carries the coupon and its price. */
+/** Checks whether the coupon applies to the chosen slot, and updates the slot's price. */
 export const validateCoupon =
   (KIV: Kiv, code: string): StoreAction<Promise<void>> =>
   async (dispatch, getState) => {
@@ -31,46 +31,49 @@ export const validateCoupon =
     if (!slot || coupon.isLoading) return;
     dispatch(setCouponCode(code));
     dispatch(setCouponLoading(true));
-    const outcome = awaitOutcome(KIV, { about: code, matter: "coupon" });
-    const question = {
+    const requestContext = createRequestContext(KIV, { subjectName: code, subject: "coupon" });
+    const requestData = {
       code,
       start_date: slot.start_date_timestamp,
-      startTime: minutesOf(slot.startTime),
-      endTime: minutesOf(slot.endTime),
+      startTime: getMinutes(slot.startTime),
+      endTime: getMinutes(slot.endTime),
       resourceid: slot.resourceid,
-      activityid: asListed(slot).activityid,
+      activityid: restoreClinicTerms(slot).activityid,
       userid: bookingData.userid,
       activity_price: slot.activityPrice,
     };
-    const received = await checkCoupon(KIV, question, outcome);
+    const rawResponse = await checkCoupon(KIV, requestData, requestContext);
     dispatch(setCouponLoading(false));
-    // It holds only for the slot and the person that it was asked for.
-    const { selectedAvailabilities: now, bookingData: data } = getState();
-    if (now[0] !== slot || data.userid !== bookingData.userid) return;
-    if (!received) {
-      outcome.tell({ type: "danger", msg: t("Service Not Reachable") });
+    // Ignores the response if the user has changed the slot or the patient meanwhile.
+    const { selectedAvailabilities: currentSlots, bookingData: data } = getState();
+    if (currentSlots[0] !== slot || data.userid !== bookingData.userid) return;
+    if (!rawResponse) {
+      requestContext.notify({ type: "danger", msg: t("Service Not Reachable") });
       return;
     }
-    const answer = checked(KIV, received);
-    if (!answer) return;
-    if (answer.result !== "OK") {
+    const response = checkResponse(KIV, rawResponse);
+    if (!response) return;
+    if (response.result !== "OK") {
       dispatch(setCouponError(true));
       return;
     }
-    // A coupon changes the price, never whether it has to be paid in advance.
-    const { payment_required: _, ...changes } = answer.return ?? {};
-    // It takes the place of the discount for paying online.
-    if (hasOnlinePriceDetails(slot) && priceInMode({ ...slot, ...changes }, "PAY") >= priceInMode(slot, "PAY")) {
+    // Leaves out `payment_required`, because a coupon only changes the price.
+    const { payment_required: _, ...priceFields } = response.return ?? {};
+    // Rejects the coupon if it would replace a better discount for online payment.
+    if (
+      hasOnlinePriceDetails(slot) &&
+      getPriceForMode({ ...slot, ...priceFields }, "PAY") >= getPriceForMode(slot, "PAY")
+    ) {
       dispatch(setCouponError(true, true));
       return;
     }
     dispatch(setCouponError(false));
     dispatch(setPreviousAvailability(slot));
-    dispatch(updateSelectedAvailability({ id: slot.client_availabilityid ?? "", data: changes }));
+    dispatch(updateSelectedAvailability({ id: slot.client_availabilityid ?? "", data: priceFields }));
   };
 
-/** What holds for one person may not hold for another: the price is right only after the platform has said so again. */
-export const checkCouponAgain =
+/** Removes the coupon and checks it again after a change of patient, because it may not be valid for the new one. */
+export const revalidateCoupon =
   (KIV: Kiv): StoreAction =>
   (dispatch, getState) => {
     const { previousAvailability, coupon, bookingData } = getState();
@@ -79,14 +82,16 @@ export const checkCouponAgain =
     if (coupon.code && !empty(bookingData.userid)) void dispatch(validateCoupon(KIV, coupon.code));
   };
 
-/** The slot is what it was, without anything that the coupon brought. */
+/** Restores the slot as it was before the coupon was applied. */
 export const deleteCoupon =
   (_KIV: Kiv): StoreAction =>
   (dispatch, getState) => {
-    const { selectedAvailabilities, previousAvailability: previous } = getState();
-    if (!previous) return;
-    const isSame = (id?: string) => id === previous.client_availabilityid;
-    const slots = selectedAvailabilities.map((slot) => (isSame(slot.client_availabilityid) ? previous : slot));
+    const { selectedAvailabilities, previousAvailability: originalSlot } = getState();
+    if (!originalSlot) return;
+    const isOriginalSlot = (id?: string) => id === originalSlot.client_availabilityid;
+    const slots = selectedAvailabilities.map((slot) =>
+      isOriginalSlot(slot.client_availabilityid) ? originalSlot : slot,
+    );
     dispatch(setSelectedAvailabilities(slots));
     dispatch(setPreviousAvailability(null));
   };

@@ -1,15 +1,15 @@
-import type { Id } from "../../../core/envelope.ts";
+import type { Id } from "../../../core/platform-data.ts";
 import { useKiv } from "../../../kit/index.ts";
-import { wholeNumber } from "../../../utilities/numbers.ts";
-import { getAreaConfiguration } from "../../../visit/area-configuration.ts";
-import type { Availability } from "../../../visit/slot.ts";
+import { getAreaConfiguration } from "../../../scheduling/area-configuration.ts";
+import type { Availability } from "../../../scheduling/slot.ts";
 import {
   type BookingField,
   setCustomFields,
   useAvailabilities,
   useAvailabilitiesDispatch,
-} from "../../../visit/store/index.ts";
-import { componentsByKind } from "./fields.tsx";
+} from "../../../scheduling/store/index.ts";
+import { toWholeNumber } from "../../../utilities/numbers.ts";
+import { componentsByType } from "./fields.tsx";
 
 interface CustomFieldsProps {
   place: { areaid?: Id; member_name?: string };
@@ -18,14 +18,15 @@ interface CustomFieldsProps {
   onChange: (name: string, data: unknown) => void;
 }
 
-/** The clinic's own questions, as this place words them. */
-export function CustomFields({ place, fields, userid, onChange }: CustomFieldsProps) {
+/** Shows the clinic's own fields with the labels of this location. */
+export function CustomFields({ place: clinicLocation, fields, userid, onChange }: CustomFieldsProps) {
   const KIV = useKiv();
   const definitions =
-    getAreaConfiguration(KIV, "customsReservationConfigurations", place.areaid, place.member_name) ?? {};
+    getAreaConfiguration(KIV, "customsReservationConfigurations", clinicLocation.areaid, clinicLocation.member_name) ??
+    {};
   return Object.entries(fields).map(([name, field]) => {
     const definition = definitions[name];
-    const Field = componentsByKind[wholeNumber(definition?.properties?.type)];
+    const Field = componentsByType[toWholeNumber(definition?.properties?.type)];
     if (!definition || !Field) return null;
     return (
       <div key={field.id} id={field.id}>
@@ -35,13 +36,13 @@ export function CustomFields({ place, fields, userid, onChange }: CustomFieldsPr
   });
 }
 
-/** The questions about one of the chosen slots. */
+/** Shows the clinic's own fields for one of the chosen slots. */
 export function CustomFieldsSection({ slot }: { slot: Availability }) {
   const dispatch = useAvailabilitiesDispatch();
   const { client_availabilityid: id = "" } = slot;
   const fields = useAvailabilities((state) => state.bookingData.customFields?.[id]);
   const userid = useAvailabilities((state) => state.bookingData.userid);
   if (!fields) return null;
-  const change = (name: string, data: unknown) => dispatch(setCustomFields({ id, name, data }));
-  return <CustomFields place={slot} fields={fields} userid={userid} onChange={change} />;
+  const handleChange = (name: string, data: unknown) => dispatch(setCustomFields({ id, name, data }));
+  return <CustomFields place={slot} fields={fields} userid={userid} onChange={handleChange} />;
 }

@@ -5,9 +5,13 @@ import { dateFieldProps, inputFieldProps, policyFieldProps, selectFieldProps } f
 
 const question = (properties: CustomFieldProperties) => ({ enabled: "1", policy: "2", properties });
 
-it("reads a question as clinics write it", () => {
-  const input = { chars_limit: "", description_link: "Why?", description: "" };
-  expect(inputFieldProps(question(input))).toMatchObject({ required: true, charsLimit: null, descriptionLink: null });
+it("converts the clinic's field definitions into props", () => {
+  const inputProperties = { chars_limit: "", description_link: "Why?", description: "" };
+  expect(inputFieldProps(question(inputProperties))).toMatchObject({
+    required: true,
+    charsLimit: null,
+    descriptionLink: null,
+  });
   expect(selectFieldProps(question({ options: " Yes , No" })).options).toEqual([
     { value: 0, label: "Yes" },
     { value: 1, label: "No" },

@@ -1,16 +1,16 @@
-import type { Id } from "../../../core/envelope.ts";
 import { dateType } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { secondaryConstants } from "../../../core/secondary-constants.ts";
-import { type CustomReservationField, choices } from "../../../shell/custom-fields/field-settings.ts";
+import type { Id } from "../../../core/platform-data.ts";
+import { sharedConstants } from "../../../core/shared-constants.ts";
+import { type CustomReservationField, parseChoices } from "../../../shell/custom-fields/field-settings.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { wholeNumber } from "../../../utilities/numbers.ts";
+import { toWholeNumber } from "../../../utilities/numbers.ts";
 
-/** What a question of the clinic is drawn from, by its kind. The texts called description are markup. */
+/** The props that all kinds of the clinic's own fields share. Descriptions contain HTML. */
 
 const common = ({ policy, properties }: CustomReservationField) => ({
   title: properties?.description_title,
-  required: wholeNumber(policy) === 2,
+  required: toWholeNumber(policy) === 2,
 });
 
 export function inputFieldProps(field: CustomReservationField) {
@@ -35,7 +35,7 @@ export const selectFieldProps = (field: CustomReservationField) => ({
   ...common(field),
   descriptionContent: field.properties?.description,
   ...(!empty(field.properties?.options) && {
-    options: choices(field.properties ?? {}).map((label, value) => ({ label, value })),
+    options: parseChoices(field.properties ?? {}).map((label, value) => ({ label, value })),
   }),
 });
 
@@ -62,22 +62,24 @@ export function policyFieldProps(field: CustomReservationField) {
     ...common(field),
     description,
     placeholder,
-    policy_type: wholeNumber(policy_type),
+    policy_type: toWholeNumber(policy_type),
     policy_custom_text: policy_custom_text as string | undefined,
     policy_external_link: policy_external_link as string | undefined,
   };
 }
 
-/** The page on which a person answers a questionnaire of the clinic. */
-export function surveyAddress(KIV: Kiv, surveyid: Id | undefined, memberid: Id | null | undefined): string {
-  const query = {
+/** Returns the URL of the page on which a patient fills in a survey. */
+export function getSurveyUrl(KIV: Kiv, surveyid: Id | undefined, memberid: Id | null | undefined): string {
+  const queryFields = {
     dbName: KIV.getDbName(),
     id: surveyid,
     lang: KIV.config.get("lang"),
     memberid,
-    embedded: secondaryConstants.SURVEY_EMBEDDED,
+    embedded: sharedConstants.SURVEY_EMBEDDED,
     forced_theme_color: KIV.config.getInstanceConfig("kiv_buttonBckgnd"),
   };
-  const parameters = Object.entries(query).map(([name, value]) => `${name}=${encodeURIComponent(String(value ?? ""))}`);
+  const parameters = Object.entries(queryFields).map(
+    ([name, value]) => `${name}=${encodeURIComponent(String(value ?? ""))}`,
+  );
   return `${new URL("/kiv/survey/index.html", KIV.config.getAjaxUrl())}?${parameters.join("&")}`;
 }

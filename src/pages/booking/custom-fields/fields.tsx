@@ -1,6 +1,6 @@
 import type { ComponentType } from "react";
-import type { Id } from "../../../core/envelope.ts";
-import { secondaryConstants } from "../../../core/secondary-constants.ts";
+import type { Id } from "../../../core/platform-data.ts";
+import { sharedConstants } from "../../../core/shared-constants.ts";
 import {
   UiConsentCheckbox,
   UiDateInput,
@@ -11,20 +11,20 @@ import {
   UiTextInput,
   useKiv,
 } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
+import type { BookingField } from "../../../scheduling/store/index.ts";
 import { externalLinkProtocolValidator } from "../../../services/form-posting.ts";
 import type { CustomReservationField } from "../../../shell/custom-fields/field-settings.ts";
+import { t } from "../../../translations/translator.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { wholeNumber } from "../../../utilities/numbers.ts";
-import type { BookingField } from "../../../visit/store/index.ts";
-import { errorOf } from "../summary/field-texts.tsx";
+import { toWholeNumber } from "../../../utilities/numbers.ts";
+import { getErrorText } from "../summary/field-texts.tsx";
 import {
   dateFieldProps,
+  getSurveyUrl,
   inputFieldProps,
   policyFieldProps,
   selectFieldProps,
-  surveyAddress,
   surveyFieldProps,
   textareaFieldProps,
 } from "./field-props.ts";
@@ -34,14 +34,14 @@ export interface CustomFieldComponentProps {
   definition: CustomReservationField;
   field: BookingField;
   onChange: (data: unknown) => void;
-  /** Whom the answers are about. */
+  /** The patient to whom the values belong. */
   userid: Id | null | undefined;
 }
 
-/** From this number of choices on, a list can be searched. */
-const SEARCHED_FROM = 10;
+/** Lists with at least this number of choices have a filter. */
+const FILTER_MIN_CHOICES = 10;
 
-const textOf = ({ data }: BookingField) => String(data ?? "");
+const getText = ({ data }: BookingField) => String(data ?? "");
 
 function CustomInputField({ definition, field, onChange }: CustomFieldComponentProps) {
   const { title, placeholder, charsLimit, charsType, descriptionContent } = inputFieldProps(definition);
@@ -49,11 +49,11 @@ function CustomInputField({ definition, field, onChange }: CustomFieldComponentP
     <UiFormField title={title} description={descriptionContent} isRequired={field.required}>
       <UiTextInput
         placeholder={placeholder ?? ""}
-        type={wholeNumber(charsType) === 1 ? "number" : "text"}
+        type={toWholeNumber(charsType) === 1 ? "number" : "text"}
         charsLimit={charsLimit ?? undefined}
-        value={textOf(field)}
+        value={getText(field)}
         onChange={onChange}
-        error={errorOf(field)}
+        error={getErrorText(field)}
       />
     </UiFormField>
   );
@@ -67,9 +67,9 @@ function CustomTextareaField({ definition, field, onChange }: CustomFieldCompone
       description={descriptionContent}
       placeholder={placeholder}
       isRequired={field.required}
-      value={textOf(field)}
+      value={getText(field)}
       onChange={onChange}
-      error={errorOf(field)}
+      error={getErrorText(field)}
     />
   );
 }
@@ -82,9 +82,9 @@ function CustomSelectField({ definition, field, onChange }: CustomFieldComponent
         title={title}
         options={options}
         value={options.find(({ label }) => label === field.data)?.value}
-        showFilter={options.length >= SEARCHED_FROM}
+        showFilter={options.length >= FILTER_MIN_CHOICES}
         onSelect={({ label }) => onChange(label)}
-        error={errorOf(field)}
+        error={getErrorText(field)}
       />
     </UiFormField>
   );
@@ -98,9 +98,9 @@ function CustomDateField({ definition, field, onChange }: CustomFieldComponentPr
         size="big"
         placeholder={placeholder}
         pattern={pattern}
-        value={textOf(field)}
+        value={getText(field)}
         onChange={onChange}
-        error={errorOf(field)}
+        error={getErrorText(field)}
       />
     </UiFormField>
   );
@@ -116,8 +116,8 @@ function CustomSurveyField({ definition, field, onChange, userid }: CustomFieldC
       description={description}
       isRequired={field.required}
       isCompleted={!empty(field.data)}
-      error={errorOf(field)}
-      src={surveyAddress(KIV, field.options.surveyid, userid)}
+      error={getErrorText(field)}
+      src={getSurveyUrl(KIV, field.options.surveyid, userid)}
       fullScreen={KIV.config.isMobile()}
       onCompleted={onChange}
       onError={() => KIV.execute("KIV:alert", { type: "danger", msg: t("KIV Summary Survey Error") })}
@@ -125,40 +125,40 @@ function CustomSurveyField({ definition, field, onChange, userid }: CustomFieldC
   );
 }
 
-/** `policy_type` of a text that the clinic has written into its settings. */
-const OWN_TEXT = 2;
+/** `policy_type` of a policy whose text is in the clinic's settings. */
+const POLICY_TYPE_OWN_TEXT = 2;
 
 function CustomPolicyField({ definition, field, onChange }: CustomFieldComponentProps) {
   const KIV = useKiv();
-  const policy = policyFieldProps(definition);
-  const openPage = () => {
-    const address = externalLinkProtocolValidator(KIV, policy.policy_external_link);
-    if (address) KIV.DM.openURLNewTab(address, isMobileApp());
+  const policyProps = policyFieldProps(definition);
+  const openPolicyPage = () => {
+    const url = externalLinkProtocolValidator(KIV, policyProps.policy_external_link);
+    if (url) KIV.DM.openURLNewTab(url, isMobileApp());
   };
-  // Most consents have no title, and the text itself then says that it is needed.
-  const isMarkedInText = empty(policy.title) && field.required;
+  // Most consents have no title, so the mark for required fields is added to the text.
+  const isRequiredMarkInText = empty(policyProps.title) && field.required;
   return (
-    <UiFormField title={policy.title} isRequired={field.required && !isMarkedInText}>
+    <UiFormField title={policyProps.title} isRequired={field.required && !isRequiredMarkInText}>
       <UiConsentCheckbox
-        text={`${policy.description ?? ""}${isMarkedInText ? " *" : ""}`}
-        placeholder={policy.placeholder}
-        type={policy.policy_type === OWN_TEXT ? "dialog" : "link"}
-        dialogContent={policy.policy_custom_text}
-        onClick={openPage}
+        text={`${policyProps.description ?? ""}${isRequiredMarkInText ? " *" : ""}`}
+        placeholder={policyProps.placeholder}
+        type={policyProps.policy_type === POLICY_TYPE_OWN_TEXT ? "dialog" : "link"}
+        dialogContent={policyProps.policy_custom_text}
+        onClick={openPolicyPage}
         checked={!empty(field.data)}
         onCheck={onChange}
-        error={errorOf(field)}
+        error={getErrorText(field)}
       />
     </UiFormField>
   );
 }
 
-export const componentsByKind: Record<number, ComponentType<CustomFieldComponentProps> | undefined> = {
-  [secondaryConstants.CUSTOM_FIELD_INPUT]: CustomInputField,
-  [secondaryConstants.CUSTOM_FIELD_TEXTAREA]: CustomTextareaField,
-  [secondaryConstants.CUSTOM_FIELD_SELECT]: CustomSelectField,
-  [secondaryConstants.CUSTOM_FIELD_DATE]: CustomDateField,
-  [secondaryConstants.CUSTOM_FIELD_UPLOAD]: CustomUploadField,
-  [secondaryConstants.CUSTOM_FIELD_SURVEY]: CustomSurveyField,
-  [secondaryConstants.CUSTOM_FIELD_CONSENT]: CustomPolicyField,
+export const componentsByType: Record<number, ComponentType<CustomFieldComponentProps> | undefined> = {
+  [sharedConstants.CUSTOM_FIELD_INPUT]: CustomInputField,
+  [sharedConstants.CUSTOM_FIELD_TEXTAREA]: CustomTextareaField,
+  [sharedConstants.CUSTOM_FIELD_SELECT]: CustomSelectField,
+  [sharedConstants.CUSTOM_FIELD_DATE]: CustomDateField,
+  [sharedConstants.CUSTOM_FIELD_UPLOAD]: CustomUploadField,
+  [sharedConstants.CUSTOM_FIELD_SURVEY]: CustomSurveyField,
+  [sharedConstants.CUSTOM_FIELD_CONSENT]: CustomPolicyField,
 };

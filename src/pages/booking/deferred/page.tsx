@@ -11,56 +11,61 @@ import {
   useKiv,
 } from "../../../kit/index.ts";
 import { useAppEvent } from "../../../kit/use-app-event.ts";
-import { t } from "../../../phrases/translator.ts";
-import { SvgSpinner, useHeaderBack, useHiddenBottomBar, WayBack } from "../../../shell/components/index.ts";
-import { nameWindow } from "../../../shell/window-name.ts";
+import { getBookingDraft } from "../../../scheduling/booking-draft.ts";
+import { getBookableUsers } from "../../../scheduling/store/index.ts";
+import { PageBackButton, SvgSpinner, useHeaderBackButton, useHideBottomBar } from "../../../shell/components/index.ts";
+import { setDocumentTitle } from "../../../shell/document-title.ts";
+import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { getBookableUsers } from "../../../visit/store/index.ts";
-import { readVisit } from "../../../visit/visit.ts";
-import { useKeptForm } from "../keeping.ts";
-import { AnswersNotice } from "../patient/answers-notice.tsx";
 import { AppointmentFor } from "../patient/appointment-for.tsx";
-import { PayerNotice } from "../patient/payer-notice.tsx";
-import { PersonChoice } from "../patient/person-choice.tsx";
-import { addPerson, choosePerson, leaveDeferredToSearch, returnToOriginalSearch } from "./leaving.ts";
-import { getRequestFields, keepOpenRequest } from "./opening.ts";
-import { DeferredPatient } from "./patient.tsx";
+import { FamilyPatientChoice } from "../patient/family-patient-choice.tsx";
+import { InsuranceWarning } from "../patient/insurance-notice.tsx";
+import { KeptValuesNotice } from "../patient/kept-values-notice.tsx";
+import { useSaveFormOnExit } from "../use-save-form-on-exit.ts";
+import { bookDeferred } from "./book-deferred.ts";
+import { DeferredPatient } from "./deferred-patient.tsx";
 import {
   DeferredAdditionalInfoTitle,
   DeferredContactSection,
   DeferredCustomFieldsSection,
   DeferredPrescriptionSection,
   DeferredRequiredNote,
-} from "./sections.tsx";
-import { bookDeferred } from "./sending.ts";
-import { hasAnswers, setPeople, useDeferred, useDeferredDispatch } from "./store.ts";
+} from "./form-sections.tsx";
+import {
+  leaveDeferredToSearch,
+  openNewPatientPage,
+  returnToOriginalSearch,
+  selectBookableUser,
+} from "./request-actions.ts";
+import { getRequestFields, saveOpenRequestForm } from "./request-form.ts";
+import { hasFormValues, setPeople, useDeferred, useDeferredDispatch } from "./store.ts";
 import "../patient/patient.css";
 import "../summary/summary.css";
 
-/** On a phone the header leads back; a comparison has its own way back. */
-function useHeader(): void {
+/** Adds the header's back button, except for a request with another insurance, whose banner has its own. */
+function useRequestHeader(): void {
   const KIV = useKiv();
   const dispatch = useDeferredDispatch();
-  const isCompared = useDeferred((state) => Boolean(state.global.deferredObject.originInsuranceTitle));
-  useHeaderBack(isCompared ? undefined : () => void dispatch(leaveDeferredToSearch(KIV)));
-  useHiddenBottomBar();
+  const isOtherInsurance = useDeferred((state) => Boolean(state.global.deferredObject.originInsuranceTitle));
+  useHeaderBackButton(isOtherInsurance ? undefined : () => void dispatch(leaveDeferredToSearch(KIV)));
+  useHideBottomBar();
 }
 
-/** Where a patient completes a request to the clinic before it is sent. */
+/** The page on which a user completes a request to the clinic before sending it. */
 export function DeferredRequestPage() {
   const KIV = useKiv();
   const dispatch = useDeferredDispatch();
   const fieldsStatus = useDeferred((state) => state.requestFields.getRequestFieldsApi.status);
   const isSending = useDeferred((state) => state.global.bookDeferredApi.status === ApiStatus.pending);
-  const isCompared = useDeferred((state) => Boolean(state.global.deferredObject.originInsuranceTitle));
-  useHeader();
+  const isOtherInsurance = useDeferred((state) => Boolean(state.global.deferredObject.originInsuranceTitle));
+  useRequestHeader();
   useEffect(() => void dispatch(getRequestFields(KIV)), [KIV, dispatch]);
-  useEffect(() => nameWindow(KIV, t("Deferred Demo Page Title")), [KIV]);
-  useKeptForm(() => dispatch(keepOpenRequest(KIV)));
+  useEffect(() => setDocumentTitle(KIV, t("Deferred Demo Page Title")), [KIV]);
+  useSaveFormOnExit(() => dispatch(saveOpenRequestForm(KIV)));
   useLayoutEffect(
     () => () => {
-      // Whoever has sent the request, or given it up, leaves none behind.
-      if (readVisit(KIV, "request")) dispatch(keepOpenRequest(KIV));
+      // Saves nothing if the request was sent or cancelled.
+      if (getBookingDraft(KIV, "request")) dispatch(saveOpenRequestForm(KIV));
     },
     [KIV, dispatch],
   );
@@ -70,13 +75,13 @@ export function DeferredRequestPage() {
   }
   return (
     <div className="qv-summary">
-      {isCompared ? <DeferredInsuranceBanner /> : <ChangeSearchButton />}
+      {isOtherInsurance ? <DeferredInsuranceBanner /> : <ChangeSearchButton />}
       <h1 className="qv-page-title">{t("Deferred Demo Page Title")}</h1>
       <div className="qv-summary__sections">
         <SummaryLines />
         <UiDivider />
         {KIV.isAdminLoggedIn() ? <DeferredPatient /> : <DeferredBookFor />}
-        {fieldsStatus === ApiStatus.rejected ? <NotPrepared /> : <RequestForm />}
+        {fieldsStatus === ApiStatus.rejected ? <FormLoadError /> : <RequestForm />}
       </div>
     </div>
   );
@@ -93,8 +98,8 @@ const RequestForm = () => (
   </>
 );
 
-/** Without the clinic's questions the request would be refused, or of no use. */
-function NotPrepared() {
+/** Offers to load the fields again. Without them, the clinic would refuse the request or lack information. */
+function FormLoadError() {
   const KIV = useKiv();
   const dispatch = useDeferredDispatch();
   return (
@@ -108,10 +113,10 @@ function NotPrepared() {
 function ChangeSearchButton() {
   const KIV = useKiv();
   const dispatch = useDeferredDispatch();
-  return <WayBack onClick={() => dispatch(leaveDeferredToSearch(KIV))}>{t("KIV Change Search")}</WayBack>;
+  return <PageBackButton onClick={() => dispatch(leaveDeferredToSearch(KIV))}>{t("KIV Change Search")}</PageBackButton>;
 }
 
-/** A request for another insurance than the one that was searched. */
+/** Shown if the request is for another insurance than the search. */
 function DeferredInsuranceBanner() {
   const KIV = useKiv();
   const dispatch = useDeferredDispatch();
@@ -128,13 +133,13 @@ function DeferredInsuranceBanner() {
   );
 }
 
-const Line = ({ icon, text, more }: { icon: UiIconName; text?: string; more?: string }) =>
+const SummaryLine = ({ icon, text, more: details }: { icon: UiIconName; text?: string; more?: string }) =>
   text ? (
     <div className="qv-summary__line">
       <UiIcon name={icon} size="ml" color="primary" />
       <div>
         {text}
-        {more && <div className="qv-summary__about">{more}</div>}
+        {details && <div className="qv-summary__about">{details}</div>}
       </div>
     </div>
   ) : null;
@@ -148,9 +153,9 @@ function SummaryLines() {
         {info.activity}
         {info.typology && <div className="qv-summary__about">{info.typology}</div>}
       </h2>
-      <Line icon="UserDoctorSolid" text={info.resource} />
-      <Line icon="ShieldLight" text={info.insurance} />
-      <Line icon="BuildingLight" text={info.areaTitle} more={info.areaAddress} />
+      <SummaryLine icon="UserDoctorSolid" text={info.resource} />
+      <SummaryLine icon="ShieldLight" text={info.insurance} />
+      <SummaryLine icon="BuildingLight" text={info.areaTitle} more={info.areaAddress} />
     </div>
   );
 }
@@ -160,23 +165,23 @@ function DeferredBookFor() {
   const dispatch = useDeferredDispatch();
   const { usersList, selectedUser } = useDeferred((state) => state.userSelect);
   const { user_idnumber } = useDeferred((state) => state.global.deferredObject);
-  const isAnsweredBefore = useDeferred((state) => state.requestFields.isAnsweredBefore && hasAnswers(state));
+  const hadValuesBefore = useDeferred((state) => state.requestFields.hadValuesBefore && hasFormValues(state));
   useAppEvent("data:changed", (data) => {
     if (data === "family" && !KIV.isAdminLoggedIn()) dispatch(setPeople(getBookableUsers(KIV)));
   });
   return (
     <>
-      <PersonChoice
+      <FamilyPatientChoice
         title={t("KIV Book For")}
         people={usersList}
         chosen={selectedUser?.id}
         hint={selectedUser ? undefined : t(empty(user_idnumber) ? "User is required." : "Kiv Book For Prescribed")}
-        onChoose={(id) => dispatch(choosePerson(KIV, id))}
-        onAdd={() => dispatch(addPerson(KIV, "profile/family/new"))}
+        onChoose={(id) => dispatch(selectBookableUser(KIV, id))}
+        onAdd={() => dispatch(openNewPatientPage(KIV, "profile/family/new"))}
       />
       <div className="qv-patient-notices">
         {!KIV.config.isMobile() && <DeferredPayerNotice />}
-        <AnswersNotice person={selectedUser} isAnsweredBefore={isAnsweredBefore} />
+        <KeptValuesNotice person={selectedUser} hadValuesBefore={hadValuesBefore} />
       </div>
     </>
   );
@@ -185,7 +190,7 @@ function DeferredBookFor() {
 function DeferredPayerNotice() {
   const person = useDeferred((state) => state.userSelect.selectedUser);
   const { insuranceid, insuranceTitle } = useDeferred((state) => state.global.deferredObject);
-  return <PayerNotice person={person} insuranceid={insuranceid} title={String(insuranceTitle ?? "")} isChosen />;
+  return <InsuranceWarning person={person} insuranceid={insuranceid} title={String(insuranceTitle ?? "")} isChosen />;
 }
 
 function DeferredConfirmButton() {

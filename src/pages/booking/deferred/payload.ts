@@ -1,43 +1,45 @@
-import { secondaryConstants } from "../../../core/secondary-constants.ts";
-import type { DeferredObject } from "../../../services/deferred.ts";
+import { sharedConstants } from "../../../core/shared-constants.ts";
+import type { BookableUser, BookingField } from "../../../scheduling/store/index.ts";
+import type { DeferredRequest } from "../../../services/deferred-requests.ts";
 import { empty, realEmpty } from "../../../utilities/emptiness.ts";
-import { writtenPhone } from "../../../utilities/person-data.ts";
-import type { BookableUser, BookingField } from "../../../visit/store/index.ts";
+import { normalizePhone } from "../../../utilities/person-data.ts";
 import type { FieldSet } from "./store.ts";
 
-const textOf = (field: BookingField | undefined) => (realEmpty(field?.data) ? "" : field?.data);
+const getText = (field: BookingField | undefined) => (realEmpty(field?.data) ? "" : field?.data);
 
-/** Whether the clinic wants the contact: 0 it does not, 1 it may be left out, 2 it is needed. */
-const flagOf = (field: BookingField | undefined) => (field ? (field.required ? 2 : 1) : 0);
+/** Returns the clinic's policy for a contact field: 0 for hidden, 1 for optional, 2 for required. */
+const getPolicyNumber = (field: BookingField | undefined) => (field ? (field.required ? 2 : 1) : 0);
 
-function answerOf(field: BookingField, hasFile: boolean): unknown {
-  if (field.type === secondaryConstants.CUSTOM_FIELD_UPLOAD) return hasFile ? "1" : "";
-  if (field.type === secondaryConstants.CUSTOM_FIELD_CONSENT) return empty(field.data) ? "0" : "1";
-  return textOf(field);
+function getFieldValue(field: BookingField, hasFile: boolean): unknown {
+  if (field.type === sharedConstants.CUSTOM_FIELD_UPLOAD) return hasFile ? "1" : "";
+  if (field.type === sharedConstants.CUSTOM_FIELD_CONSENT) return empty(field.data) ? "0" : "1";
+  return getText(field);
 }
 
-/** The request as the platform takes it: what is asked for, for whom, and everything that was filled in. */
+/** Creates the data that the platform expects: the requested service, the patient and all values of the form. */
 export function buildDeferredRequestPayload(
-  request: DeferredObject,
+  request: DeferredRequest,
   prescription: FieldSet,
-  custom: FieldSet,
+  customFields: FieldSet,
   contacts: FieldSet,
-  person: BookableUser,
+  patient: BookableUser,
   hasFile: (field: BookingField) => boolean = () => false,
-  /** The clinic's. */
+  /** The clinic's default phone prefix. */
   prefix?: string,
 ): Record<string, unknown> {
   const { communication_email: email, communication_phone: phone } = contacts;
-  // What is left empty may be known from the search.
-  const filledIn = Object.entries(prescription).filter(([, field]) => textOf(field));
+  // Leaves out empty fields, because the search may have set them already.
+  const filledFields = Object.entries(prescription).filter(([, field]) => getText(field));
   return {
     ...request,
-    requested_for_userid: person.id,
-    ...Object.fromEntries(filledIn.map(([name, field]) => [name, textOf(field)])),
-    communication_email: flagOf(email),
-    email: textOf(email),
-    communication_phone: flagOf(phone),
-    phone: writtenPhone(String(textOf(phone) ?? ""), prefix),
-    ...Object.fromEntries(Object.entries(custom).map(([key, field]) => [key, answerOf(field, hasFile(field))])),
+    requested_for_userid: patient.id,
+    ...Object.fromEntries(filledFields.map(([name, field]) => [name, getText(field)])),
+    communication_email: getPolicyNumber(email),
+    email: getText(email),
+    communication_phone: getPolicyNumber(phone),
+    phone: normalizePhone(String(getText(phone) ?? ""), prefix),
+    ...Object.fromEntries(
+      Object.entries(customFields).map(([key, field]) => [key, getFieldValue(field, hasFile(field))]),
+    ),
   };
 }

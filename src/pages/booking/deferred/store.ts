@@ -6,22 +6,22 @@ import {
   type UnknownAction,
 } from "@reduxjs/toolkit";
 import { useDispatch, useSelector } from "react-redux";
-import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { type PageStore, StoreFactory } from "../../../core/page/store-factory.ts";
+import type { Id } from "../../../core/platform-data.ts";
 import { ApiStatus } from "../../../core/requests/api-status.ts";
-import { secondaryConstants } from "../../../core/secondary-constants.ts";
+import { sharedConstants } from "../../../core/shared-constants.ts";
+import { uploadDocumentReducer } from "../../../kit/clinic/documents-slice.ts";
 import { searchPatientReducer } from "../../../kit/clinic/patient-search.ts";
-import { uploadDocumentReducer } from "../../../kit/clinic/upload-document.ts";
-import type { DeferredObject } from "../../../services/deferred.ts";
+import type { DeferredRequestDraft } from "../../../scheduling/deferred/request-draft.ts";
+import { formatServiceTitles } from "../../../scheduling/deferred/send-request.ts";
+import { type BookableUser, type BookingField, getBookableUsers } from "../../../scheduling/store/index.ts";
+import type { DeferredRequest } from "../../../services/deferred-requests.ts";
 import { empty, realEmpty } from "../../../utilities/emptiness.ts";
-import type { KeptAnswers } from "../../../visit/deferred/kept-answers.ts";
-import { titlesOf } from "../../../visit/deferred/sending.ts";
-import { type BookableUser, type BookingField, getBookableUsers } from "../../../visit/store/index.ts";
 
-const { CUSTOM_FIELD_SURVEY } = secondaryConstants;
+const { CUSTOM_FIELD_SURVEY } = sharedConstants;
 
-/** By the name under which the platform takes the answer, in the order of the page. */
+/** Fields by the names that the platform uses, in the order of the page. */
 export type FieldSet = Record<string, BookingField>;
 export interface RequestFields {
   customFields: FieldSet;
@@ -34,7 +34,7 @@ interface ApiState {
   error: string | null;
 }
 
-/** What is asked for, as far as it is known. */
+/** The known data of the request. */
 export interface SummaryInfo {
   activity?: string;
   typology?: string;
@@ -45,33 +45,38 @@ export interface SummaryInfo {
 }
 
 interface GlobalState {
-  deferredObject: DeferredObject;
+  deferredObject: DeferredRequest;
   summaryInfo: SummaryInfo | null;
   bookDeferredApi: ApiState;
-  /** An earlier try may have reached the clinic. */
+  /** Whether a previous attempt got no response. It may have reached the clinic. */
   isUnanswered: boolean;
 }
 
 interface RequestFieldsState {
-  /** Nothing until they are known. */
+  /** null until the fields are loaded. */
   data: RequestFields | null;
   getRequestFieldsApi: ApiState;
-  /** Whether there were answers already when the person was changed. */
-  isAnsweredBefore?: boolean;
-  ofOthers?: KeptAnswers["ofOthers"];
+  /** Whether the form had values already when the patient was changed. */
+  hadValuesBefore?: boolean;
+  surveysByUserid?: DeferredRequestDraft["ofOthers"];
 }
 
-interface ChangeOfPerson {
+interface PatientChange {
   before: Id | undefined;
   next: Id | undefined;
-  isAnswered: boolean;
+  hadValues: boolean;
 }
 
-const idle: ApiState = { status: ApiStatus.initial, error: null };
+const IDLE_API: ApiState = { status: ApiStatus.initial, error: null };
 
 const globalSlice = createSlice({
   name: "global",
-  initialState: { deferredObject: {}, summaryInfo: null, bookDeferredApi: idle, isUnanswered: false } as GlobalState,
+  initialState: {
+    deferredObject: {},
+    summaryInfo: null,
+    bookDeferredApi: IDLE_API,
+    isUnanswered: false,
+  } as GlobalState,
   reducers: {
     setDeferredObject(state, { payload }: PayloadAction<Pick<GlobalState, "deferredObject" | "summaryInfo">>) {
       Object.assign(state, payload);
@@ -84,36 +89,36 @@ const globalSlice = createSlice({
     },
   },
   extraReducers: (builder) =>
-    // Nothing has been sent for the next one yet.
+    // A new patient has no unanswered request yet.
     builder.addCase(setSelectedUser, (state) => {
       state.isUnanswered = false;
     }),
 });
 
-type SetName = keyof RequestFields;
+type FieldSetName = keyof RequestFields;
 interface FieldValue {
   key: string;
   value: unknown;
 }
 
 const setValue =
-  (set: SetName) =>
+  (fieldSetName: FieldSetName) =>
   ({ data }: RequestFieldsState, { payload: { key, value } }: PayloadAction<FieldValue>) => {
-    const field = data?.[set][key];
+    const field = data?.[fieldSetName][key];
     if (field) Object.assign(field, { data: value, error: false });
   };
 const setErrors =
-  (set: SetName) =>
+  (fieldSetName: FieldSetName) =>
   ({ data }: RequestFieldsState, { payload }: PayloadAction<string[]>) => {
     for (const key of payload) {
-      const field = data?.[set][key];
+      const field = data?.[fieldSetName][key];
       if (field) field.error = true;
     }
   };
 
 const fieldsSlice = createSlice({
   name: "requestFields",
-  initialState: { data: null, getRequestFieldsApi: idle } as RequestFieldsState,
+  initialState: { data: null, getRequestFieldsApi: IDLE_API } as RequestFieldsState,
   reducers: {
     setRequestFields(state, { payload }: PayloadAction<RequestFieldsState>) {
       Object.assign(state, payload);
@@ -124,16 +129,22 @@ const fieldsSlice = createSlice({
     setCustomFieldsErrors: setErrors("customFields"),
     setPrescriptionPolicyFieldsErrors: setErrors("prescriptionPolicyFields"),
     setCommunicationFieldsErrors: setErrors("communicationFields"),
-    /** Questionnaires are answered as one person, and wait for them; all else stays for the next one. */
-    passAnswersOn(state, { payload: { before = "", next, isAnswered } }: PayloadAction<ChangeOfPerson>) {
+    /**
+     * Switches the surveys to those of the next patient, because a survey belongs to one patient. All other values
+     * stay.
+     */
+    passAnswersOn(
+      state,
+      { payload: { before: previousUserid = "", next: nextUserid, hadValues } }: PayloadAction<PatientChange>,
+    ) {
       const surveys = Object.entries(state.data?.customFields ?? {}).filter(
         ([, { type }]) => type === CUSTOM_FIELD_SURVEY,
       );
-      const own = Object.fromEntries(surveys.map(([key, { data }]) => [key, data]));
-      const found = state.ofOthers?.[String(next)];
-      state.ofOthers = { ...state.ofOthers, [String(before)]: own };
-      for (const [key, field] of surveys) field.data = found?.[key] ?? null;
-      state.isAnsweredBefore = isAnswered;
+      const previousSurveys = Object.fromEntries(surveys.map(([key, { data }]) => [key, data]));
+      const nextSurveys = state.surveysByUserid?.[String(nextUserid)];
+      state.surveysByUserid = { ...state.surveysByUserid, [String(previousUserid)]: previousSurveys };
+      for (const [key, field] of surveys) field.data = nextSurveys?.[key] ?? null;
+      state.hadValuesBefore = hadValues;
     },
   },
 });
@@ -149,7 +160,7 @@ const userSlice = createSlice({
   reducers: {
     setPeople(state, { payload }: PayloadAction<BookableUser[]>) {
       state.usersList = payload;
-      // Removed on another device.
+      // The selected family member may have been removed on another device.
       if (!payload.some(({ id }) => String(id) === String(state.selectedUser?.id))) state.selectedUser = null;
     },
     setSelectedUser(state, { payload }: PayloadAction<BookableUser | null>) {
@@ -167,7 +178,7 @@ export const {
   setCustomFieldsErrors,
   setPrescriptionPolicyFieldsErrors,
   setCommunicationFieldsErrors,
-  passAnswersOn,
+  passAnswersOn: switchSurveys,
 } = fieldsSlice.actions;
 export const { setPeople, setSelectedUser } = userSlice.actions;
 
@@ -183,48 +194,51 @@ export type DeferredState = ReturnType<typeof reducer>;
 export type DeferredStore = PageStore<DeferredState>;
 export type DeferredAction<Result = void> = ThunkAction<Result, DeferredState, unknown, UnknownAction>;
 
-/** Whether anything was said about the person, beyond questionnaires. */
-export function hasAnswers({ requestFields: { data }, uploadDocument }: DeferredState): boolean {
+/** Whether the form has values about the patient, apart from surveys. */
+export function hasFormValues({ requestFields: { data }, uploadDocument }: DeferredState): boolean {
   const fields = Object.values({ ...data?.customFields, ...data?.prescriptionPolicyFields });
-  const isAnswered = fields.some(({ type, data }) => type !== CUSTOM_FIELD_SURVEY && !realEmpty(data));
-  return isAnswered || uploadDocument.documents.data.length > 0;
+  const hasValue = fields.some(({ type, data }) => type !== CUSTOM_FIELD_SURVEY && !realEmpty(data));
+  return hasValue || uploadDocument.documents.data.length > 0;
 }
 
 export const useDeferred = useSelector.withTypes<DeferredState>();
 export const useDeferredDispatch = useDispatch.withTypes<DeferredStore["dispatch"]>();
 
-export function buildSummaryInfo(KIV: Kiv, request: DeferredObject): SummaryInfo | null {
+export function buildSummaryInfo(KIV: Kiv, request: DeferredRequest): SummaryInfo | null {
   const { typologyTitle, areaTitle, areaAddress, insuranceTitle, resourceName } = request;
   const info = {
-    activity: titlesOf(request),
+    activity: formatServiceTitles(request),
     typology: empty(request.others) ? typologyTitle : undefined,
     areaTitle,
     areaAddress: empty(areaTitle) ? undefined : areaAddress,
     insurance: KIV.config.isSearchWidgetEnabled("insurances") ? insuranceTitle : undefined,
     resource: resourceName,
   };
-  const known = Object.entries(info).filter(([, text]) => !empty(text));
-  return known.length > 0 ? (Object.fromEntries(known) as SummaryInfo) : null;
+  const filledEntries = Object.entries(info).filter(([, text]) => !empty(text));
+  return filledEntries.length > 0 ? (Object.fromEntries(filledEntries) as SummaryInfo) : null;
 }
 
-/** `userid`: whom the route names, null when that has to be asked. Whoever is not of the family is left out. */
+/**
+ * `userid`: the patient from the route, or null if the user has to choose one. Ignores ids that do not belong to the
+ * family.
+ */
 export function createDeferredPageStore(
   KIV: Kiv,
-  request: DeferredObject,
+  request: DeferredRequest,
   userid?: Id | null,
   usersList = getBookableUsers(KIV),
 ): DeferredStore {
-  const person = (id: unknown) => usersList.find((one) => String(one.id) === String(id));
-  const named = person(userid) ?? person(KIV.getLoggedUserId()) ?? usersList[0] ?? null;
+  const findUser = (id: unknown) => usersList.find((bookableUser) => String(bookableUser.id) === String(id));
+  const initialUser = findUser(userid) ?? findUser(KIV.getLoggedUserId()) ?? usersList[0] ?? null;
   return StoreFactory<DeferredState>(
     {
       global: {
         deferredObject: request,
         summaryInfo: buildSummaryInfo(KIV, request),
-        bookDeferredApi: idle,
+        bookDeferredApi: IDLE_API,
         isUnanswered: false,
       },
-      userSelect: { usersList, selectedUser: userid === null ? null : named },
+      userSelect: { usersList, selectedUser: userid === null ? null : initialUser },
     },
     reducer,
   );

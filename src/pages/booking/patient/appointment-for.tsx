@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import { useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
-import type { BookableUser } from "../../../visit/store/index.ts";
+import type { BookableUser } from "../../../scheduling/store/index.ts";
+import { t } from "../../../translations/translator.ts";
 
 export const BOOKED_PATIENT = "qv-booked-patient";
 

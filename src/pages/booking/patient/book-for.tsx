@@ -1,79 +1,79 @@
 import { UiNotice, useKiv } from "../../../kit/index.ts";
 import { useAppEvent } from "../../../kit/use-app-event.ts";
-import { t } from "../../../phrases/translator.ts";
-import { empty } from "../../../utilities/emptiness.ts";
 import {
   getBookableUsers,
-  setPeople,
+  setBookableUsers,
   useAvailabilities,
   useAvailabilitiesDispatch,
   useStoreAction,
-} from "../../../visit/store/index.ts";
-import { leaveForProfile } from "../kept-booking.ts";
-import { isPrescriptionOfOther, searchedPrescription } from "../rules.ts";
-import { AnswersNotice } from "./answers-notice.tsx";
-import { hasAnswers, selectPatient } from "./choose-patient.ts";
-import { OnlyRelative, PersonChoice } from "./person-choice.tsx";
+} from "../../../scheduling/store/index.ts";
+import { t } from "../../../translations/translator.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { getSearchedPrescription, isOtherPatientsPrescription } from "../rules.ts";
+import { openProfileFromBooking } from "../saved-booking.ts";
+import { ChosenPatientText, FamilyPatientChoice } from "./family-patient-choice.tsx";
+import { KeptValuesNotice } from "./kept-values-notice.tsx";
+import { hasFormValues, selectPatient } from "./select-patient.ts";
 
-/** For whom a patient books. */
+/** Lets a patient choose for whom to book. */
 export function BookForSection() {
   const KIV = useKiv();
-  const people = useAvailabilities((state) => state.usersList);
+  const bookableUsers = useAvailabilities((state) => state.usersList);
   const userid = useAvailabilities((state) => state.bookingData.userid);
-  const isAnsweredBefore = useAvailabilities((state) => state.bookingData.isAnsweredBefore && hasAnswers(state));
-  const isOthersPrescription = useAvailabilities((state) => isPrescriptionOfOther(KIV, state));
+  const hadValuesBefore = useAvailabilities((state) => state.bookingData.isAnsweredBefore && hasFormValues(state));
+  const isOtherPrescription = useAvailabilities((state) => isOtherPatientsPrescription(KIV, state));
   const dispatch = useAvailabilitiesDispatch();
-  const select = useStoreAction(selectPatient);
+  const selectUser = useStoreAction(selectPatient);
   useAppEvent("data:changed", (data) => {
     if (data !== "family") return;
-    const family = getBookableUsers(KIV);
-    dispatch(setPeople(family));
-    // Removed on another device: nobody is booked for in their place unasked.
-    if (!empty(userid) && !family.some(({ id }) => String(id) === String(userid))) select(null);
+    const familyMembers = getBookableUsers(KIV);
+    dispatch(setBookableUsers(familyMembers));
+    // The chosen family member may have been removed on another device. The patient then has to choose again.
+    if (!empty(userid) && !familyMembers.some(({ id }) => String(id) === String(userid))) selectUser(null);
   });
-  const isPrescribed = useAvailabilities(
-    ({ selectedAvailabilities: slots }) => !empty(searchedPrescription(KIV, slots).prescription_code),
+  const hasPrescription = useAvailabilities(
+    ({ selectedAvailabilities: slots }) => !empty(getSearchedPrescription(KIV, slots).prescription_code),
   );
-  const leave = useStoreAction(leaveForProfile);
-  const prescribed = useAvailabilities(({ usersList, bookingData: { prescribedid } }) =>
-    usersList.find(({ id }) => String(id) === String(prescribedid)),
+  const openProfile = useStoreAction(openProfileFromBooking);
+  const prescriptionPatient = useAvailabilities(({ usersList, bookingData: { prescribedPatientId } }) =>
+    usersList.find(({ id }) => String(id) === String(prescribedPatientId)),
   );
   const hint = empty(userid)
-    ? t(isPrescribed ? "Kiv Book For Prescribed" : "User is required.")
-    : prescribed && t("Kiv Prescription Patient", [prescribed.name]);
-  const choose = (id: string) => {
-    // Why somebody else could not be booked for does not hold for this person.
+    ? t(hasPrescription ? "Kiv Book For Prescribed" : "User is required.")
+    : prescriptionPatient && t("Kiv Prescription Patient", [prescriptionPatient.name]);
+  const handleChoose = (id: string) => {
+    // Closes an alert about the previously chosen patient.
     KIV.execute("KIV:clearAlert");
-    select(id);
+    selectUser(id);
   };
   return (
     <>
-      <PersonChoice
+      <FamilyPatientChoice
         title={t("Kiv Book For")}
-        people={people}
+        people={bookableUsers}
         chosen={userid}
         hint={hint}
-        onChoose={choose}
-        onAdd={() => leave("profile/family/new")}
+        onChoose={handleChoose}
+        onAdd={() => openProfile("profile/family/new")}
       />
       <div className="qv-patient-notices">
-        {isOthersPrescription && !prescribed && (
+        {isOtherPrescription && !prescriptionPatient && (
           <UiNotice type="warning" customClass="qv-patient-notice">
             {t("Kiv Prescription Other Patient")}
           </UiNotice>
         )}
-        <AnswersNotice
-          person={people.find(({ id }) => String(id) === String(userid))}
-          isAnsweredBefore={isAnsweredBefore}
+        <KeptValuesNotice
+          person={bookableUsers.find(({ id }) => String(id) === String(userid))}
+          hadValuesBefore={hadValuesBefore}
         />
       </div>
     </>
   );
 }
 
-/** Whoever may only ask for a time has no choice here. */
-export function AskedForRelative() {
-  const people = useAvailabilities((state) => state.usersList);
+/** Shows the family member if the patient may only request an appointment, and cannot choose here. */
+export function RequestedFamilyMember() {
+  const bookableUsers = useAvailabilities((state) => state.usersList);
   const userid = useAvailabilities((state) => state.bookingData.userid);
-  return <OnlyRelative title={t("Kiv Book For")} people={people} chosen={userid} />;
+  return <ChosenPatientText title={t("Kiv Book For")} people={bookableUsers} chosen={userid} />;
 }

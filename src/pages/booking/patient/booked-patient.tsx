@@ -1,14 +1,14 @@
 import type { PatientSearchRow } from "../../../kit/clinic/patient-search.ts";
 import { UiSpinner, UiTitledSection, useKiv } from "../../../kit/index.ts";
-import { latePart } from "../../../kit/late-part.ts";
-import { useLatePart } from "../../../kit/use-late-part.ts";
-import { t } from "../../../phrases/translator.ts";
-import { fullName } from "../../../records/user-fields.ts";
+import { createLazyComponent } from "../../../kit/lazy-component.ts";
+import { useLazyComponent } from "../../../kit/use-lazy-component.ts";
+import { getFullName } from "../../../records/user-fields.ts";
+import { useAvailabilities } from "../../../scheduling/store/index.ts";
 import { PatientLine } from "../../../staff/patient-line.tsx";
+import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { useAvailabilities } from "../../../visit/store/index.ts";
 import { AppointmentFor, BOOKED_PATIENT, watchHeight } from "./appointment-for.tsx";
-import { TimePayerNotice } from "./payer-notice.tsx";
+import { SlotInsuranceWarning } from "./insurance-notice.tsx";
 
 /** Names the patient above the button that books, because the button stays in sight while the page scrolls. */
 export function BookedPatient() {
@@ -21,7 +21,7 @@ export function BookedPatient() {
   if (!KIV.isAdminLoggedIn()) {
     return (
       <AppointmentFor people={people} chosen={chosen}>
-        <TimePayerNotice />
+        <SlotInsuranceWarning />
       </AppointmentFor>
     );
   }
@@ -34,14 +34,16 @@ export function BookedPatient() {
 }
 
 export const PatientName = ({ patient }: { patient: PatientSearchRow["raw"] }) => (
-  <PatientLine name={fullName(patient).trim()} birthday={patient.birthday_formatted || patient.birthday} />
+  <PatientLine name={getFullName(patient).trim()} birthday={patient.birthday_formatted || patient.birthday} />
 );
 
-const operatorPatient = latePart<object>(async () => (await import("./operator-patient.tsx")).OperatorPatientSection);
+const lazyOperatorSection = createLazyComponent<object>(
+  async () => (await import("./operator-patient.tsx")).OperatorPatientSection,
+);
 
-/** For whom staff book. Patients have no use for its code. */
+/** Lets staff choose the patient. Loaded on demand, because patients never need this code. */
 export function OperatorPatientSection() {
-  const Section = useLatePart(operatorPatient, true);
+  const Section = useLazyComponent(lazyOperatorSection, true);
   if (Section) return <Section />;
   return (
     <UiTitledSection title={t("Kiv Book For")}>

@@ -1,11 +1,11 @@
 import "./patient.css";
 
 export { AppointmentFor, BOOKED_PATIENT } from "./appointment-for.tsx";
-export { AskedForRelative, BookForSection } from "./book-for.tsx";
+export { BookForSection, RequestedFamilyMember } from "./book-for.tsx";
 export { BookedPatient, OperatorPatientSection } from "./booked-patient.tsx";
 export {
   AnnouncementsSection,
   CommunicationContactsSection,
   RequiredFieldsNote,
   WaitingListCheckbox,
-} from "./notices.tsx";
+} from "./booking-notices.tsx";

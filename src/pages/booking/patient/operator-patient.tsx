@@ -1,115 +1,120 @@
 import { useEffect, useState } from "react";
-import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import type { Id } from "../../../core/platform-data.ts";
 import { ApiStatus } from "../../../core/requests/api-status.ts";
-import { getPatient, isPatientMissing, setSelectedUser, UNKNOWN_PATIENT } from "../../../kit/clinic/patient-search.ts";
+import {
+  getPatient,
+  hasPatientRequestFailed,
+  setSelectedUser,
+  UNKNOWN_PATIENT,
+} from "../../../kit/clinic/patient-search.ts";
 import { UiActionRow, UiButton, UiNotice, UiSpinner, UiText, UiTitledSection, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
-import { hidesContacts } from "../../../records/patient-contacts.ts";
-import { EarlierPrescription } from "../../../staff/earlier-prescription.tsx";
-import { forgetFoundPatient } from "../../../staff/new-patient.ts";
-import { canOperatorUpdatePatient } from "../../../staff/rights.ts";
-import { empty } from "../../../utilities/emptiness.ts";
-import { pathSegment } from "../../../utilities/path-segment.ts";
-import type { Availability } from "../../../visit/slot.ts";
+import { shouldHidePatientContacts } from "../../../records/patient-contacts.ts";
+import { getBookingDraft } from "../../../scheduling/booking-draft.ts";
+import type { Availability } from "../../../scheduling/slot.ts";
 import {
   type StoreAction,
   useAvailabilities,
   useAvailabilitiesDispatch,
   useStoreAction,
-} from "../../../visit/store/index.ts";
-import { readVisit } from "../../../visit/visit.ts";
-import { leaveForProfile } from "../kept-booking.ts";
+} from "../../../scheduling/store/index.ts";
+import { deleteDraftsOfPatient } from "../../../staff/new-patient-drafts.ts";
+import { canOperatorUpdatePatient } from "../../../staff/staff-permissions.ts";
+import { UsedPrescriptionNotice } from "../../../staff/used-prescription-notice.tsx";
+import { t } from "../../../translations/translator.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { encodePathSegment } from "../../../utilities/path-segment.ts";
 import { getLeadContact } from "../requests.ts";
-import { isPrescribedByRecord, isPrescriptionOfOther } from "../rules.ts";
+import { isOtherPatientsPrescription, isPatientsPrescription } from "../rules.ts";
+import { openProfileFromBooking } from "../saved-booking.ts";
 import { PatientName } from "./booked-patient.tsx";
-import { mayChangePatient, PatientChoice } from "./patient-choice.tsx";
-import { useIsPayerChosen } from "./payer-notice.tsx";
-import { RequestNotice } from "./request-notice.tsx";
-import { bookWithPrescription, selectStaffsPatient } from "./staffs-choice.ts";
+import { useIsInsuranceChosen } from "./insurance-notice.tsx";
+import { WebsiteRequestNotice } from "./request-notice.tsx";
+import { bookWithPrescription, selectStaffPatient } from "./staff-patient.ts";
+import { canChangePatient, StaffPatientChoice } from "./staff-patient-choice.tsx";
 
 /**
- * A patient whom nobody knows is not booked for. One who could not be loaded stays, to be asked for again: staff who had
- * to search anew might take a namesake. An answer that comes late changes nothing.
+ * Loads a patient. Clears the patient if the clinic has no such record, but not after a network error: staff who had to
+ * search again might choose somebody with the same name. Ignores late responses.
  */
-const findPatient =
+const findPatientOrClear =
   (KIV: Kiv, id: Id): StoreAction<Promise<void>> =>
   async (dispatch, getState) => {
-    const isToldOnPage = String(getState().bookingData.userid ?? "") === String(id);
-    const outcome = await dispatch(getPatient(KIV, isToldOnPage ? { id, isToldOnPage } : id));
-    const isLatest = getState().searchPatient.patient.latest === outcome.meta.requestId;
-    if (!isLatest || !getPatient.rejected.match(outcome) || outcome.error.code !== UNKNOWN_PATIENT) return;
-    if (isToldOnPage) KIV.execute("KIV:alert", { type: "danger", msg: outcome.error.message });
-    dispatch(selectStaffsPatient(KIV, null));
+    const isErrorShownOnPage = String(getState().bookingData.userid ?? "") === String(id);
+    const result = await dispatch(getPatient(KIV, isErrorShownOnPage ? { id, isErrorShownOnPage } : id));
+    const isLatest = getState().searchPatient.patient.latestRequestId === result.meta.requestId;
+    if (!isLatest || !getPatient.rejected.match(result) || result.error.code !== UNKNOWN_PATIENT) return;
+    if (isErrorShownOnPage) KIV.execute("KIV:alert", { type: "danger", msg: result.error.message });
+    dispatch(selectStaffPatient(KIV, null));
   };
 
-/** Finds whom the page's address names: a patient, or a caller whom the front desk has noted down. */
-function useFirstPatient(userid: Id | null | undefined, isKnown: boolean, fetchPatient: (id: Id) => Promise<void>) {
+/** Finds the patient from the URL, or a caller whom the front desk has saved as a contact. */
+function useInitialPatient(userid: Id | null | undefined, isLoaded: boolean, fetchPatient: (id: Id) => Promise<void>) {
   const KIV = useKiv();
-  const [isLoading, setLoading] = useState(!isKnown);
+  const [isLoading, setIsLoading] = useState(!isLoaded);
   const [contact, setContact] = useState("");
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, for the patient whom the page opens with
   useEffect(() => {
-    const find = async () => {
-      if (isKnown) return;
-      const lead = KIV.querystring.lead_contact_id;
+    const findInitialPatient = async () => {
+      if (isLoaded) return;
+      const leadContactId = KIV.querystring.lead_contact_id;
       if (!empty(userid)) await fetchPatient(userid as Id);
-      else if (lead) {
-        const { contact_fullname: name, contact_phone: phone } = await getLeadContact(KIV, lead);
+      else if (leadContactId) {
+        const { contact_fullname: name, contact_phone: phone } = await getLeadContact(KIV, leadContactId);
         const text = `${name ? `${name} ` : ""}${phone ?? ""}`;
         if (text) setContact(text);
-        else await fetchPatient(lead);
+        else await fetchPatient(leadContactId);
       }
     };
-    find()
+    findInitialPatient()
       .catch(KIV.log)
-      .finally(() => setLoading(false));
+      .finally(() => setIsLoading(false));
   }, []);
   return { isLoading, contact, clearContact: () => setContact("") };
 }
 
-/** For whom a back-office user books. */
+/** Lets staff choose the patient of a booking. */
 export function OperatorPatientSection() {
   const KIV = useKiv();
   const dispatch = useAvailabilitiesDispatch();
-  const select = useStoreAction(selectStaffsPatient);
+  const selectPatient = useStoreAction(selectStaffPatient);
   const userid = useAvailabilities((state) => state.bookingData.userid);
-  const selected = useAvailabilities((state) => state.searchPatient.selectedUser);
-  const isFetching = useAvailabilities((state) => state.searchPatient.patient.status === ApiStatus.pending);
-  const isMissing = useAvailabilities((state) => isPatientMissing(state.searchPatient));
-  const isOthersPrescription = useAvailabilities((state) => isPrescriptionOfOther(KIV, state));
-  const fetchPatient = useStoreAction(findPatient);
-  const leave = useStoreAction(leaveForProfile);
-  const { isLoading, contact, clearContact } = useFirstPatient(userid, selected !== null, fetchPatient);
+  const selectedPatient = useAvailabilities((state) => state.searchPatient.selectedUser);
+  const isLoadingFailed = useAvailabilities((state) => state.searchPatient.patient.status === ApiStatus.pending);
+  const isMissing = useAvailabilities((state) => hasPatientRequestFailed(state.searchPatient));
+  const isOtherPrescription = useAvailabilities((state) => isOtherPatientsPrescription(KIV, state));
+  const fetchPatient = useStoreAction(findPatientOrClear);
+  const openProfile = useStoreAction(openProfileFromBooking);
+  const { isLoading, contact, clearContact } = useInitialPatient(userid, selectedPatient !== null, fetchPatient);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the booking follows the patient who is chosen
   useEffect(() => {
-    if (!selected) return;
-    forgetFoundPatient(KIV, selected.raw);
-    select(selected.raw.memberid ?? selected.memberid);
+    if (!selectedPatient) return;
+    deleteDraftsOfPatient(KIV, selectedPatient.raw);
+    selectPatient(selectedPatient.raw.memberid ?? selectedPatient.memberid);
     clearContact();
-  }, [selected]);
+  }, [selectedPatient]);
 
   const hasPatient = !empty(userid);
-  const [looksForNext, setLooksForNext] = useState(false);
-  const change = () => {
-    // The pressed button goes, and the next patient can be typed at once.
+  const [isSearchFocused, setIsSearchFocused] = useState(false);
+  const changePatient = () => {
+    // Removes the focus from the clicked button, which disappears, so that the search field can get it.
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
-    setLooksForNext(true);
+    setIsSearchFocused(true);
     dispatch(setSelectedUser(null));
-    select(null);
+    selectPatient(null);
   };
   return (
     <UiTitledSection title={t("Kiv Book For")}>
-      {isLoading || isFetching ? (
+      {isLoading || isLoadingFailed ? (
         <UiSpinner />
       ) : (
         <>
-          {selected && hasPatient && <PatientCard />}
-          {isOthersPrescription && <PrescriptionNotice />}
-          <RequestNotice />
-          {selected && hasPatient && <InsuranceNotice />}
+          {selectedPatient && hasPatient && <PatientCard />}
+          {isOtherPrescription && <PrescriptionNotice />}
+          <WebsiteRequestNotice />
+          {selectedPatient && hasPatient && <InsuranceNotice />}
           {isMissing && hasPatient && (
             <UiNotice type="warning" customClass="qv-patient-notice">
               {t("KIV Searched Patient Not Loaded")}{" "}
@@ -119,15 +124,15 @@ export function OperatorPatientSection() {
             </UiNotice>
           )}
           {!hasPatient && (
-            <PatientChoice
+            <StaffPatientChoice
               contact={contact}
-              isNext={looksForNext}
-              onRecent={fetchPatient}
-              onRegister={() => leave("admin/profile/new")}
+              isFocused={isSearchFocused}
+              onChooseRecent={fetchPatient}
+              onRegister={() => openProfile("admin/profile/new")}
             />
           )}
-          {hasPatient && mayChangePatient(KIV) && (
-            <UiActionRow icon="ClockRotateLeftLight" onClick={change} e2eid="summary-change-user">
+          {hasPatient && canChangePatient(KIV) && (
+            <UiActionRow icon="ClockRotateLeftLight" onClick={changePatient} e2eid="summary-change-user">
               {t("Change User")}
             </UiActionRow>
           )}
@@ -139,9 +144,9 @@ export function OperatorPatientSection() {
 
 function PrescriptionNotice() {
   const KIV = useKiv();
-  const keep = useStoreAction(bookWithPrescription);
-  const isKnown = useAvailabilities((state) => isPrescribedByRecord(KIV, state) !== undefined);
-  if (!isKnown) return <EarlierPrescription onKeep={() => keep()} />;
+  const keepPrescription = useStoreAction(bookWithPrescription);
+  const isOwnerKnown = useAvailabilities((state) => isPatientsPrescription(KIV, state) !== undefined);
+  if (!isOwnerKnown) return <UsedPrescriptionNotice onKeep={() => keepPrescription()} />;
   return (
     <UiNotice type="warning" customClass="qv-patient-notice">
       {t("Kiv Prescription Other Patient")}
@@ -150,17 +155,19 @@ function PrescriptionNotice() {
 }
 
 /**
- * Times that were found for one patient may be those of an insurance that the next one does not have, and those that were
- * found before anybody had said who pays are dearer than with the patient's own.
+ * Warns that the slot is for another insurance than the patient's own. The search may have been for another patient, or
+ * without any insurance, which costs more.
  */
 function InsuranceNotice() {
   const KIV = useKiv();
-  const own = useAvailabilities((state) => state.searchPatient.selectedUser?.raw.insuranceid);
+  const ownInsuranceid = useAvailabilities((state) => state.searchPatient.selectedUser?.raw.insuranceid);
   const [slot] = useAvailabilities((state) => state.selectedAvailabilities);
-  const isReplaced = !empty(readVisit(KIV, "answers")?.patient?.inPlaceOf);
-  const isOpen = !useIsPayerChosen() && !empty(own) && KIV.config.isSettingOn("preSelectLastBookedInsurance");
+  const isPatientReplaced = !empty(getBookingDraft(KIV, "answers")?.patient?.replacedPatientIds);
+  const isInsuranceOpen =
+    !useIsInsuranceChosen() && !empty(ownInsuranceid) && KIV.config.isSettingOn("preSelectLastBookedInsurance");
   const { insuranceid, insurance_title }: Partial<Availability> = slot ?? {};
-  if (!(isReplaced || isOpen) || empty(insuranceid) || String(insuranceid) === String(own)) return null;
+  if (!(isPatientReplaced || isInsuranceOpen) || empty(insuranceid) || String(insuranceid) === String(ownInsuranceid))
+    return null;
   if (!KIV.config.isSearchWidgetEnabled("insurances")) return null;
   return (
     <UiNotice type="warning" customClass="qv-patient-notice">
@@ -173,17 +180,21 @@ function PatientCard() {
   const KIV = useKiv();
   const patient = useAvailabilities((state) => state.searchPatient.selectedUser?.raw);
   const userid = useAvailabilities((state) => state.bookingData.userid);
-  const leave = useStoreAction(leaveForProfile);
+  const openProfile = useStoreAction(openProfileFromBooking);
   if (!patient) return null;
-  const edit = canOperatorUpdatePatient(KIV) ? () => leave(`admin/profile/${pathSegment(userid)}`) : undefined;
+  const editPatient = canOperatorUpdatePatient(KIV)
+    ? () => openProfile(`admin/profile/${encodePathSegment(userid)}`)
+    : undefined;
   return (
     <div className="js-no-required-validation" data-e2eid="summary-patient">
-      <UiActionRow icon={edit ? "PenSolid" : "UserDoctorLight"} onClick={edit}>
+      <UiActionRow icon={editPatient ? "PenSolid" : "UserDoctorLight"} onClick={editPatient}>
         <div className="qv-staff-who">
           <PatientName patient={patient} />
         </div>
         {!empty(patient.idnumber) && <UiText color="text_light">{patient.idnumber}</UiText>}
-        {!empty(patient.phone) && !hidesContacts(KIV) && <UiText color="text_light">{patient.phone}</UiText>}
+        {!empty(patient.phone) && !shouldHidePatientContacts(KIV) && (
+          <UiText color="text_light">{patient.phone}</UiText>
+        )}
       </UiActionRow>
     </div>
   );

@@ -1,49 +1,51 @@
 import { useId, useState } from "react";
 import { UiButton, UiNotice, useKiv } from "../../../kit/index.ts";
-import { useChanges } from "../../../kit/use-changes.ts";
-import { t } from "../../../phrases/translator.ts";
+import { useRerenderOnPendingChange } from "../../../kit/use-rerender.ts";
+import { useAvailabilities, useStoreAction } from "../../../scheduling/store/index.ts";
 import {
-  answeredRequest,
-  chooseRequest,
-  nameOfLink,
-  requestNumbers,
-  timeOfOpening,
-  waitingRequest,
-} from "../../../staff/linked-request.ts";
-import { useAvailabilities, useStoreAction } from "../../../visit/store/index.ts";
-import { takeAnswers } from "./staffs-choice.ts";
+  findUnbookedWebsiteRequest,
+  formatRequestOpenedAt,
+  getWebsiteRequestKey,
+  getWebsiteRequestOfBooking,
+  setWebsiteRequestAnswered,
+  WEBSITE_REQUEST_ID_NAMES,
+} from "../../../staff/website-request.ts";
+import { t } from "../../../translations/translator.ts";
+import { fillRequestAnswers } from "./staff-patient.ts";
 
-/** Says whether staff answer a request from the website with this booking, and lets them decide otherwise until they book. */
-export function RequestNotice() {
+/** Tells staff whether this booking answers a request from the website. They can change that until they book. */
+export function WebsiteRequestNotice() {
   const KIV = useKiv();
-  const take = useStoreAction(takeAnswers);
-  // Several that are booked together do not tell the clinic of their form.
-  const numbers = useAvailabilities((state) => state.isMultiple) ? ["lead_id"] : requestNumbers;
-  const lacksAnswers = useAvailabilities((state) => state.bookingData.lacksAnswers);
-  const sentence = useId();
-  const [, redraw] = useState({});
-  useChanges();
-  const answered = answeredRequest(KIV);
-  const isAnswered = nameOfLink(answered) !== "";
-  const request = isAnswered ? answered : (waitingRequest(KIV, "declinedRequest") ?? waitingRequest(KIV));
-  if (!request || !nameOfLink(request, numbers)) return null;
-  const change = () => {
-    chooseRequest(KIV, request, !isAnswered);
-    // Nobody hears what changes on a covered page.
-    void take().then(() => redraw({}));
+  const fillAnswers = useStoreAction(fillRequestAnswers);
+  // A booking of several appointments cannot answer the website's request form, so only leads count.
+  const idFields = useAvailabilities((state) => state.isMultiple) ? ["lead_id"] : WEBSITE_REQUEST_ID_NAMES;
+  const lacksAnswers = useAvailabilities((state) => state.bookingData.isWebsiteRequestMissing);
+  const textId = useId();
+  const [, rerender] = useState({});
+  useRerenderOnPendingChange();
+  const currentRequest = getWebsiteRequestOfBooking(KIV);
+  const isAnswered = getWebsiteRequestKey(currentRequest) !== "";
+  const request = isAnswered
+    ? currentRequest
+    : (findUnbookedWebsiteRequest(KIV, "declinedWebsiteRequest") ?? findUnbookedWebsiteRequest(KIV));
+  if (!request || !getWebsiteRequestKey(request, idFields)) return null;
+  const toggleRequest = () => {
+    setWebsiteRequestAnswered(KIV, request, !isAnswered);
+    // Renders again, because this notice gets no change events while the page is covered.
+    void fillAnswers().then(() => rerender({}));
   };
   return (
     <UiNotice type={lacksAnswers ? "warning" : undefined} customClass="qv-patient-notice">
-      <span role="status" id={sentence}>
-        {t(isAnswered ? "Kiv Request Answered" : "Kiv Request Open", [timeOfOpening(KIV, request)])}
+      <span role="status" id={textId}>
+        {t(isAnswered ? "Kiv Request Answered" : "Kiv Request Open", [formatRequestOpenedAt(KIV, request)])}
         {lacksAnswers && ` ${t("Kiv Request Without Answers")}`}
       </span>{" "}
       {lacksAnswers && (
-        <UiButton type="text" onClick={() => void take()}>
+        <UiButton type="text" onClick={() => void fillAnswers()}>
           {t("Retry")}
         </UiButton>
       )}
-      <UiButton type="text" onClick={change} describedBy={sentence} e2eid="summary-request">
+      <UiButton type="text" onClick={toggleRequest} describedBy={textId} e2eid="summary-request">
         {t(isAnswered ? "Kiv Request Leave" : "Kiv Request Answer")}
       </UiButton>
     </UiNotice>

@@ -1,21 +1,21 @@
-import { showCents, toCents } from "../../../core/formats/money.ts";
+import { showPriceFromCents, toCents } from "../../../core/formats/money.ts";
 import { useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
-import { empty, realEmpty } from "../../../utilities/emptiness.ts";
-import type { Availability } from "../../../visit/slot.ts";
+import type { Availability } from "../../../scheduling/slot.ts";
 import {
   type BookingMode,
   setBookingMode,
   useAvailabilities,
   useAvailabilitiesDispatch,
-} from "../../../visit/store/index.ts";
-import { cashPrice, hasOnlinePriceDetails, isPaymentCompulsory } from "../rules.ts";
+} from "../../../scheduling/store/index.ts";
+import { t } from "../../../translations/translator.ts";
+import { empty, realEmpty } from "../../../utilities/emptiness.ts";
+import { getPriceAtClinic, hasOnlinePriceDetails, isPaymentCompulsory } from "../rules.ts";
 
-/** With a discount that leaves nothing to pay there is no way of paying to choose. */
+/** Whether a discount makes online payment free. The patient then has no way of paying to choose. */
 const isFreeOnline = ({ online_activityPrice: price, discount, couponid }: Availability) =>
   !realEmpty(price) && toCents(price) === 0 && !empty(discount) && empty(couponid);
 
-/** Now and online, or later at the centre. */
+/** Lets the patient choose between paying online now and paying at the clinic. */
 export function PaymentModeSelector({ slot }: { slot: Availability }) {
   const KIV = useKiv();
   const dispatch = useAvailabilitiesDispatch();
@@ -23,7 +23,7 @@ export function PaymentModeSelector({ slot }: { slot: Availability }) {
   if (isPaymentCompulsory(slot) || isFreeOnline(slot)) return null;
   const modes: { mode: BookingMode; label: string; cents: number }[] = [
     { mode: "PAY", label: t("KIV Payment Online"), cents: toCents(slot.online_activityPrice) },
-    { mode: "BOOK", label: t("KIV Payment Cash"), cents: cashPrice(slot) },
+    { mode: "BOOK", label: t("KIV Payment Cash"), cents: getPriceAtClinic(slot) },
   ];
   return (
     <div className="qv-payment-modes">
@@ -35,7 +35,7 @@ export function PaymentModeSelector({ slot }: { slot: Availability }) {
           aria-pressed={bookingMode === mode}
           onClick={() => dispatch(setBookingMode(mode))}
         >
-          {hasOnlinePriceDetails(slot) && `${showCents(KIV, cents)} - `}
+          {hasOnlinePriceDetails(slot) && `${showPriceFromCents(KIV, cents)} - `}
           {label}
         </button>
       ))}

@@ -1,16 +1,16 @@
 import type { ReactNode } from "react";
-import { entriesOf } from "../../../core/envelope.ts";
 import { showPrice, toCents } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { getNestedItems } from "../../../core/platform-data.ts";
 import { UiNotice, UiText, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
-import { showChange } from "../../../records/price-change.ts";
+import { formatPriceChange } from "../../../records/price-change.ts";
+import type { Availability } from "../../../scheduling/slot.ts";
+import { useAvailabilities } from "../../../scheduling/store/index.ts";
+import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { wholeNumber } from "../../../utilities/numbers.ts";
-import type { Availability } from "../../../visit/slot.ts";
-import { useAvailabilities } from "../../../visit/store/index.ts";
+import { toWholeNumber } from "../../../utilities/numbers.ts";
 import { CouponBox } from "../coupon/coupon-box.tsx";
-import { hasOnlinePriceDetails, hasPaymentOptions, isPaymentCompulsory, takesCoupons } from "../rules.ts";
+import { acceptsCoupons, hasOnlinePriceDetails, hasPaymentOptions, isPaymentCompulsory } from "../rules.ts";
 import { PaymentModeSelector } from "./payment-mode-selector.tsx";
 import "./payment-options.css";
 
@@ -23,17 +23,20 @@ export function PaymentOptions() {
       <h2 className="qv-summary__heading">
         {t(isPaymentCompulsory(slot) ? "Kiv Booking Summary Payment Options" : "KIV Payment Selector Title")}
       </h2>
-      {/* The answers stand right below the question. */}
+      {/* Directly below the heading, which asks for the way of paying. */}
       <PaymentModeSelector slot={slot} />
-      {takesCoupons(slot) && <CouponBox />}
+      {acceptsCoupons(slot) && <CouponBox />}
       <PriceRows slot={slot} />
-      {showsPaymentMessage(KIV, slot) && <UiNotice>{slot.payment_message}</UiNotice>}
+      {hasPaymentMessage(KIV, slot) && <UiNotice>{slot.payment_message}</UiNotice>}
     </section>
   );
 }
 
-/** For patients who may still choose; who has a coupon has decided to pay online. */
-const showsPaymentMessage = (KIV: Kiv, slot: Availability): boolean =>
+/**
+ * Whether the clinic's message about payment is shown. It is meant for patients who can still choose how to pay; a
+ * coupon requires online payment.
+ */
+const hasPaymentMessage = (KIV: Kiv, slot: Availability): boolean =>
   !empty(slot.payment_message) && empty(slot.couponid) && !KIV.isKioskKiv() && !isPaymentCompulsory(slot);
 
 const PriceRow = ({ label, children }: { label?: string; children: ReactNode }) => (
@@ -43,13 +46,13 @@ const PriceRow = ({ label, children }: { label?: string; children: ReactNode }) 
   </div>
 );
 
-const isPercentage = (type: unknown) => wholeNumber(type) === 0;
+const isPercentage = (type: unknown) => toWholeNumber(type) === 0;
 
-/** How the price at the centre becomes the price online. */
+/** Lists how discounts and surcharges turn the price at the clinic into the online price. */
 function PriceRows({ slot }: { slot: Availability }) {
   const KIV = useKiv();
   const { activityPrice, online_activityPrice, discounted_type, discounted_amount } = slot;
-  const surcharges = entriesOf(slot.surcharges);
+  const surcharges = getNestedItems(slot.surcharges);
   const hasDetails = hasOnlinePriceDetails(slot);
   const hasDiscount = empty(slot.couponid) && !empty(slot.discount);
   if (!hasDetails && !hasDiscount && empty(surcharges)) return null;
@@ -60,7 +63,7 @@ function PriceRows({ slot }: { slot: Availability }) {
         {hasDiscount && (
           <PriceRow label={slot.discounted_label || t("Online Payment Discount")}>
             <span data-e2eid={isPercentage(discounted_type) ? "summary-discount-perc" : "summary-discount-fixed"}>
-              {showChange(KIV, "-", discounted_type, discounted_amount)}
+              {formatPriceChange(KIV, "-", discounted_type, discounted_amount)}
             </span>
             <span hidden data-e2eid="availability-discount-amount">
               {discounted_amount}
@@ -69,7 +72,7 @@ function PriceRows({ slot }: { slot: Availability }) {
         )}
         {surcharges.map(({ label, type, amount }) => (
           <PriceRow key={label} label={label}>
-            {showChange(KIV, "+", type, amount)}
+            {formatPriceChange(KIV, "+", type, amount)}
           </PriceRow>
         ))}
         {hasDetails && (

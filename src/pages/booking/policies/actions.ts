@@ -1,17 +1,23 @@
 import type { ThunkAction, UnknownAction } from "@reduxjs/toolkit";
-import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { t } from "../../../phrases/translator.ts";
+import type { Id } from "../../../core/platform-data.ts";
+import {
+  type CardAuthInsurer,
+  getPhotoFieldState,
+  getRequiredLength,
+  getTakenPhotos,
+  hasStoredPhotos,
+  sortByInsurer,
+} from "../../../records/insurance-card.ts";
 import {
   POLICY_VIEW_INFO_ADD,
   POLICY_VIEW_INFO_UPDATE,
   POLICY_VIEW_STREAM,
-  type PoliciesRoot,
   type PoliciesState,
   type PolicyView,
   returnToPolicyView,
+  type StateWithPolicies,
   setCharsLimit,
-  setData,
   setDialogFullClasses,
   setError,
   setFieldDisabled,
@@ -20,35 +26,32 @@ import {
   setFieldRequired,
   setFieldValue,
   setInnerLoader,
+  setInsurers,
   setPolicyView,
   setUserPolicies,
 } from "../../../records/policies-state.ts";
-import {
-  type CardAuthInsurer,
-  hasStoredPhotos,
-  lengthRule,
-  photoRule,
-  sorted,
-  takenPhotos,
-} from "../../../records/policy.ts";
 import type { InsurerOption, PolicyFieldName, PolicyFields } from "../../../records/policy-fields.ts";
+import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { getCardAuthInsurances, getUserPolicySubscriptions, listed } from "./requests.ts";
+import { getCardAuthInsurances, getListItems, getUserPolicySubscriptions } from "./requests.ts";
 
-/** Runs in any store that holds insurance cards. */
-export type PolicyAction<Result = void> = ThunkAction<Result, PoliciesRoot, unknown, UnknownAction>;
+/** An action for any store that contains insurance cards. */
+export type PolicyAction<Result = void> = ThunkAction<Result, StateWithPolicies, unknown, UnknownAction>;
 
-/** Whether the dialog serves a booking, and not the care of the cards. */
+/** Whether the dialog was opened from a booking, and not from the page that manages the cards. */
 export const isFromSummary = ({ availabilitySelected }: PoliciesState): boolean => !empty(availabilitySelected);
 
 const isUpdating = ({ policyView }: PoliciesState) => policyView.type === POLICY_VIEW_INFO_UPDATE;
-const optionOf = ({ insuranceid, insurance_title }: Pick<CardAuthInsurer, "insuranceid" | "insurance_title">) => ({
+const createInsurerOption = ({
+  insuranceid,
+  insurance_title,
+}: Pick<CardAuthInsurer, "insuranceid" | "insurance_title">) => ({
   value: insuranceid,
   label: insurance_title,
 });
 
-/** What the chosen insurer asks for; a booking knows only its own. */
-export function rulesOf(
+/** Returns the rules for the card of the chosen insurer. In a booking they come from the slot. */
+export function getCardRules(
   state: PoliciesState,
 ): Pick<CardAuthInsurer, "card_auth_digit_number" | "card_auth_image_upload"> {
   const { data, addPolicyFields, availabilitySelected: slot } = state;
@@ -71,11 +74,11 @@ export const fillField =
   };
 
 const setNumberCharsLimit =
-  (digits: unknown): PolicyAction =>
+  (digitCount: unknown): PolicyAction =>
   (dispatch) => {
     dispatch(fillField("number", ""));
     dispatch(setFieldDisabled("number", false));
-    dispatch(setCharsLimit("number", lengthRule(digits)));
+    dispatch(setCharsLimit("number", getRequiredLength(digitCount)));
   };
 
 const setPhotoRules =
@@ -88,92 +91,99 @@ const setPhotoRules =
 const applyInsuranceCardRules = (): PolicyAction => (dispatch, getState) => {
   const { policies } = getState();
   const insurer = policies.addPolicyFields.name.value;
-  const isKnown = isFromSummary(policies) || policies.data.some(({ insuranceid }) => insuranceid === insurer?.value);
-  if (!insurer || !isKnown) return;
-  const { card_auth_digit_number, card_auth_image_upload } = rulesOf(policies);
+  const isInsurerKnown =
+    isFromSummary(policies) || policies.data.some(({ insuranceid }) => insuranceid === insurer?.value);
+  if (!insurer || !isInsurerKnown) return;
+  const { card_auth_digit_number, card_auth_image_upload } = getCardRules(policies);
   dispatch(setNumberCharsLimit(card_auth_digit_number));
-  dispatch(setPhotoRules(photoRule(card_auth_image_upload, isUpdating(policies))));
+  dispatch(setPhotoRules(getPhotoFieldState(card_auth_image_upload, isUpdating(policies))));
 };
 
-/** A booking, or a link to the page, may leave the patient no choice of insurer. */
+/** Offers only one insurer if a booking or a link requires that one. */
 const setInsuranceOptions =
   (KIV: Kiv): PolicyAction =>
   (dispatch, getState) => {
     const { policies } = getState();
     const { insuranceid = "", insurance_title = "" } = policies.availabilitySelected;
     const options: InsurerOption[] = isFromSummary(policies)
-      ? [optionOf({ insuranceid, insurance_title })]
-      : policies.data.map(optionOf);
-    const wanted = isFromSummary(policies) ? insuranceid : KIV.querystring.insuranceid;
-    const only = empty(wanted) ? undefined : options.find(({ value }) => value === wanted);
-    if (only) {
-      dispatch(fillField("name", only));
+      ? [createInsurerOption({ insuranceid, insurance_title })]
+      : policies.data.map(createInsurerOption);
+    const requiredInsuranceid = isFromSummary(policies) ? insuranceid : KIV.querystring.insuranceid;
+    const onlyOption = empty(requiredInsuranceid)
+      ? undefined
+      : options.find(({ value }) => value === requiredInsuranceid);
+    if (onlyOption) {
+      dispatch(fillField("name", onlyOption));
       dispatch(setFieldDisabled("name", true));
     }
-    dispatch(setFieldOptions("name", { options: only ? [only] : options }));
+    dispatch(setFieldOptions("name", { options: onlyOption ? [onlyOption] : options }));
   };
 
 const fetchCardAuthInsurances =
   (KIV: Kiv): PolicyAction<Promise<void>> =>
   async (dispatch, getState) => {
     if (!isFromSummary(getState().policies)) {
-      const answer = await getCardAuthInsurances(KIV).catch(() => undefined);
-      const insurers = answer?.result === "OK" ? listed(answer) : [];
+      const response = await getCardAuthInsurances(KIV).catch(() => undefined);
+      const insurers = response?.result === "OK" ? getListItems(response) : [];
       if (insurers.length > 0) {
-        dispatch(setData(insurers));
+        dispatch(setInsurers(insurers));
         dispatch(setInsuranceOptions(KIV));
       }
     } else dispatch(setInsuranceOptions(KIV));
     dispatch(setInnerLoader(false));
   };
 
-/** An answer may come when the page is about another person already, who must not get this one's cards. */
-export const isStillFor = (getState: () => PoliciesRoot, userid: Id | null) => getState().policies.userid === userid;
+/**
+ * Whether a response still belongs to the page's patient. After a change of patient, it must not show the previous
+ * one's cards.
+ */
+export const isCurrentUser = (getState: () => StateWithPolicies, userid: Id | null) =>
+  getState().policies.userid === userid;
 
 export const fetchUserPolicySubscription =
   (KIV: Kiv, userid: Id | null): PolicyAction<Promise<void>> =>
   async (dispatch, getState) => {
     dispatch(setInnerLoader(true));
-    const answer = await getUserPolicySubscriptions(KIV, userid).catch(() => undefined);
-    if (!isStillFor(getState, userid)) return;
-    if (!answer) {
+    const response = await getUserPolicySubscriptions(KIV, userid).catch(() => undefined);
+    if (!isCurrentUser(getState, userid)) return;
+    if (!response) {
       dispatch(setInnerLoader(false));
       return;
     }
-    const isLoaded = answer.result === "OK";
+    const isLoaded = response.result === "OK";
     if (isLoaded) {
-      const policies = listed(answer);
-      dispatch(setUserPolicies(sorted(policies)));
+      const policies = getListItems(response);
+      dispatch(setUserPolicies(sortByInsurer(policies)));
       if (policies.length === 0) dispatch(setPolicyViewType(KIV, POLICY_VIEW_INFO_ADD));
     }
     await dispatch(fetchCardAuthInsurances(KIV));
-    // An empty list alone would say that no card is stored.
+    // Shows an error, because an empty list alone would mean that there are no cards.
     if (!isLoaded) dispatch(setError({ text: t("Something Went Wrong") }));
   };
 
-/** An empty form, but for an insurer that is given. */
+/** Clears the form, but keeps an insurer that cannot be changed. */
 const resetPolicyFields = (): PolicyAction => (dispatch, getState) => {
   const { name } = getState().policies.addPolicyFields;
-  const given = name.disabled ? name.options.options?.[0] : undefined;
+  const givenInsurer = name.disabled ? name.options.options?.[0] : undefined;
   dispatch(setFieldDisabled("number", true));
   dispatch(setPhotoRules({ disabled: true, required: false }));
   dispatch(fillField("photo", []));
   dispatch(setFieldOptions("photo", { fetchRequired: false }));
   for (const text of ["holder", "number", "expiration"] as const) dispatch(fillField(text, ""));
-  dispatch(fillField("name", given ?? null));
+  dispatch(fillField("name", givenInsurer ?? null));
 };
 
 const fillPolicyToUpdate =
   (id: Id): PolicyAction =>
   (dispatch, getState) => {
-    const policy = getState().policies.userPolicies.find((one) => one.policy_subscriptionid === id);
+    const policy = getState().policies.userPolicies.find((userPolicy) => userPolicy.policy_subscriptionid === id);
     if (!policy) return;
-    const photos = takenPhotos(policy);
+    const photos = getTakenPhotos(policy);
     dispatch(setFieldOptions("photo", { fetchRequired: hasStoredPhotos(policy) && photos.length === 0 }));
     dispatch(setNumberCharsLimit(policy.card_auth_digit_number));
-    dispatch(setPhotoRules(photoRule(policy.card_auth_image_upload, true)));
-    // The insurer first: it empties the number.
-    dispatch(fillField("name", optionOf(policy)));
+    dispatch(setPhotoRules(getPhotoFieldState(policy.card_auth_image_upload, true)));
+    // Sets the insurer first, because that clears the number.
+    dispatch(fillField("name", createInsurerOption(policy)));
     dispatch(fillField("photo", photos));
     dispatch(fillField("holder", policy.holder));
     dispatch(fillField("number", policy.number));
@@ -189,7 +199,7 @@ export const setPolicyViewType =
     dispatch(setDialogFullClasses(view !== POLICY_VIEW_STREAM || !KIV.config.isMobile()));
   };
 
-/** Back from the camera, to the form as it was. */
+/** Returns from the camera to the form with its values. */
 export const setPrevPolicyView = (): PolicyAction => (dispatch) => {
   dispatch(setDialogFullClasses(true));
   dispatch(returnToPolicyView());

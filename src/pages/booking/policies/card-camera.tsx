@@ -1,10 +1,10 @@
 import { type ReactNode, type RefObject, useEffect, useRef, useState } from "react";
 import { UiButton, UiIcon, UiText, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
 import { SvgSpinner } from "../../../shell/components/index.ts";
+import { t } from "../../../translations/translator.ts";
 import { isIOSDevice, isMobileApp, isSafariBrowser } from "../../../utilities/browser.ts";
 import { UrlHelpers } from "../../../utilities/url-helpers.ts";
-import { pictureInFrame } from "./capture.ts";
+import { getFramedArea } from "./get-framed-area.ts";
 
 interface PhotoLabels {
   takePhotoLabel: string;
@@ -15,9 +15,9 @@ interface PhotoLabels {
 
 interface CardPhotoStreamProps {
   photosNumber: number;
-  /** One record a photo. */
+  /** The labels of each photo, in order. */
   photoLabels: readonly PhotoLabels[];
-  /** Takes the photos as data URLs once the last one is accepted. */
+  /** Receives all photos as data URLs after the last one is accepted. */
   storeOutside: (photos: string[]) => void;
   closeStream: () => void;
 }
@@ -29,95 +29,108 @@ type StreamView =
   | "STREAM_VIEW_USER_DENIED_ERROR"
   | "STREAM_VIEW_MEDIA_ERROR";
 
-const DESKTOP = { width: 472, height: 290 };
-/** The window counts in larger dots than the camera, and a card's small print has to be read. */
-const SHARPNESS = 3;
-const BROWSER_DOWNLOAD = "https://www.google.com/chrome/";
+const DESKTOP_SIZE = { width: 472, height: 290 };
+/** Requests more pixels than the screen shows, because the small print on a card must be readable. */
+const RESOLUTION_FACTOR = 3;
+const CHROME_DOWNLOAD_URL = "https://www.google.com/chrome/";
 
-const hasCameraInterface = () => Boolean(navigator.mediaDevices?.getUserMedia);
+const hasCameraApi = () => Boolean(navigator.mediaDevices?.getUserMedia);
 
 const stop = (stream: MediaStream) => {
   for (const track of stream.getTracks()) track.stop();
 };
 
-/** Plays the camera in the video, and lets go of it as soon as the component is gone. */
-function useCamera(video: RefObject<HTMLVideoElement | null>, isMobile: boolean, fail: (view: StreamView) => void) {
+/** Shows the camera in the video element, and stops it when the component unmounts. */
+function useCameraStream(
+  videoRef: RefObject<HTMLVideoElement | null>,
+  isMobile: boolean,
+  onError: (view: StreamView) => void,
+) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: the camera starts once
   useEffect(() => {
-    let isGone = false;
+    let isUnmounted = false;
     let stream: MediaStream | undefined;
-    const start = async () => {
+    const startCamera = async () => {
       const { innerWidth, innerHeight } = window;
-      const size = isMobile ? { width: innerWidth || DESKTOP.width, height: innerHeight || DESKTOP.height } : DESKTOP;
-      // Browsers hide the camera from pages that are not safe.
-      if (!hasCameraInterface()) throw new Error("There is no camera interface");
-      const granted = await navigator.mediaDevices.getUserMedia({
-        video: { width: size.width * SHARPNESS, height: size.height * SHARPNESS, facingMode: "environment" },
+      const size = isMobile
+        ? { width: innerWidth || DESKTOP_SIZE.width, height: innerHeight || DESKTOP_SIZE.height }
+        : DESKTOP_SIZE;
+      // Browsers offer the camera only to pages with HTTPS.
+      if (!hasCameraApi()) throw new Error("There is no camera interface");
+      const cameraStream = await navigator.mediaDevices.getUserMedia({
+        video: {
+          width: size.width * RESOLUTION_FACTOR,
+          height: size.height * RESOLUTION_FACTOR,
+          facingMode: "environment",
+        },
         audio: false,
       });
-      if (isGone || !video.current) return stop(granted);
-      stream = granted;
-      video.current.srcObject = granted;
+      if (isUnmounted || !videoRef.current) return stop(cameraStream);
+      stream = cameraStream;
+      videoRef.current.srcObject = cameraStream;
     };
-    start().catch((error: unknown) => {
-      if (isGone) return;
+    startCamera().catch((error: unknown) => {
+      if (isUnmounted) return;
       const isDenied = error instanceof Error && error.name === "NotAllowedError";
-      fail(isDenied ? "STREAM_VIEW_USER_DENIED_ERROR" : "STREAM_VIEW_MEDIA_ERROR");
+      onError(isDenied ? "STREAM_VIEW_USER_DENIED_ERROR" : "STREAM_VIEW_MEDIA_ERROR");
     });
     return () => {
-      isGone = true;
+      isUnmounted = true;
       if (stream) stop(stream);
     };
   }, []);
 }
 
-/** Takes the photos of a card one after the other. */
+/** Takes the photos of an insurance card, one after another. */
 export function CardPhotoStream({ photosNumber, photoLabels, storeOutside, closeStream }: CardPhotoStreamProps) {
   const isMobile = useKiv().config.isMobile();
-  const video = useRef<HTMLVideoElement>(null);
-  const canvas = useRef<HTMLCanvasElement>(null);
-  const frame = useRef<HTMLDivElement>(null);
+  const videoRef = useRef<HTMLVideoElement>(null);
+  const canvasRef = useRef<HTMLCanvasElement>(null);
+  const frameRef = useRef<HTMLDivElement>(null);
   const [view, setView] = useState<StreamView>("STREAM_VIEW_LOADING");
   const [photos, setPhotos] = useState<string[]>([]);
-  useCamera(video, isMobile, setView);
+  useCameraStream(videoRef, isMobile, setView);
 
-  const take = () => {
-    if (!video.current?.videoWidth || !canvas.current) return;
-    const { videoWidth: width, videoHeight: height } = video.current;
-    const part = frame.current
-      ? pictureInFrame(frame.current.getBoundingClientRect(), video.current.getBoundingClientRect(), { width, height })
+  const takePhoto = () => {
+    if (!videoRef.current?.videoWidth || !canvasRef.current) return;
+    const { videoWidth: width, videoHeight: height } = videoRef.current;
+    const area = frameRef.current
+      ? getFramedArea(frameRef.current.getBoundingClientRect(), videoRef.current.getBoundingClientRect(), {
+          width,
+          height,
+        })
       : { left: 0, top: 0, width, height };
-    canvas.current.width = Math.round(part.width);
-    canvas.current.height = Math.round(part.height);
-    canvas.current
+    canvasRef.current.width = Math.round(area.width);
+    canvasRef.current.height = Math.round(area.height);
+    canvasRef.current
       .getContext("2d")
       ?.drawImage(
-        video.current,
-        part.left,
-        part.top,
-        part.width,
-        part.height,
+        videoRef.current,
+        area.left,
+        area.top,
+        area.width,
+        area.height,
         0,
         0,
-        canvas.current.width,
-        canvas.current.height,
+        canvasRef.current.width,
+        canvasRef.current.height,
       );
     setView("STREAM_VIEW_PREVIEW");
   };
-  const proceed = () => {
-    if (!canvas.current) return;
-    const taken = [...photos, canvas.current.toDataURL("image/png")];
-    setPhotos(taken);
-    if (taken.length < photosNumber) return setView("STREAM_VIEW_CAMERA");
+  const acceptPhoto = () => {
+    if (!canvasRef.current) return;
+    const takenPhotos = [...photos, canvasRef.current.toDataURL("image/png")];
+    setPhotos(takenPhotos);
+    if (takenPhotos.length < photosNumber) return setView("STREAM_VIEW_CAMERA");
     closeStream();
-    storeOutside(taken);
+    storeOutside(takenPhotos);
   };
 
   if (view === "STREAM_VIEW_USER_DENIED_ERROR" || view === "STREAM_VIEW_MEDIA_ERROR") {
     return (
-      <CameraProblem closeStream={closeStream}>
-        {view === "STREAM_VIEW_MEDIA_ERROR" ? <MediaProblem /> : t("KIV Stream User Denied Webcam Access")}
-      </CameraProblem>
+      <CameraError closeStream={closeStream}>
+        {view === "STREAM_VIEW_MEDIA_ERROR" ? <CameraErrorText /> : t("KIV Stream User Denied Webcam Access")}
+      </CameraError>
     );
   }
   const labels = photoLabels[photos.length];
@@ -141,11 +154,11 @@ export function CardPhotoStream({ photosNumber, photoLabels, storeOutside, close
         </div>
       )}
       <div className="qv-card-camera__stage" data-view={view}>
-        <video ref={video} autoPlay playsInline muted onCanPlay={() => isLoading && setView("STREAM_VIEW_CAMERA")}>
+        <video ref={videoRef} autoPlay playsInline muted onCanPlay={() => isLoading && setView("STREAM_VIEW_CAMERA")}>
           {t("Video stream not available.")}
         </video>
-        {isMobile && <div ref={frame} className="qv-card-camera__frame" />}
-        <canvas ref={canvas} role="img" aria-label={labels?.previewPhotoLabel} />
+        {isMobile && <div ref={frameRef} className="qv-card-camera__frame" />}
+        <canvas ref={canvasRef} role="img" aria-label={labels?.previewPhotoLabel} />
       </div>
       <div className="qv-card-camera__actions">
         {isPreview && (
@@ -153,16 +166,21 @@ export function CardPhotoStream({ photosNumber, photoLabels, storeOutside, close
             <UiButton type="light" onClick={() => setView("STREAM_VIEW_CAMERA")}>
               {t("Retry")}
             </UiButton>
-            <UiButton onClick={proceed}>{t("Proceed")}</UiButton>
+            <UiButton onClick={acceptPhoto}>{t("Proceed")}</UiButton>
           </>
         )}
         {view === "STREAM_VIEW_CAMERA" && !isMobile && (
-          <UiButton icon="CameraSolid" onClick={take}>
+          <UiButton icon="CameraSolid" onClick={takePhoto}>
             {t("Kiv Take Photo")}
           </UiButton>
         )}
         {view === "STREAM_VIEW_CAMERA" && isMobile && (
-          <button type="button" className="qv-card-camera__shutter" aria-label={t("Kiv Take Photo")} onClick={take}>
+          <button
+            type="button"
+            className="qv-card-camera__shutter"
+            aria-label={t("Kiv Take Photo")}
+            onClick={takePhoto}
+          >
             <UiIcon name="CameraSolid" size="xl" />
           </button>
         )}
@@ -177,14 +195,14 @@ const CloseButton = ({ onClick }: { onClick: () => void }) => (
   </button>
 );
 
-function CameraProblem({ closeStream, children }: { closeStream: () => void; children: ReactNode }) {
+function CameraError({ closeStream, children }: { closeStream: () => void; children: ReactNode }) {
   const isMobile = useKiv().config.isMobile();
   return (
     <div className="qv-card-camera-problem">
       {isMobile && <CloseButton onClick={closeStream} />}
       <UiIcon name="TriangleExclamationSolid" color="warning" size="xxxl" />
       <div role="alert">{children}</div>
-      {/* Beside the dialog's own mark, a second one would not tell what it closes. */}
+      {/* On desktop the button has a text, because the dialog already has a close icon of its own. */}
       {!isMobile && (
         <UiButton type="light" onClick={closeStream}>
           {t("Kiv Policy Back To Card")}
@@ -194,18 +212,23 @@ function CameraProblem({ closeStream, children }: { closeStream: () => void; chi
   );
 }
 
-function MediaProblem() {
-  // Many computers have no camera, or another program holds it: no other browser would help.
-  if (hasCameraInterface()) return t("Kiv No Camera");
+function CameraErrorText() {
+  // The browser supports cameras, but there is none, or another program uses it. Another browser would not help.
+  if (hasCameraApi()) return t("Kiv No Camera");
   if (isIOSDevice() && !isSafariBrowser()) return t("KIV iOS Browser Not Supported");
-  const images = UrlHelpers.getImageBaseUrl(isMobileApp());
+  const imagesUrl = UrlHelpers.getImageBaseUrl(isMobileApp());
   return (
     <>
       {t("KIV Browser Not Supported")}
       <div className="qv-card-camera-problem__browser">
-        <img src={`${images}/browser-logos/google-chrome-logo.png`} alt="google chrome logo" width="48" height="48" />
+        <img
+          src={`${imagesUrl}/browser-logos/google-chrome-logo.png`}
+          alt="google chrome logo"
+          width="48"
+          height="48"
+        />
         <strong>Google Chrome</strong>
-        <UiButton onClick={() => void window.open(BROWSER_DOWNLOAD, "_blank", "noopener")}>{t("Download")}</UiButton>
+        <UiButton onClick={() => void window.open(CHROME_DOWNLOAD_URL, "_blank", "noopener")}>{t("Download")}</UiButton>
       </div>
     </>
   );

@@ -1,45 +1,45 @@
 import { type UIEvent, useEffect, useState } from "react";
-import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import type { Id } from "../../../core/platform-data.ts";
 import { UiButton, UiIcon, UiSpinner, UiText, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
+import { t } from "../../../translations/translator.ts";
 import { getPolicyFrontImage, getPolicyRearImage } from "./requests.ts";
 
 interface CardPhotoSliderProps {
-  /** Front, then rear. */
+  /** The front, then the back. */
   photos: readonly string[];
   error: boolean;
-  /** Whether the platform has them. */
+  /** Whether the photos must be fetched from the platform. */
   fetchRequired: boolean;
   policyId: Id | null;
-  /** Opens the camera; missing where photos are no longer taken. */
+  /** Opens the camera. Undefined if photos can no longer be taken. */
   onClick?: () => void;
 }
 
 async function fetchPhotos(KIV: Kiv, id: Id): Promise<string[]> {
   const front = await getPolicyFrontImage(KIV, id);
   const rear = await getPolicyRearImage(KIV, id);
-  return [front, rear].flatMap((answer) => answer.return?.body || []);
+  return [front, rear].flatMap((response) => response.return?.body || []);
 }
 
 function useStoredPhotos({ photos, fetchRequired, policyId }: CardPhotoSliderProps) {
   const KIV = useKiv();
-  const [stored, setStored] = useState<string[]>();
-  const isWanted = photos.length === 0 && fetchRequired && policyId !== null;
+  const [storedPhotos, setStoredPhotos] = useState<string[]>();
+  const shouldFetch = photos.length === 0 && fetchRequired && policyId !== null;
   useEffect(() => {
-    if (!isWanted) return;
+    if (!shouldFetch) return;
     let isCurrent = true;
     fetchPhotos(KIV, policyId)
       .catch((): string[] => [])
-      .then((images) => isCurrent && setStored(images));
+      .then((images) => isCurrent && setStoredPhotos(images));
     return () => {
       isCurrent = false;
     };
-  }, [KIV, isWanted, policyId]);
-  return { shown: isWanted ? (stored ?? []) : photos, isLoading: isWanted && !stored };
+  }, [KIV, shouldFetch, policyId]);
+  return { shown: shouldFetch ? (storedPhotos ?? []) : photos, isLoading: shouldFetch && !storedPhotos };
 }
 
-/** The photos of a card, or the way to take them. */
+/** Shows the photos of an insurance card, or a button that takes them. */
 export function CardPhotoSlider(props: CardPhotoSliderProps) {
   const isMobile = useKiv().config.isMobile();
   const { shown, isLoading } = useStoredPhotos(props);
@@ -77,27 +77,27 @@ const LoadingPhotos = ({ isMobile }: { isMobile: boolean }) => (
 
 const Photos = ({ photos }: { photos: readonly string[] }) => (
   <div className="qv-card-photos">
-    {photos.map((photo, at) => (
-      <img key={photo} src={photo} alt={t(at === 0 ? "Kiv Policy Photo Front" : "Kiv Policy Photo Rear")} />
+    {photos.map((photo, index) => (
+      <img key={photo} src={photo} alt={t(index === 0 ? "Kiv Policy Photo Front" : "Kiv Policy Photo Rear")} />
     ))}
   </div>
 );
 
-const GAP = 20;
+const PHOTO_GAP_PX = 20;
 
 function PhotoStrip({ photos }: { photos: readonly string[] }) {
-  const [active, setActive] = useState(0);
-  const follow = ({ currentTarget: { scrollLeft, clientWidth } }: UIEvent<HTMLElement>) =>
-    setActive(Math.round(scrollLeft / (clientWidth + GAP)));
+  const [activeIndex, setActiveIndex] = useState(0);
+  const updateActiveIndex = ({ currentTarget: { scrollLeft, clientWidth } }: UIEvent<HTMLElement>) =>
+    setActiveIndex(Math.round(scrollLeft / (clientWidth + PHOTO_GAP_PX)));
   return (
     <div>
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it */}
-      <section className="qv-card-strip" tabIndex={0} aria-label={t("Kiv Policy Photos")} onScroll={follow}>
+      <section className="qv-card-strip" tabIndex={0} aria-label={t("Kiv Policy Photos")} onScroll={updateActiveIndex}>
         <Photos photos={photos} />
       </section>
       <div className="qv-card-strip__dots" aria-hidden="true">
-        {photos.map((photo, at) => (
-          <span key={photo} className={at === active ? "is-active" : undefined} />
+        {photos.map((photo, index) => (
+          <span key={photo} className={index === activeIndex ? "is-active" : undefined} />
         ))}
       </div>
     </div>

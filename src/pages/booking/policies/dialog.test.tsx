@@ -1,11 +1,11 @@
 import { act, cleanup, fireEvent, screen, waitFor } from "@testing-library/react";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import type { RequestOptions } from "../../../core/requests/request-types.ts";
-import { fakeKiv, windowStore } from "../../../core/testing.ts";
-import type { PolicySubscription } from "../../../records/policy.ts";
+import { createTestWindowStore, fakeKiv } from "../../../core/testing.ts";
+import type { PolicySubscription } from "../../../records/insurance-card.ts";
 import { start } from "../policy-select/index.ts";
-import { pictureInFrame } from "./capture.ts";
-import { fitness } from "./list.tsx";
+import { getFramedArea } from "./get-framed-area.ts";
+import { getCardUsability } from "./list.tsx";
 
 const card = (fields: Partial<PolicySubscription> = {}): PolicySubscription => ({
   policy_subscriptionid: "1",
@@ -18,11 +18,11 @@ const card = (fields: Partial<PolicySubscription> = {}): PolicySubscription => (
   ...fields,
 });
 
-let cards: PolicySubscription[];
+let storedCards: PolicySubscription[];
 let unmount: (() => void) | undefined;
 
 beforeEach(() => {
-  cards = [card()];
+  storedCards = [card()];
   document.body.innerHTML = '<div id="qv-policy-number-select"></div>';
 });
 afterEach(() => {
@@ -31,11 +31,11 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-/** The dialog as the profile opens it. */
+/** Opens the dialog as the profile does. */
 async function open() {
   const KIV = fakeKiv({
     getLoggedUserId: () => 7,
-    localStorage: windowStore({}, "7"),
+    localStorage: createTestWindowStore({}, "7"),
     isKioskKiv: () => false,
     querystring: {},
     constants: {},
@@ -51,7 +51,7 @@ async function open() {
     destroyInsuranceCardNumberSelect: () => unmount?.(),
     ajaxRest: async ({ searchPath }: RequestOptions) => ({
       result: "OK",
-      return: { results: searchPath === "insurances" ? [] : cards },
+      return: { results: searchPath === "insurances" ? [] : storedCards },
     }),
   });
   await act(async () => {
@@ -59,64 +59,69 @@ async function open() {
   });
 }
 const button = (name: string | RegExp) => screen.findByRole("button", { name });
-const press = async (name: string | RegExp) => fireEvent.click(await button(name));
+const clickButton = async (name: string | RegExp) => fireEvent.click(await button(name));
 
-it("opens with fresh cards each time, never twice, and goes with its page", async () => {
+it("loads the cards each time it opens, never opens twice, and closes when the page changes", async () => {
   await open();
   await button(/^Salus - Ana/);
-  cards = [card({ holder: "Leo" })];
+  storedCards = [card({ holder: "Leo" })];
   await open();
   await button(/^Salus - Leo/);
   expect(screen.getAllByRole("dialog")).toHaveLength(1);
   act(() => void window.dispatchEvent(new HashChangeEvent("hashchange")));
   expect(screen.queryByRole("dialog")).toBeNull();
 
-  cards = [];
+  storedCards = [];
   await open();
-  await press("Cancel");
+  await clickButton("Cancel");
   await waitFor(() => expect(screen.queryByRole("dialog")).toBeNull());
 });
 
-it("offers an expired card nothing but its deletion", async () => {
-  cards = [card({ is_expired: 1 })];
+it("only lets the user delete an expired card", async () => {
+  storedCards = [card({ is_expired: 1 })];
   await open();
-  await press(/^Salus - Ana/);
+  await clickButton(/^Salus - Ana/);
   await button("KIV Button Delete Policy");
   expect(screen.queryByRole("button", { name: "KIV Take Card Photos" })).toBeNull();
   expect(screen.queryByRole("button", { name: "KIV Button Update Policy" })).toBeNull();
 });
 
-const IPHONE = "Mozilla/5.0 (iPhone; CPU iPhone OS 17_0 like Mac OS X) AppleWebKit/605.1.15";
+const IPHONE_USER_AGENT = "Mozilla/5.0 (iPhone; CPU iPhone OS 17_0 like Mac OS X) AppleWebKit/605.1.15";
 it.each([
   ["is refused", Object.assign(new Error(), { name: "NotAllowedError" }), "", /Stream User Denied/],
   ["is missing", Object.assign(new Error(), { name: "NotFoundError" }), "", /^Kiv No Camera/],
-  ["cannot be reached", undefined, `${IPHONE} Version/17.0 Safari/604.1`, /^KIV Browser Not Supported/],
-  ["cannot be reached by this phone's browser", undefined, `${IPHONE} CriOS/120.0 Safari/604.1`, /iOS Browser/],
-])("tells that the camera %s, and goes back to the card", async (_, failure, userAgent, text) => {
-  const mediaDevices = failure && { getUserMedia: () => Promise.reject(failure) };
+  ["cannot be reached", undefined, `${IPHONE_USER_AGENT} Version/17.0 Safari/604.1`, /^KIV Browser Not Supported/],
+  [
+    "cannot be reached by this phone's browser",
+    undefined,
+    `${IPHONE_USER_AGENT} CriOS/120.0 Safari/604.1`,
+    /iOS Browser/,
+  ],
+])("explains that the camera %s, and returns to the card", async (_, cameraError, userAgent, text) => {
+  const mediaDevices = cameraError && { getUserMedia: () => Promise.reject(cameraError) };
   vi.stubGlobal("navigator", { ...navigator, userAgent, mediaDevices });
   await open();
-  await press(/^Salus - Ana/);
-  await press("KIV Take Card Photos");
+  await clickButton(/^Salus - Ana/);
+  await clickButton("KIV Take Card Photos");
   expect((await screen.findByRole("alert")).textContent).toMatch(text);
-  await press("Kiv Policy Back To Card");
+  await clickButton("Kiv Policy Back To Card");
   expect(screen.getByLabelText<HTMLInputElement>(/Kiv Policy Number/).value).toBe("12345678");
 });
 
-it("lets go of a camera that is granted after its view was left", async () => {
-  const stop = vi.fn();
-  let grant = (_: unknown) => {};
+it("stops a camera that starts after the user has left its view", async () => {
+  const stopTrack = vi.fn();
+  let grantAccess = (_: unknown) => {};
   const getUserMedia = () =>
     new Promise((resolve) => {
-      grant = resolve;
+      grantAccess = resolve;
     });
   vi.stubGlobal("navigator", { ...navigator, userAgent: "", mediaDevices: { getUserMedia } });
   await open();
-  await press(/^Salus - Ana/);
-  await press("KIV Take Card Photos");
-  await press("Close");
-  await act(async () => grant({ getTracks: () => [{ stop }] }));
-  expect(stop).toHaveBeenCalled();
+  await clickButton(/^Salus - Ana/);
+  await clickButton("KIV Take Card Photos");
+  await clickButton("Close");
+  await act(async () => grantAccess({ getTracks: () => [{ stop: stopTrack }] }));
+  expect(stopTrack).toHaveBeenCalled();
 });
 
 it.each([
@@ -125,16 +130,16 @@ it.each([
   ["unfit", { is_expired: 1 }],
   ["unfit", { insuranceid: "51" }],
   ["unfit", { number: "1" }],
-] as const)("finds a card %s for the booking when it is %o", (expected, fields) => {
-  expect(fitness(card(fields), { insuranceid: "50" })).toBe(expected);
+] as const)("calls a card '%s' if it has %o", (expectedUsability, fields) => {
+  expect(getCardUsability(card(fields), { insuranceid: "50" })).toBe(expectedUsability);
 });
 
-it("photographs what is seen in the frame, however the picture fills the screen", () => {
-  const place = { left: 0, top: 100, width: 360, height: 400 };
-  const frame = { left: 20, top: 200, width: 320, height: 200 };
-  expect(pictureInFrame(frame, place, { width: 360, height: 400 })).toEqual({ ...frame, top: 100 });
-  // Twice as large as its place, and cut off left and right.
-  expect(pictureInFrame(frame, place, { width: 1000, height: 800 })).toEqual({
+it("photographs only the area inside the frame", () => {
+  const videoBox = { left: 0, top: 100, width: 360, height: 400 };
+  const frameBox = { left: 20, top: 200, width: 320, height: 200 };
+  expect(getFramedArea(frameBox, videoBox, { width: 360, height: 400 })).toEqual({ ...frameBox, top: 100 });
+  // The picture is twice as large as the video element, and cut off on the left and right.
+  expect(getFramedArea(frameBox, videoBox, { width: 1000, height: 800 })).toEqual({
     left: 180,
     top: 200,
     width: 640,

@@ -1,8 +1,8 @@
 import { useEffect } from "react";
 import { useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
 import { POLICY_VIEW_LIST, setInnerLoader, setShowDialog } from "../../../records/policies-state.ts";
 import { ContentDialog, SvgSpinner } from "../../../shell/components/index.ts";
+import { t } from "../../../translations/translator.ts";
 import { fetchUserPolicySubscription, setPolicyViewType } from "./actions.ts";
 import { PolicyForm } from "./form.tsx";
 import { usePolicies, usePolicyAction, usePolicyDispatch } from "./hooks.ts";
@@ -10,15 +10,15 @@ import { PolicyList } from "./list.tsx";
 import "./policies.css";
 
 interface InsurancePolicyDialogProps {
-  /** Runs when the dialog has closed itself. */
+  /** Called after the dialog has closed itself. */
   onClose?: () => void;
-  /** Hears the number of the card that was picked for the booking. */
+  /** Receives the number of the card that was selected for the booking. */
   onChange?: (number: string) => void;
 }
 
-const MAX_HEIGHT = 550;
+const MAX_HEIGHT_PX = 550;
 
-/** A patient's insurance cards: to pick one for a booking, or to keep them in order. */
+/** Shows the patient's insurance cards, to select one for a booking or to manage them. */
 export function InsurancePolicyDialog({ onClose, onChange }: InsurancePolicyDialogProps) {
   const KIV = useKiv();
   const dispatch = usePolicyDispatch();
@@ -41,7 +41,7 @@ export function InsurancePolicyDialog({ onClose, onChange }: InsurancePolicyDial
   useEffect(
     () => () => {
       setView(POLICY_VIEW_LIST);
-      // A page that was left with its dialog open must not come back with it.
+      // Closes the dialog in the store too. Otherwise it would be open when the user returns to the page.
       dispatch(setShowDialog(false));
     },
     [setView, dispatch],
@@ -61,7 +61,7 @@ export function InsurancePolicyDialog({ onClose, onChange }: InsurancePolicyDial
       fullScreen={KIV.config.isMobile()}
       showCloseButton
       showFullClasses={hasFrame}
-      customMaxHeight={MAX_HEIGHT}
+      customMaxHeight={MAX_HEIGHT_PX}
       onClose={close}
     >
       {isLoading ? (

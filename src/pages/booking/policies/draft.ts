@@ -1,6 +1,6 @@
-import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { forgetDraft, keepDraft, readDraft } from "../../../core/memory/drafts.ts";
+import { deleteDraft, loadDraft, saveDraft } from "../../../core/memory/drafts.ts";
+import type { Id } from "../../../core/platform-data.ts";
 import { fillField, type PolicyAction } from "./actions.ts";
 
 const draftName = (userid: Id | null) => `insurance-card-${userid}`;
@@ -12,20 +12,20 @@ export const saveCardDraft =
   (_, getState) => {
     const { userid, addPolicyFields: fields } = getState().policies;
     const typed = Object.fromEntries(texts.map((name) => [name, fields[name].value]));
-    keepDraft(KIV, draftName(userid), { ...typed, insuranceid: String(fields.name.value?.value ?? "") });
+    saveDraft(KIV, draftName(userid), { ...typed, insuranceid: String(fields.name.value?.value ?? "") });
   };
 
 export const deleteCardDraft =
   (KIV: Kiv): PolicyAction =>
   (_, getState) =>
-    forgetDraft(KIV, draftName(getState().policies.userid));
+    deleteDraft(KIV, draftName(getState().policies.userid));
 
 /** Fills the empty form of a new card with the saved draft, unless the draft's insurer is not offered here. */
 export const fillFromCardDraft =
   (KIV: Kiv): PolicyAction =>
   (dispatch, getState) => {
     const { userid, addPolicyFields: fields } = getState().policies;
-    const draft = readDraft(KIV, draftName(userid));
+    const draft = loadDraft(KIV, draftName(userid));
     const insurer = fields.name.options.options?.find(({ value }) => String(value) === draft.insuranceid);
     if (texts.some((name) => fields[name].value) || (draft.insuranceid && !insurer)) return;
     // The insurer first, because a new insurer empties the card's number.

@@ -4,28 +4,28 @@ import { FieldContext, FieldError } from "../../../kit/inputs/field.tsx";
 interface FieldButtonProps {
   value: string;
   placeholder: string;
-  /** What a click does, or an icon for it. */
-  prompt: ReactNode;
+  /** The text or icon that says what a click does. */
+  actionLabel: ReactNode;
   onClick: () => void;
   disabled?: boolean;
   error?: string;
-  /** For a field that opens something below itself; a dialog otherwise. */
+  /** Set this if the button expands something below it. Otherwise it opens a dialog. */
   isExpanded?: boolean;
 }
 
-/** Looks like the fields around it, and is filled in by what it opens. */
+/** A button that looks like a form field. What it opens fills in the value. */
 export function FieldButton(props: FieldButtonProps) {
-  const { value, placeholder, prompt, onClick, disabled, error, isExpanded } = props;
+  const { value, placeholder, actionLabel, onClick, disabled, error, isExpanded } = props;
   const { labelId, descriptionId } = useContext(FieldContext);
   const id = useId();
-  const described = [error && `${id}error`, descriptionId].filter(Boolean).join(" ");
+  const descriptionIds = [error && `${id}error`, descriptionId].filter(Boolean).join(" ");
   return (
     <div className="ui-field-row">
       <button
         type="button"
         className={`ui-field-box${error ? " ui-field-box--error" : ""}`}
         aria-labelledby={[labelId, `${id}text`, `${id}prompt`].filter(Boolean).join(" ")}
-        aria-describedby={described || undefined}
+        aria-describedby={descriptionIds || undefined}
         aria-haspopup={isExpanded === undefined ? "dialog" : undefined}
         aria-expanded={isExpanded}
         disabled={disabled}
@@ -35,7 +35,7 @@ export function FieldButton(props: FieldButtonProps) {
           {value || placeholder}
         </span>{" "}
         <span id={`${id}prompt`} className="ui-select__prompt">
-          {prompt}
+          {actionLabel}
         </span>
       </button>
       {error && <FieldError id={`${id}error`}>{error}</FieldError>}

@@ -2,11 +2,11 @@ import { useEffect, useRef } from "react";
 import { formatInstanceDate, parseInstanceDate } from "../../../core/formats/date-helpers.ts";
 import { getMonthsArray, getWeekDaysAbbreviatedArray } from "../../../core/formats/human-dates.ts";
 import { Datepicker } from "../../../kit/calendar/datepicker.ts";
-import { classes } from "../../../kit/elements.ts";
+import { joinClasses } from "../../../kit/element-props.ts";
 import { UiAsyncSelect, UiFormField, UiIcon, UiTextInput, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
 import { POLICY_VIEW_INFO_UPDATE, POLICY_VIEW_STREAM, setCalendarFieldOpen } from "../../../records/policies-state.ts";
 import type { InsurerOption, PolicyField, PolicyFields } from "../../../records/policy-fields.ts";
+import { t } from "../../../translations/translator.ts";
 import { fillField, setPolicyViewType } from "./actions.ts";
 import { CardPhotoSlider } from "./card-photos.tsx";
 import { FieldButton } from "./field-button.tsx";
@@ -51,20 +51,20 @@ function TextField({ field, disabled }: FieldProps<"holder" | "number">) {
   );
 }
 
-const CALENDAR = "policy-expiration";
+const CALENDAR_ID = "policy-expiration";
 
 function DateField({ field, disabled }: FieldProps<"expiration">) {
   const KIV = useKiv();
   const dispatch = usePolicyDispatch();
-  const element = useRef<HTMLDivElement>(null);
+  const containerRef = useRef<HTMLDivElement>(null);
   const { value } = field;
   const isOpen = field.options.isCalendarOpen === true && !disabled;
 
   useEffect(() => {
     if (!isOpen) return;
-    const day = value ? parseInstanceDate(KIV, value) : new Date();
+    const selectedDay = value ? parseInstanceDate(KIV, value) : new Date();
     Datepicker({
-      selector: `[data-qv-calendar="${CALENDAR}"]`,
+      selector: `[data-qv-calendar="${CALENDAR_ID}"]`,
       months: getMonthsArray(KIV),
       weekDays: getWeekDaysAbbreviatedArray(KIV),
       fixed: false,
@@ -73,56 +73,56 @@ function DateField({ field, disabled }: FieldProps<"expiration">) {
       showShadow: true,
       fixBottom: true,
       direction: "bottom",
-      selectedDate: day,
-      dateToShow: day,
+      selectedDate: selectedDay,
+      dateToShow: selectedDay,
       minDate: new Date(new Date().setHours(0, 0, 0, 0)),
-      onDaySelect: (chosen) => {
-        dispatch(fillField("expiration", formatInstanceDate(KIV, chosen)));
-        // The calendar goes, and would take the keyboard's place on the page along.
-        element.current?.querySelector("button")?.focus();
+      onDaySelect: (chosenDay) => {
+        dispatch(fillField("expiration", formatInstanceDate(KIV, chosenDay)));
+        // Focuses the button before the calendar closes, because the focus would be lost with the calendar.
+        containerRef.current?.querySelector("button")?.focus();
         dispatch(setCalendarFieldOpen("expiration", false));
       },
     });
   }, [KIV, dispatch, isOpen, value]);
 
   return (
-    <div ref={element} className="qv-policy-date">
+    <div ref={containerRef} className="qv-policy-date">
       <FieldButton
         value={value}
         placeholder={t("Select")}
-        prompt={<UiIcon name="CalendarLight" size="large" />}
+        actionLabel={<UiIcon name="CalendarLight" size="large" />}
         disabled={disabled}
         isExpanded={isOpen}
         onClick={() => dispatch(setCalendarFieldOpen("expiration", !isOpen))}
       />
-      {isOpen && <div data-qv-calendar={CALENDAR} />}
+      {isOpen && <div data-qv-calendar={CALENDAR_ID} />}
     </div>
   );
 }
 
 interface PolicyFormFieldsProps {
   isExpired: boolean;
-  /** Whether photos that are taken now can still be sent. */
-  takesPhotos: boolean;
+  /** Whether new photos can still be uploaded. */
+  canTakePhotos: boolean;
 }
 
-export function PolicyFormFields({ isExpired, takesPhotos }: PolicyFormFieldsProps) {
+export function PolicyFormFields({ isExpired, canTakePhotos }: PolicyFormFieldsProps) {
   const dispatch = usePolicyDispatch();
   const setView = usePolicyAction(setPolicyViewType);
   const fields = usePolicies((state) => state.addPolicyFields);
   const { type, updateId } = usePolicies((state) => state.policyView);
   const isUpdating = type === POLICY_VIEW_INFO_UPDATE;
   const { name, holder, number, expiration, photo } = fields;
-  const labelled = (field: PolicyField) => ({
+  const getTitleProps = (field: PolicyField) => ({
     title: t(field.placeholder),
-    isRequired: field.required && (field === photo ? takesPhotos : !isUpdating),
+    isRequired: field.required && (field === photo ? canTakePhotos : !isUpdating),
   });
   const isCalendarOpen = expiration.options.isCalendarOpen === true && !expiration.disabled && !isUpdating;
   const hidesPhotos = photo.disabled || (isExpired && photo.value.length === 0);
   return (
     <>
-      <div className={classes("qv-policy-fields", isCalendarOpen && "qv-policy-fields--dated")}>
-        <UiFormField {...labelled(name)}>
+      <div className={joinClasses("qv-policy-fields", isCalendarOpen && "qv-policy-fields--dated")}>
+        <UiFormField {...getTitleProps(name)}>
           <PolicySelectField
             placeholder={t("Select")}
             options={name.options.options ?? []}
@@ -131,24 +131,24 @@ export function PolicyFormFields({ isExpired, takesPhotos }: PolicyFormFieldsPro
             disabled={name.disabled || isUpdating}
           />
         </UiFormField>
-        <UiFormField {...labelled(holder)}>
+        <UiFormField {...getTitleProps(holder)}>
           <TextField field={holder} disabled={holder.disabled || isUpdating} />
         </UiFormField>
-        <UiFormField {...labelled(number)}>
+        <UiFormField {...getTitleProps(number)}>
           <TextField field={number} disabled={number.disabled || isUpdating} />
         </UiFormField>
-        <UiFormField {...labelled(expiration)}>
+        <UiFormField {...getTitleProps(expiration)}>
           <DateField field={expiration} disabled={expiration.disabled || isUpdating} />
         </UiFormField>
       </div>
       {!hidesPhotos && (
-        <UiFormField {...labelled(photo)}>
+        <UiFormField {...getTitleProps(photo)}>
           <CardPhotoSlider
             photos={photo.value}
             error={photo.validation.error}
             fetchRequired={photo.options.fetchRequired === true}
             policyId={updateId}
-            onClick={takesPhotos ? () => setView(POLICY_VIEW_STREAM, updateId, type) : undefined}
+            onClick={canTakePhotos ? () => setView(POLICY_VIEW_STREAM, updateId, type) : undefined}
           />
         </UiFormField>
       )}

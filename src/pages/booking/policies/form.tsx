@@ -1,6 +1,6 @@
 import { useEffect } from "react";
 import { UiButton, UiDialog, UiText, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
+import { canAddPhotos } from "../../../records/insurance-card.ts";
 import {
   POLICY_VIEW_INFO_UPDATE,
   POLICY_VIEW_LIST,
@@ -9,22 +9,22 @@ import {
   setError,
   setShowDeletePolicyConfirm,
 } from "../../../records/policies-state.ts";
-import { lacksPhotos } from "../../../records/policy.ts";
+import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { useKeptForm } from "../keeping.ts";
+import { useSaveFormOnExit } from "../use-save-form-on-exit.ts";
 import { fillField, isFromSummary, setPolicyViewType, setPrevPolicyView } from "./actions.ts";
+import { addPolicy, updateUserPolicy } from "./card-actions.ts";
 import { CardPhotoStream } from "./card-camera.tsx";
-import { addPolicy, updateUserPolicy } from "./changes.ts";
-import { DeletePolicyConfirm, PolicyErrorNotice } from "./common.tsx";
 import { fillFromCardDraft, saveCardDraft } from "./draft.ts";
 import { PolicyFormFields } from "./form-fields.tsx";
 import { usePolicies, usePolicyAction, usePolicyDispatch } from "./hooks.ts";
+import { DeletePolicyDialog, PolicyErrorNotice } from "./shared-elements.tsx";
 
-/** Of a stored card only the photos can still be given, so nothing else may hold them up. */
+/** Whether a required field is empty. For a saved card only the photos can be changed, so only they count. */
 function isIncomplete({ addPolicyFields, policyView }: PoliciesState): boolean {
   const { photo } = addPolicyFields;
-  const asked = policyView.type === POLICY_VIEW_INFO_UPDATE ? [photo] : Object.values(addPolicyFields);
-  return asked.some(({ required, value }) => required && empty(value));
+  const editableFields = policyView.type === POLICY_VIEW_INFO_UPDATE ? [photo] : Object.values(addPolicyFields);
+  return editableFields.some(({ required, value }) => required && empty(value));
 }
 
 export function PolicyForm({ close }: { close: () => void }) {
@@ -35,7 +35,7 @@ export function PolicyForm({ close }: { close: () => void }) {
   useEffect(() => {
     if (isNew) dispatch(fillFromCardDraft(KIV));
   }, [KIV, dispatch, isNew]);
-  useKeptForm(() => dispatch(saveCardDraft(KIV)), isNew);
+  useSaveFormOnExit(() => dispatch(saveCardDraft(KIV)), isNew);
   if (view !== POLICY_VIEW_STREAM) return <PolicyDetailsForm close={close} />;
   const preview = {
     previewPhotoLabel: t("KIV Preview Photo Label"),
@@ -62,12 +62,12 @@ function PolicyDetailsForm({ close }: { close: () => void }) {
   const { type, updateId } = usePolicies((state) => state.policyView);
   const policy = usePolicies((state) => state.userPolicies.find((one) => one.policy_subscriptionid === updateId));
   const hasPolicies = usePolicies((state) => state.userPolicies.length > 0);
-  const isBooking = usePolicies(isFromSummary);
-  const isBlocked = usePolicies(isIncomplete);
+  const isForBooking = usePolicies(isFromSummary);
+  const isDisabled = usePolicies(isIncomplete);
   const isUpdating = type === POLICY_VIEW_INFO_UPDATE;
   const isExpired = isUpdating && !empty(policy?.is_expired);
-  const takesPhotos = !isUpdating || (policy !== undefined && lacksPhotos(policy));
-  const canUpdate = takesPhotos && !isExpired;
+  const canTakePhotos = !isUpdating || (policy !== undefined && canAddPhotos(policy));
+  const canUpdate = canTakePhotos && !isExpired;
 
   const cancel = () => {
     dispatch(setError(null));
@@ -76,27 +76,27 @@ function PolicyDetailsForm({ close }: { close: () => void }) {
   };
   return (
     <>
-      {isUpdating && <DeletePolicyConfirm />}
+      {isUpdating && <DeletePolicyDialog />}
       <UiText size="medium" color="text_light">
         {t("KIV Add Policy Description")}
       </UiText>
       <PolicyErrorNotice />
-      <PolicyFormFields isExpired={isExpired} takesPhotos={takesPhotos} />
+      <PolicyFormFields isExpired={isExpired} canTakePhotos={canTakePhotos} />
       <UiDialog.Footer>
         <UiButton type="light" onClick={cancel}>
           {t("Cancel")}
         </UiButton>
         {!isUpdating && (
-          <UiButton disabled={isBlocked} onClick={() => void add()}>
+          <UiButton disabled={isDisabled} onClick={() => void add()}>
             {t("KIV Button Add Policy")}
           </UiButton>
         )}
         {isUpdating && canUpdate && (
-          <UiButton disabled={isBlocked} onClick={() => void update()}>
+          <UiButton disabled={isDisabled} onClick={() => void update()}>
             {t("KIV Button Update Policy")}
           </UiButton>
         )}
-        {isUpdating && !canUpdate && !isBooking && (
+        {isUpdating && !canUpdate && !isForBooking && (
           <UiButton danger onClick={() => dispatch(setShowDeletePolicyConfirm(true, updateId))}>
             {t("KIV Button Delete Policy")}
           </UiButton>

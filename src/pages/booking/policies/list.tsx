@@ -1,36 +1,39 @@
 import type { ReactNode } from "react";
 import { UiActionRow, UiIcon, type UiIconName, UiText } from "../../../kit/index.ts";
 import type { UiColor } from "../../../kit/theme/theme.ts";
-import { t } from "../../../phrases/translator.ts";
+import { hasWrongLength, mustAddPhotos, type PolicySubscription } from "../../../records/insurance-card.ts";
 import {
   POLICY_VIEW_INFO_ADD,
   POLICY_VIEW_INFO_UPDATE,
   setSelected,
   setShowDeletePolicyConfirm,
 } from "../../../records/policies-state.ts";
-import { hasWrongLength, needsPhotos, type PolicySubscription } from "../../../records/policy.ts";
+import type { Availability } from "../../../scheduling/slot.ts";
+import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import type { Availability } from "../../../visit/slot.ts";
 import { isFromSummary, setPolicyViewType } from "./actions.ts";
-import { DeletePolicyConfirm, PolicyErrorNotice } from "./common.tsx";
 import { usePolicies, usePolicyAction, usePolicyDispatch } from "./hooks.ts";
+import { DeletePolicyDialog, PolicyErrorNotice } from "./shared-elements.tsx";
 
-/** Whether a card serves the booking: as it is, once it has its photos, or not at all. */
-export function fitness(policy: PolicySubscription, { insuranceid }: Partial<Availability>) {
-  const isOther = !empty(insuranceid) && policy.insuranceid !== insuranceid;
-  if (!empty(policy.is_expired) || isOther || hasWrongLength(policy)) return "unfit";
-  return needsPhotos(policy) ? "incomplete" : "fit";
+/** Returns whether a card can be used for the booking: "fit", "incomplete" until it has photos, or "unfit". */
+export function getCardUsability(policy: PolicySubscription, { insuranceid }: Partial<Availability>) {
+  const isOtherInsurance = !empty(insuranceid) && policy.insuranceid !== insuranceid;
+  if (!empty(policy.is_expired) || isOtherInsurance || hasWrongLength(policy)) return "unfit";
+  return mustAddPhotos(policy) ? "incomplete" : "fit";
 }
 
-/** What keeps a card of the right insurer from being used. */
-function obstacle(policy: PolicySubscription, slot: Partial<Availability>): { key: string; color: UiColor } | null {
+/** Explains why a card of the slot's insurance cannot be used. */
+function getCardProblem(
+  policy: PolicySubscription,
+  slot: Partial<Availability>,
+): { key: string; color: UiColor } | null {
   if (policy.insuranceid !== slot.insuranceid) return null;
   if (!empty(policy.is_expired)) return { key: "Kiv Policy Expired", color: "danger" };
-  if (needsPhotos(policy)) return { key: "Kiv Policy Update To Use", color: "warning" };
+  if (mustAddPhotos(policy)) return { key: "Kiv Policy Update To Use", color: "warning" };
   return hasWrongLength(policy) ? { key: "Kiv Wrong Policy Number Length", color: "danger" } : null;
 }
 
-const marks: Record<ReturnType<typeof fitness>, { name: UiIconName; color: UiColor }> = {
+const USABILITY_ICONS: Record<ReturnType<typeof getCardUsability>, { name: UiIconName; color: UiColor }> = {
   unfit: { name: "BanLight", color: "danger" },
   incomplete: { name: "TriangleExclamationSolid", color: "warning" },
   fit: { name: "CheckSolid", color: "white" },
@@ -54,7 +57,7 @@ interface RowProps {
 
 function ManagedPolicy({ policy, onClick }: RowProps) {
   const dispatch = usePolicyDispatch();
-  const remove = () => dispatch(setShowDeletePolicyConfirm(true, policy.policy_subscriptionid));
+  const confirmDeletion = () => dispatch(setShowDeletePolicyConfirm(true, policy.policy_subscriptionid));
   return (
     <li className="qv-policy">
       <button type="button" className="qv-policy__card" onClick={onClick}>
@@ -64,7 +67,7 @@ function ManagedPolicy({ policy, onClick }: RowProps) {
         type="button"
         className="ui-square-button qv-policy__delete"
         aria-label={`${t("KIV Button Delete Policy")}: ${policy.insurance_title} ${policy.number}`}
-        onClick={remove}
+        onClick={confirmDeletion}
       >
         <UiIcon name="TrashCanLight" size="large" />
       </button>
@@ -74,26 +77,26 @@ function ManagedPolicy({ policy, onClick }: RowProps) {
 
 function BookablePolicy({ policy, onClick }: RowProps) {
   const slot = usePolicies((state) => state.availabilitySelected);
-  const isChosen = usePolicies((state) => state.selected?.policy_subscriptionid === policy.policy_subscriptionid);
-  const use = fitness(policy, slot);
-  const reason = obstacle(policy, slot);
-  const mark = marks[use];
+  const isSelected = usePolicies((state) => state.selected?.policy_subscriptionid === policy.policy_subscriptionid);
+  const usability = getCardUsability(policy, slot);
+  const problem = getCardProblem(policy, slot);
+  const icon = USABILITY_ICONS[usability];
   return (
     <li className="qv-policy">
       <button
         type="button"
         className="qv-policy__card qv-policy__card--choice"
-        aria-pressed={isChosen}
-        aria-disabled={use === "unfit" || undefined}
+        aria-pressed={isSelected}
+        aria-disabled={usability === "unfit" || undefined}
         onClick={onClick}
       >
-        <span className={`qv-policy__mark qv-policy__mark--${use}`}>
-          <UiIcon name={mark.name} color={mark.color} size={use === "fit" ? "standard" : "xl"} />
+        <span className={`qv-policy__mark qv-policy__mark--${usability}`}>
+          <UiIcon name={icon.name} color={icon.color} size={usability === "fit" ? "standard" : "xl"} />
         </span>
         <PolicyDetails policy={policy}>
-          {reason && (
-            <UiText color={reason.color} weight="medium">
-              {t(reason.key)}
+          {problem && (
+            <UiText color={problem.color} weight="medium">
+              {t(problem.key)}
             </UiText>
           )}
         </PolicyDetails>
@@ -112,29 +115,29 @@ export function PolicyList({ onChange, close }: PolicyListProps) {
   const setView = usePolicyAction(setPolicyViewType);
   const policies = usePolicies((state) => state.userPolicies);
   const slot = usePolicies((state) => state.availabilitySelected);
-  const isBooking = usePolicies(isFromSummary);
+  const isForBooking = usePolicies(isFromSummary);
 
-  const open = ({ policy_subscriptionid }: PolicySubscription) =>
+  const openCard = ({ policy_subscriptionid }: PolicySubscription) =>
     setView(POLICY_VIEW_INFO_UPDATE, policy_subscriptionid);
-  const choose = (policy: PolicySubscription) => {
-    const use = fitness(policy, slot);
-    if (use === "incomplete") open(policy);
-    if (use !== "fit") return;
+  const selectCard = (policy: PolicySubscription) => {
+    const usability = getCardUsability(policy, slot);
+    if (usability === "incomplete") openCard(policy);
+    if (usability !== "fit") return;
     dispatch(setSelected(policy));
     onChange?.(policy.number);
     close();
   };
   return (
     <>
-      <DeletePolicyConfirm />
+      <DeletePolicyDialog />
       <PolicyErrorNotice />
       {policies.length > 0 && (
         <ul className="qv-policies" aria-label={t("KIV List Policy Title")}>
           {policies.map((policy) =>
-            isBooking ? (
-              <BookablePolicy key={policy.policy_subscriptionid} policy={policy} onClick={() => choose(policy)} />
+            isForBooking ? (
+              <BookablePolicy key={policy.policy_subscriptionid} policy={policy} onClick={() => selectCard(policy)} />
             ) : (
-              <ManagedPolicy key={policy.policy_subscriptionid} policy={policy} onClick={() => open(policy)} />
+              <ManagedPolicy key={policy.policy_subscriptionid} policy={policy} onClick={() => openCard(policy)} />
             ),
           )}
         </ul>

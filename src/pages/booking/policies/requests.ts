@@ -1,13 +1,13 @@
-import { type Id, itemsOf, type ListReturn, type ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import type { Outcome } from "../../../core/page/outcome.ts";
+import type { RequestContext } from "../../../core/page/request-context.ts";
+import { getResponseItems, type Id, type ListReturn, type ResponseEnvelope } from "../../../core/platform-data.ts";
 import type { RequestData, RequestMethod, RequestOptions } from "../../../core/requests/request-types.ts";
-import type { CardAuthInsurer, PolicySubscription } from "../../../records/policy.ts";
-import { pathSegment } from "../../../utilities/path-segment.ts";
+import type { CardAuthInsurer, PolicySubscription } from "../../../records/insurance-card.ts";
+import { encodePathSegment } from "../../../utilities/path-segment.ts";
 
-const POLICIES = "users_policy_subscriptions";
+const POLICIES_PATH = "users_policy_subscriptions";
 
-/** The dialog has a spinner of its own, which an answer that the person was told of must end as well. */
+/** Resolves even if the request layer has shown an error, so that the dialog can hide its own spinner. */
 const send = <Value>(
   KIV: Kiv,
   method: RequestMethod,
@@ -23,10 +23,11 @@ const send = <Value>(
     ...options,
   });
 
-export const listed = <Item>({ return: list }: ResponseEnvelope<ListReturn<Item>>): Item[] => itemsOf(list);
+export const getListItems = <Item>({ return: list }: ResponseEnvelope<ListReturn<Item>>): Item[] =>
+  getResponseItems(list);
 
 export const getUserPolicySubscriptions = (KIV: Kiv, userid: Id | null) =>
-  send<ListReturn<PolicySubscription>>(KIV, "GET", POLICIES, undefined, {
+  send<ListReturn<PolicySubscription>>(KIV, "GET", POLICIES_PATH, undefined, {
     querystring: { userid: userid ?? undefined },
   });
 
@@ -34,28 +35,28 @@ export const getCardAuthInsurances = (KIV: Kiv) =>
   send<ListReturn<CardAuthInsurer>>(KIV, "GET", "insurances", undefined, { querystring: { card_auth_enabled: 1 } });
 
 interface CardImage {
-  /** Data URL. */
+  /** A data URL. */
   body?: string;
 }
-const pathOf = (id: Id) => `${POLICIES}/${pathSegment(id)}`;
-export const getPolicyFrontImage = (KIV: Kiv, id: Id) => send<CardImage>(KIV, "GET", `${pathOf(id)}/_img_front`);
-export const getPolicyRearImage = (KIV: Kiv, id: Id) => send<CardImage>(KIV, "GET", `${pathOf(id)}/_img_rear`);
+const getPolicyPath = (id: Id) => `${POLICIES_PATH}/${encodePathSegment(id)}`;
+export const getPolicyFrontImage = (KIV: Kiv, id: Id) => send<CardImage>(KIV, "GET", `${getPolicyPath(id)}/_img_front`);
+export const getPolicyRearImage = (KIV: Kiv, id: Id) => send<CardImage>(KIV, "GET", `${getPolicyPath(id)}/_img_rear`);
 
-/** The dialog covers the request layer's alert. */
-const examined = { bypassCheckResponse: true, handlesNoAnswer: true };
-/** The cards as they are now, for whoever has lost an answer; nothing when the platform does not tell. */
-export async function storedCards(KIV: Kiv, userid: Id | null): Promise<PolicySubscription[] | undefined> {
+/** Errors are shown in the dialog, because it covers the request layer's alerts. */
+const MANUAL_CHECK = { bypassCheckResponse: true, handlesNoResponse: true };
+/** Fetches the saved cards after a request without response. Returns undefined if that fails. */
+export async function fetchStoredCards(KIV: Kiv, userid: Id | null): Promise<PolicySubscription[] | undefined> {
   const options = { querystring: { userid: userid ?? undefined }, background: true };
-  const answer = await send<ListReturn<PolicySubscription>>(KIV, "GET", POLICIES, undefined, options).catch(
+  const response = await send<ListReturn<PolicySubscription>>(KIV, "GET", POLICIES_PATH, undefined, options).catch(
     () => undefined,
   );
-  return answer?.result === "OK" ? listed(answer) : undefined;
+  return response?.result === "OK" ? getListItems(response) : undefined;
 }
 
-/** Answers the id of the new card. */
-export const postPolicySubscription = (KIV: Kiv, record: RequestData, outcome: Outcome) =>
-  send<Id>(KIV, "POST", POLICIES, record, { ...examined, outcome });
-export const putPolicySubscriptionImages = (KIV: Kiv, images: RequestData, id: Id, outcome: Outcome) =>
-  send(KIV, "PUT", pathOf(id), images, { ...examined, outcome });
-export const deletePolicySubscription = (KIV: Kiv, id: Id, outcome: Outcome) =>
-  send(KIV, "DELETE", pathOf(id), undefined, { ...examined, outcome });
+/** Resolves with the id of the new card. */
+export const postPolicySubscription = (KIV: Kiv, record: RequestData, requestContext: RequestContext) =>
+  send<Id>(KIV, "POST", POLICIES_PATH, record, { ...MANUAL_CHECK, requestContext });
+export const putPolicySubscriptionImages = (KIV: Kiv, images: RequestData, id: Id, requestContext: RequestContext) =>
+  send(KIV, "PUT", getPolicyPath(id), images, { ...MANUAL_CHECK, requestContext });
+export const deletePolicySubscription = (KIV: Kiv, id: Id, requestContext: RequestContext) =>
+  send(KIV, "DELETE", getPolicyPath(id), undefined, { ...MANUAL_CHECK, requestContext });

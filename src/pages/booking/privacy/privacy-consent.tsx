@@ -1,11 +1,11 @@
 import { useState } from "react";
 import { UiCheckbox, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
-import { isExternalType, PrivacyPolicyDialog, privacyLanguage } from "../../../shell/privacy/index.ts";
+import { setPrivacy, useAvailabilities, useAvailabilitiesDispatch } from "../../../scheduling/store/index.ts";
+import { getPrivacyLanguage, isExternalType, PrivacyPolicyDialog } from "../../../shell/privacy/index.ts";
+import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { setPrivacy, useAvailabilities, useAvailabilitiesDispatch } from "../../../visit/store/index.ts";
 
-/** On a portal patients agree to the privacy terms of the clinic that they book with. */
+/** On a portal, patients accept the privacy policy of the clinic where they book. */
 export function PrivacyConsent() {
   const KIV = useKiv();
   const dispatch = useAvailabilitiesDispatch();
@@ -14,31 +14,32 @@ export function PrivacyConsent() {
   const [isOpen, setOpen] = useState(false);
   const [slot] = slots;
   if (!field || !slot) return null;
-  const clinic = slots.find(({ areaTitle }) => !empty(areaTitle))?.areaTitle ?? KIV.config.getInstanceConfig("title");
-  const { privacy_url: own } = slot;
+  const clinicName =
+    slots.find(({ areaTitle }) => !empty(areaTitle))?.areaTitle ?? KIV.config.getInstanceConfig("title");
+  const { privacy_url: clinicUrl } = slot;
   const isAccepted = !empty(field.data);
-  // The front desk agrees to nothing for a patient.
-  const isTold = KIV.isAdminLoggedIn();
+  // Staff cannot agree for a patient. They confirm that the patient was informed.
+  const isConfirmedByStaff = KIV.isAdminLoggedIn();
   return (
     <div id={field.id} className="qv-summary__section">
       <UiCheckbox
         checked={isAccepted}
         onClick={() => dispatch(setPrivacy(!isAccepted))}
-        error={field.error ? t(isTold ? "Kiv Privacy Not Told" : "Privacy NO") : undefined}
-        ticksByText
+        error={field.error ? t(isConfirmedByStaff ? "Kiv Privacy Not Told" : "Privacy NO") : undefined}
+        isTextClickable
         e2eid="summary-privacy"
       >
-        {t(isTold ? "Kiv Privacy Told" : "KIV Privacy Portal New Pre")}{" "}
+        {t(isConfirmedByStaff ? "Kiv Privacy Told" : "KIV Privacy Portal New Pre")}{" "}
         <button type="button" className="qv-summary__link" onClick={() => setOpen(true)}>
           {t("KIV Updated Privacy Policy")}
         </button>{" "}
-        {clinic && `${t("Kiv Privacy Portal New Post")} ${clinic}`}
+        {clinicName && `${t("Kiv Privacy Portal New Post")} ${clinicName}`}
         {field.required && " *"}
       </UiCheckbox>
       <PrivacyPolicyDialog
-        // Not every clinic has told the portal its own page; the portal's is better than none.
-        url={own && `${own}&lang=${encodeURIComponent(privacyLanguage(KIV))}`}
-        isExternal={own ? isExternalType(KIV, slot.generalPrivacyCommunicationType) : undefined}
+        // Some clinics have no URL of their own in the portal. The dialog then shows the portal's policy.
+        url={clinicUrl && `${clinicUrl}&lang=${encodeURIComponent(getPrivacyLanguage(KIV))}`}
+        isExternal={clinicUrl ? isExternalType(KIV, slot.generalPrivacyCommunicationType) : undefined}
         open={isOpen}
         onClose={() => setOpen(false)}
       />

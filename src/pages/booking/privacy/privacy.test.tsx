@@ -3,10 +3,10 @@ import { Provider } from "react-redux";
 import { afterEach, expect, it, vi } from "vitest";
 import { pageGlobals } from "../../../core/start/globals.ts";
 import { KivProvider } from "../../../kit/index.ts";
+import { setBookingData, setSelectedAvailabilities } from "../../../scheduling/store/index.ts";
 import { getPrivacyPolicyUrl, isPrivacyPolicyExternal } from "../../../shell/privacy/index.ts";
-import { setBookingData, setSelectedAvailabilities } from "../../../visit/store/index.ts";
 import { makeBookingField } from "../booking-data.ts";
-import { bookingKiv, slot, withSlots } from "../testing.ts";
+import { createBookingKiv, createStoreWithSlots, slot } from "../testing.ts";
 import { PrivacyConsent } from "./privacy-consent.tsx";
 
 afterEach(() => {
@@ -20,38 +20,38 @@ const external = {
   ot_generalPrivacyCommunicationType: 2,
   ot_userInfoPolicy: { kivPrivacy: { url: "https://clinic.example/guests" } },
 };
-const signedOn = { isSSOUser: () => true };
-const guestPage = "https://clinic.example/guest.php?service=Privacy&dbName=demo&lang=es&ignore_css=true";
+const ssoMembers = { isSSOUser: () => true };
+const guestPageUrl = "https://clinic.example/guest.php?service=Privacy&dbName=demo&lang=es&ignore_css=true";
 
 it.each([
   ["a patient's external page", external, {}, false, external.privacyUrl],
   ["a one-time user's", external, { isOneTimeUser: () => true }, false, "https://clinic.example/guests"],
   ["a one-time registration's", external, {}, true, "https://clinic.example/guests"],
-  ["the platform's page", {}, {}, false, guestPage],
-  ["the platform's page after single sign-on", external, signedOn, false, `${guestPage}&ssoRegistration=true`],
-  ["... and for a registration", {}, signedOn, true, `${guestPage}&ssoRegistration=true&otRegistration=true`],
-])("finds %s", (_, settings, members, isRegistration, address) => {
-  const { KIV } = bookingKiv(settings, { isSSOUser: () => false, checkUserLanguage: () => "es", ...members });
+  ["the platform's page", {}, {}, false, guestPageUrl],
+  ["the platform's page after single sign-on", external, ssoMembers, false, `${guestPageUrl}&ssoRegistration=true`],
+  ["... and for a registration", {}, ssoMembers, true, `${guestPageUrl}&ssoRegistration=true&otRegistration=true`],
+])("returns the privacy URL: %s", (_, settings, members, isRegistration, expectedUrl) => {
+  const { KIV } = createBookingKiv(settings, { isSSOUser: () => false, checkUserLanguage: () => "es", ...members });
   KIV.config.set({ accesspoint: { guest: { privacy: "https://clinic.example/guest.php?service=Privacy" } } });
-  expect(getPrivacyPolicyUrl(KIV, isRegistration)).toBe(address);
-  expect(isPrivacyPolicyExternal(KIV, isRegistration)).toBe(!address.includes("guest.php"));
+  expect(getPrivacyPolicyUrl(KIV, isRegistration)).toBe(expectedUrl);
+  expect(isPrivacyPolicyExternal(KIV, isRegistration)).toBe(!expectedUrl.includes("guest.php"));
 });
 
 it.each([
   ["a browser", false],
   ["the phone app", true],
-])("the clinic's own page opens each time it is asked for in %s", async (_, isPhone) => {
+])("opens the clinic's own page after each click in %s", async (_, isPhone) => {
   pageGlobals().fromMobileApp = isPhone;
-  const opened = vi.fn();
-  const harness = bookingKiv(
+  const openUrl = vi.fn();
+  const harness = createBookingKiv(
     {},
     {
       checkUserLanguage: () => "es",
-      DM: { openURLNewTab: opened },
-      bridge: { browserView: { isAvailable: async () => false }, inAppBrowser: { open: opened } },
+      DM: { openURLNewTab: openUrl },
+      bridge: { browserView: { isAvailable: async () => false }, inAppBrowser: { open: openUrl } },
     },
   );
-  const store = withSlots(harness, slot());
+  const store = createStoreWithSlots(harness, slot());
   const privacy_url = "https://clinic.example/privacy?a=1";
   store.dispatch(setSelectedAvailabilities([slot({ privacy_url, generalPrivacyCommunicationType: "2" })]));
   store.dispatch(setBookingData({ privacy: makeBookingField<unknown>(false, { required: true, error: true }) }));
@@ -62,11 +62,11 @@ it.each([
       </Provider>
     </KivProvider>,
   );
-  for (const times of [1, 2]) {
+  for (const clickCount of [1, 2]) {
     fireEvent.click(screen.getByRole("button", { name: "KIV Updated Privacy Policy" }));
-    await waitFor(() => expect(opened).toHaveBeenCalledTimes(times));
+    await waitFor(() => expect(openUrl).toHaveBeenCalledTimes(clickCount));
   }
-  expect(opened.mock.calls[0]?.[0]).toBe(`${privacy_url}&lang=es`);
+  expect(openUrl.mock.calls[0]?.[0]).toBe(`${privacy_url}&lang=es`);
   expect(screen.queryByRole("dialog")).toBeNull();
 
   expect(screen.getByText("Privacy NO")).toBeTruthy();

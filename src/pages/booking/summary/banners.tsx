@@ -2,31 +2,31 @@ import { useState } from "react";
 import { getTimeZoneOffsetSeconds } from "../../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiText, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
+import type { Availability } from "../../../scheduling/slot.ts";
+import { useAvailabilities } from "../../../scheduling/store/index.ts";
 import { ConfirmActionDialog } from "../../../shell/components/index.ts";
+import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import type { Availability } from "../../../visit/slot.ts";
-import { useAvailabilities } from "../../../visit/store/index.ts";
 
 declare module "../../../core/config/instance-settings.ts" {
   interface InstanceSettings {
-    /** Markup by language. */
+    /** HTML by language. */
     summaryAvailabilityAdditionalInfo: Record<string, string | undefined>;
-    /** Minutes. */
+    /** In minutes. */
     kivShowBannerIfAvailabilityTooClose: number | string;
     kivSummaryAvailabilityBanner: unknown;
   }
 }
 
-interface Banner {
+interface SummaryBanner {
   markup: string;
   isWarning: boolean;
 }
 
-/** `slot` only of a booking of a single appointment. */
-function bannersOf(KIV: Kiv, slot: Availability | undefined): Banner[] {
-  const information = KIV.config.getInstanceConfig("summaryAvailabilityAdditionalInfo");
-  const markup = information?.[String(KIV.config.get("lang"))] ?? "";
+/** `slot` is undefined for a booking of several appointments. */
+function getBanners(KIV: Kiv, slot: Availability | undefined): SummaryBanner[] {
+  const textsByLanguage = KIV.config.getInstanceConfig("summaryAvailabilityAdditionalInfo");
+  const markup = textsByLanguage?.[String(KIV.config.get("lang"))] ?? "";
   const minutes = KIV.config.getInstanceConfig("kivShowBannerIfAvailabilityTooClose");
   const isTooClose =
     slot !== undefined &&
@@ -42,7 +42,7 @@ function bannersOf(KIV: Kiv, slot: Availability | undefined): Banner[] {
 export function SummaryBanners() {
   const KIV = useKiv();
   const slot = useAvailabilities((state) => (state.isMultiple ? undefined : state.selectedAvailabilities[0]));
-  return bannersOf(KIV, slot).map(({ markup, isWarning }) => (
+  return getBanners(KIV, slot).map(({ markup, isWarning }) => (
     <div key={markup} className={`qv-alert qv-summary__banner${isWarning ? " qv-alert--warning" : ""}`}>
       {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
       <UiText size="medium" dangerouslySetInnerHTML={markup} />
@@ -50,9 +50,9 @@ export function SummaryBanners() {
   ));
 }
 
-export const ALERT_PLACE = "qv-js-open-dialog-summary-availability";
+export const ALERT_ANCHOR_CLASS = "qv-js-open-dialog-summary-availability";
 
-/** What the clinic wants every patient to read before booking. */
+/** Shows a message of the clinic that every patient should read before booking. */
 export function SummaryAlertDialog() {
   const KIV = useKiv();
   const [isOpen, setOpen] = useState(true);

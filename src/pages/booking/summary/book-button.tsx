@@ -1,40 +1,41 @@
-import { showCents } from "../../../core/formats/money.ts";
+import { showPriceFromCents } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { ApiStatus } from "../../../core/requests/api-status.ts";
 import { UiBookButton, UiButton, UiStickyButton, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
-import { deadlineToBook, inTime } from "../../../records/payment-deadline.ts";
+import { getBookingPaymentDeadline, getDeadlineTextValues } from "../../../records/payment-deadline.ts";
+import type { Availability } from "../../../scheduling/slot.ts";
+import { type AvailabilitiesState, useAvailabilities, useStoreAction } from "../../../scheduling/store/index.ts";
 import { ConfirmActionDialog } from "../../../shell/components/index.ts";
+import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { serviceName } from "../../../utilities/service-name.ts";
-import type { Availability } from "../../../visit/slot.ts";
-import { type AvailabilitiesState, useAvailabilities, useStoreAction } from "../../../visit/store/index.ts";
+import { getServiceName } from "../../../utilities/service-name.ts";
 import { book } from "../book.ts";
-import { cancelRetry, retryInsert } from "../insert.ts";
+import { cancelRetry, retryInsert } from "../insert-reservation.ts";
 import { BOOKED_PATIENT, BookedPatient } from "../patient/index.ts";
-import { isCardMissing, isPrepaymentDue, isPriceVisible, prepaymentOf, priceInMode } from "../rules.ts";
+import { getPriceForMode, getTotalPrepayment, isCardMissing, isPrepaymentDue, isPriceVisible } from "../rules.ts";
 import { validateBookingData } from "../validation.ts";
-import { BOOKED_VISIT } from "./info.tsx";
+import { BOOKED_APPOINTMENT_ID } from "./summary-info.tsx";
 
-/** Whoever comes here by keyboard has heard nothing of the visit that the page shows. */
-const WHAT_IS_BOOKED = `${BOOKED_PATIENT} ${BOOKED_VISIT}`;
+/** Describes the button with patient and appointment, because keyboard users may not have read the page before. */
+const DESCRIPTION_IDS = `${BOOKED_PATIENT} ${BOOKED_APPOINTMENT_ID}`;
 
-const PLACE = "qv-js-open-dialog-book";
+const DIALOG_ANCHOR_CLASS = "qv-js-open-dialog-book";
 
 export function BookButton() {
   return (
-    <div className={`${PLACE} qv-summary__book`}>
+    <div className={`${DIALOG_ANCHOR_CLASS} qv-summary__book`}>
       <RetryInsertDialog />
-      <ButtonForPayment />
+      <BookOrPayButton />
     </div>
   );
 }
 
-function ButtonForPayment() {
+function BookOrPayButton() {
   const KIV = useKiv();
   const slots = useAvailabilities((state) => state.selectedAvailabilities);
   const isMultiple = useAvailabilities((state) => state.isMultiple);
-  // While a coupon is being checked it is open what the appointment costs, and staff have to see whom they book for.
+  // Disables the button while the coupon is checked, because the price may change, and until staff see the patient's
+  // name.
   const isDisabled = useAvailabilities(
     ({ bookingData, coupon, searchPatient }) =>
       empty(bookingData.userid) ||
@@ -42,14 +43,14 @@ function ButtonForPayment() {
       searchPatient.patient.status === ApiStatus.pending ||
       (KIV.isAdminLoggedIn() && !searchPatient.selectedUser),
   );
-  const label = useAvailabilities((state) => labelFor(KIV, state));
-  const send = useStoreAction(book);
+  const label = useAvailabilities((state) => getButtonLabel(KIV, state));
+  const bookSlots = useStoreAction(book);
   const validate = useStoreAction(validateBookingData);
   if (slots.length === 0) return null;
   const about = <BookedPatient />;
-  const button = { onClick: () => void send(), disabled: isDisabled, describedBy: WHAT_IS_BOOKED };
-  if (prepaymentOf(KIV, slots) > 0) {
-    const texts = prepaymentTexts(KIV, slots, isMultiple);
+  const button = { onClick: () => void bookSlots(), disabled: isDisabled, describedBy: DESCRIPTION_IDS };
+  if (getTotalPrepayment(KIV, slots) > 0) {
+    const texts = getPrepaymentTexts(KIV, slots, isMultiple);
     return <UiBookButton data={texts} about={about} validate={validate} {...button} />;
   }
   if (KIV.config.isMobile()) {
@@ -70,41 +71,48 @@ function ButtonForPayment() {
 }
 
 /** "Book and pay € 60" */
-const bookAndPay = (KIV: Kiv, cents: number): string => `${t("Kiv Book and Pay")} ${showCents(KIV, cents)}`;
+const getBookAndPayLabel = (KIV: Kiv, cents: number): string =>
+  `${t("Kiv Book and Pay")} ${showPriceFromCents(KIV, cents)}`;
 
-function labelFor(KIV: Kiv, state: AvailabilitiesState): string {
+function getButtonLabel(KIV: Kiv, state: AvailabilitiesState): string {
   const { bookingMode, selectedAvailabilities } = state;
   const [slot] = selectedAvailabilities;
   if (isCardMissing(KIV, state)) return t("Kiv Add Payment Method");
-  // Nobody pays online at the front desk.
-  const price = slot && bookingMode === "PAY" && !KIV.isAdminLoggedIn() ? priceInMode(slot, "PAY") : 0;
+  // Staff cannot pay online.
+  const price = slot && bookingMode === "PAY" && !KIV.isAdminLoggedIn() ? getPriceForMode(slot, "PAY") : 0;
   if (!slot || price === 0) return t("Kiv Book Button");
-  return isPriceVisible(KIV, slot) ? bookAndPay(KIV, price) : t("Kiv Book and Pay");
+  return isPriceVisible(KIV, slot) ? getBookAndPayLabel(KIV, price) : t("Kiv Book and Pay");
 }
 
-function prepaymentDescription(KIV: Kiv, due: Availability[], isMultiple: boolean): string {
-  const deadline = deadlineToBook(KIV, due);
-  const bills = due.map((one) => `${serviceName(one)} (${showCents(KIV, priceInMode(one, "PAY"))})`).join(", ");
-  const several = isMultiple ? ": several" : "";
-  if (KIV.config.isPortalInstance()) return t(`Kiv Prepayment Required Description Default Portal${several}`, [bills]);
+function getPrepaymentDescription(KIV: Kiv, dueSlots: Availability[], isMultiple: boolean): string {
+  const deadline = getBookingPaymentDeadline(KIV, dueSlots);
+  const serviceList = dueSlots
+    .map((slot) => `${getServiceName(slot)} (${showPriceFromCents(KIV, getPriceForMode(slot, "PAY"))})`)
+    .join(", ");
+  const keySuffix = isMultiple ? ": several" : "";
+  if (KIV.config.isPortalInstance())
+    return t(`Kiv Prepayment Required Description Default Portal${keySuffix}`, [serviceList]);
   return deadline === undefined
-    ? t(`Kiv Prepayment Required Description Default${several}`, [bills])
-    : t(`Kiv Prepayment Required Description Custom${several}`, [...inTime(KIV, deadline), bills]);
+    ? t(`Kiv Prepayment Required Description Default${keySuffix}`, [serviceList])
+    : t(`Kiv Prepayment Required Description Custom${keySuffix}`, [
+        ...getDeadlineTextValues(KIV, deadline),
+        serviceList,
+      ]);
 }
 
-/** Whoever has to pay at once reads the sum also where the clinic hides its prices. */
-function prepaymentTexts(KIV: Kiv, slots: Availability[], isMultiple: boolean) {
-  const due = slots.filter(isPrepaymentDue);
+/** The texts contain the amount even if the clinic hides its prices, because the patient has to pay now. */
+function getPrepaymentTexts(KIV: Kiv, slots: Availability[], isMultiple: boolean) {
+  const dueSlots = slots.filter(isPrepaymentDue);
   return {
     title: t("Kiv Prepayment Required"),
-    description: prepaymentDescription(KIV, due, isMultiple),
-    firstStepButtonTitle: bookAndPay(KIV, prepaymentOf(KIV, slots)),
-    // Several are paid one by one, from the list of appointments.
-    secondStepButtonTitle: due.length > 1 ? t("Kiv Book Button") : t("Kiv Book and Pay Confirm"),
+    description: getPrepaymentDescription(KIV, dueSlots, isMultiple),
+    firstStepButtonTitle: getBookAndPayLabel(KIV, getTotalPrepayment(KIV, slots)),
+    // Several appointments are paid later, one by one, from the list of appointments.
+    secondStepButtonTitle: dueSlots.length > 1 ? t("Kiv Book Button") : t("Kiv Book and Pay Confirm"),
   };
 }
 
-/** The platform has too much to do, and the patient decides whether to wait. */
+/** Asks whether to retry if the platform is too busy. */
 function RetryInsertDialog() {
   const isOpen = useAvailabilities((state) => state.retryInsertReservation.showDialog);
   const retry = useStoreAction(retryInsert);

@@ -1,8 +1,8 @@
 import type { ReactNode } from "react";
-import { t } from "../../../phrases/translator.ts";
-import type { BookingField } from "../../../visit/store/index.ts";
+import type { BookingField } from "../../../scheduling/store/index.ts";
+import { t } from "../../../translations/translator.ts";
 
-/** Heading of a field; the star stands for an answer that the booking needs. */
+/** Heading of a field. Required fields have an asterisk. */
 export const FieldTitle = ({
   id,
   isRequired,
@@ -18,9 +18,9 @@ export const FieldTitle = ({
   </h3>
 );
 
-/** What to tell beside a marked field. An answer that is there was refused by the platform. */
-export function errorOf({ error, data }: BookingField, missing = "Kiv Field Mandatory"): string | undefined {
+/** Returns the error text of a field. If the field has a value, the platform has refused that value. */
+export function getErrorText({ error, data }: BookingField, missingKey = "Kiv Field Mandatory"): string | undefined {
   if (!error) return undefined;
-  const isMissing = data === false || String(data ?? "").trim() === "";
-  return t(isMissing ? missing : "Kiv Field Refused");
+  const isEmptyValue = data === false || String(data ?? "").trim() === "";
+  return t(isEmptyValue ? missingKey : "Kiv Field Refused");
 }

@@ -1,37 +1,37 @@
 import { useEffect, useState } from "react";
 import { UiText, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
+import { type BookingStep, useAvailabilities } from "../../../scheduling/store/index.ts";
 import { externalLinkProtocolValidator } from "../../../services/form-posting.ts";
-import { advertising } from "../../../shell/advertising.ts";
+import { createAdvertisingFunctions } from "../../../shell/advertising.ts";
 import { SvgSpinner } from "../../../shell/components/index.ts";
+import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { type BookingStep, useAvailabilities } from "../../../visit/store/index.ts";
 
-const PERIOD = 10_000;
+const ADVERT_DURATION_MS = 10_000;
 
-/** What the wait is for; a page that is only being prepared needs no words. */
-const reasons: Partial<Record<BookingStep, string>> = {
+/** Translation keys of the reason for the wait. Other steps have no text. */
+const REASON_KEYS: Partial<Record<BookingStep, string>> = {
   sending: "Kiv Booking Sending",
   crowded: "Kiv Booking Sending",
   unknown: "Kiv Booking Looking Up",
   booked: "Kiv Booking Next Page",
 };
 
-/** Takes the place of the page while the platform works; the clinic may use the time to tell something. */
+/** Replaces the page while the platform works. Shows the clinic's adverts meanwhile. */
 export function SummaryLoadingAdvertising() {
   const KIV = useKiv();
-  const [entries] = useState(() => advertising(KIV).getAdvertisers());
-  const [shown, setShown] = useState(0);
+  const [adverts] = useState(() => createAdvertisingFunctions(KIV).getAdvertisers());
+  const [shownIndex, setShownIndex] = useState(0);
   useEffect(() => {
-    if (entries.length < 2) return;
-    const timer = setTimeout(() => setShown((shown + 1) % entries.length), PERIOD);
+    if (adverts.length < 2) return;
+    const timer = setTimeout(() => setShownIndex((shownIndex + 1) % adverts.length), ADVERT_DURATION_MS);
     return () => clearTimeout(timer);
-  }, [entries, shown]);
+  }, [adverts, shownIndex]);
 
   const step = useAvailabilities((state) => state.bookingStep);
   const hasFiles = useAvailabilities((state) => state.uploadDocument.documents.data.length > 0);
-  const reason = step === "booked" && hasFiles ? "Kiv Booking Files Sending" : reasons[step];
-  const { title, text, image, link } = entries[shown] ?? {};
+  const reasonKey = step === "booked" && hasFiles ? "Kiv Booking Files Sending" : REASON_KEYS[step];
+  const { title, text, image, link } = adverts[shownIndex] ?? {};
   return (
     <div className="qv-summary-loading">
       {!empty(title) && <h2>{title}</h2>}
@@ -44,7 +44,7 @@ export function SummaryLoadingAdvertising() {
         </a>
       )}
       <SvgSpinner size="medium" />
-      <p role="status">{reason && t(reason)}</p>
+      <p role="status">{reasonKey && t(reasonKey)}</p>
     </div>
   );
 }

@@ -1,11 +1,11 @@
-import { serviceName } from "../../../utilities/service-name.ts";
-import type { Availability } from "../../../visit/slot.ts";
+import type { Availability } from "../../../scheduling/slot.ts";
+import { getServiceName } from "../../../utilities/service-name.ts";
 
-/** How the summary names the slots that are being booked. */
+/** Texts about a slot in the summary. */
 
-/** The kind of service stands beside the doctor's name; where no doctor is named, it stands here. */
-export const activityLine = (slot: Availability, isResourceHidden: boolean): string =>
-  isResourceHidden ? serviceName(slot) : (slot.activityTitle ?? "");
+/** The kind of service is normally shown next to the doctor's name. If the doctor is hidden, this text contains it. */
+export const getActivityText = (slot: Availability, isResourceHidden: boolean): string =>
+  isResourceHidden ? getServiceName(slot) : (slot.activityTitle ?? "");
 
-export const addressLine = ({ address, cp, city }: Availability): string =>
+export const getAddressText = ({ address, cp, city }: Availability): string =>
   [address, [cp, city].filter(Boolean).join(" ")].filter(Boolean).join(", ");

@@ -1,32 +1,32 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiButton, UiStickyButton, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
-import { asListed } from "../../../visit/slot.ts";
+import { restoreClinicTerms } from "../../../scheduling/slot.ts";
 import {
   type AvailabilitiesState,
   type StoreAction,
   setLoader,
   useAvailabilities,
   useStoreAction,
-} from "../../../visit/store/index.ts";
+} from "../../../scheduling/store/index.ts";
+import { t } from "../../../translations/translator.ts";
 import { AppointmentFor } from "../patient/index.ts";
-import { sendWishes, slotWish } from "./wishes.ts";
+import { createSlotRequest, submitSlotRequests } from "./slot-requests.ts";
 
-const slotWishes = ({ selectedAvailabilities, bookingData }: AvailabilitiesState): Record<string, unknown>[] =>
+const createSlotRequests = ({ selectedAvailabilities, bookingData }: AvailabilitiesState): Record<string, unknown>[] =>
   selectedAvailabilities.map((slot) => ({
-    activityTitle: asListed(slot).activityTitle,
-    ...slotWish(slot, bookingData.summary?.[slot.client_availabilityid ?? ""]?.data),
+    activityTitle: restoreClinicTerms(slot).activityTitle,
+    ...createSlotRequest(slot, bookingData.summary?.[slot.client_availabilityid ?? ""]?.data),
   }));
 
-const requestSlots =
+const sendSlotRequests =
   (KIV: Kiv): StoreAction<Promise<void>> =>
   async (dispatch, getState) => {
     const { bookingData, selectedAvailabilities } = getState();
     dispatch(setLoader(true));
-    const isSent = await sendWishes(
+    const isSent = await submitSlotRequests(
       KIV,
       selectedAvailabilities,
-      slotWishes(getState()),
+      createSlotRequests(getState()),
       bookingData.userid ?? undefined,
     );
     if (!isSent) dispatch(setLoader(false));
@@ -34,10 +34,10 @@ const requestSlots =
 
 export function UntrustedRequestButton() {
   const KIV = useKiv();
-  const send = useStoreAction(requestSlots);
+  const sendRequests = useStoreAction(sendSlotRequests);
   const people = useAvailabilities((state) => state.usersList);
   const userid = useAvailabilities((state) => state.bookingData.userid);
-  const button = { onClick: () => void send(), children: t("Deferred Email Btn") };
+  const button = { onClick: () => void sendRequests(), children: t("Deferred Email Btn") };
   if (!KIV.config.isMobile()) return <UiButton {...button} />;
   return <UiStickyButton about={<AppointmentFor people={people} chosen={userid} />} {...button} />;
 }

@@ -1,6 +1,6 @@
 import type { Kiv } from "../../../core/kiv.ts";
-import { t } from "../../../phrases/translator.ts";
 import { View } from "../../../screen/index.ts";
+import { t } from "../../../translations/translator.ts";
 
 class TokenDialog extends View {
   override template = "retry_dialog";
@@ -28,8 +28,8 @@ class TokenDialog extends View {
   }
 }
 
-/** A link to a document works for a while only; `retry` fetches another one, and the person repeats what they wanted. */
-export function offerNewToken(KIV: Kiv, retry: () => void, isRefused = false): void {
+/** Tells the user that the document's token has expired or was refused. `retry` fetches a new token. */
+export function showTokenDialog(KIV: Kiv, retry: () => void, isRefused = false): void {
   const close = () => KIV.execute("KIV:dialog:destroy");
   const dialog = new TokenDialog(() => {
     close();

@@ -1,13 +1,17 @@
-import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { awaitAccess, missingDatumText, tellDone } from "../../../health-record/outcomes.ts";
-import { t } from "../../../phrases/translator.ts";
-import { healthRecordUser } from "../../../records/health-record-user.ts";
+import type { ResponseEnvelope } from "../../../core/platform-data.ts";
+import {
+  createAccessContext,
+  getMissingDataText,
+  notifyDocumentSuccess,
+} from "../../../health-record/notifications.ts";
+import { getLoggedHealthRecordUser } from "../../../records/health-record-user.ts";
 import { View } from "../../../screen/index.ts";
-import { followAppWideRefusal } from "../../../shell/refusals.ts";
-import { stayingHere } from "../app.ts";
+import { handleAppWideError } from "../../../shell/response-errors.ts";
+import { t } from "../../../translations/translator.ts";
+import { createSamePageCheck } from "../dossier-app.ts";
 
-class UpdateDialog extends View {
+class ManualUpdateDialog extends View {
   override template = "dialog_with_input_loader";
 
   constructor(private readonly check: (code: string) => Promise<void>) {
@@ -41,32 +45,34 @@ class UpdateDialog extends View {
   }
 }
 
-/** Looks for new documents of a relative by the id of a result; `onNew` fetches them. */
-export function askForUpdate(KIV: Kiv, userid: string, onNew: () => void): void {
-  const isHere = stayingHere(KIV);
+/**
+ * Asks for the id of a result, and updates the family member's record with it. `onUpdated` then fetches the documents.
+ */
+export function showManualUpdateDialog(KIV: Kiv, userid: string, onUpdated: () => void): void {
+  const isStillOnPage = createSamePageCheck(KIV);
   const check = async (episode_legacyid: string) => {
     KIV.execute("KIV:clearAlert");
-    const outcome = awaitAccess(KIV, userid);
+    const requestContext = createAccessContext(KIV, userid);
     try {
-      await healthRecordUser(KIV).confirmDossierTwoFactor({ episode_legacyid }, userid, false);
-      if (!outcome.isHere()) {
-        tellDone(KIV, outcome);
+      await getLoggedHealthRecordUser(KIV).confirmDossierTwoFactor({ episode_legacyid }, userid, false);
+      if (!requestContext.isStillOnPage()) {
+        notifyDocumentSuccess(KIV, requestContext);
         return;
       }
       KIV.execute("KIV:dialog:destroy");
       KIV.TM.blockLoading();
-      // The clinic's own system needs a moment until its answer is the same everywhere.
+      // Waits until all servers of the platform return the new documents.
       setTimeout(() => {
         KIV.TM.unblockLoading();
-        if (isHere()) onNew();
+        if (isStillOnPage()) onUpdated();
       }, KIV.constants.CLUSTER_MAX_DELAY);
-    } catch (refusal) {
-      if (outcome.isHere()) KIV.execute("KIV:dialog:destroy");
-      const answer = (refusal ?? {}) as Partial<ResponseEnvelope>;
-      if (followAppWideRefusal(KIV, answer)) return;
-      const msg = missingDatumText(KIV, userid, refusal) ?? t(answer.msg || "Something Went Wrong");
-      outcome.tell({ type: "danger", msg });
+    } catch (error) {
+      if (requestContext.isStillOnPage()) KIV.execute("KIV:dialog:destroy");
+      const response = (error ?? {}) as Partial<ResponseEnvelope>;
+      if (handleAppWideError(KIV, response)) return;
+      const msg = getMissingDataText(KIV, userid, error) ?? t(response.msg || "Something Went Wrong");
+      requestContext.notify({ type: "danger", msg });
     }
   };
-  KIV.execute("KIV:dialog:show", new UpdateDialog(check));
+  KIV.execute("KIV:dialog:show", new ManualUpdateDialog(check));
 }

@@ -1,9 +1,9 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { copyLink } from "../../../health-record/copy-link.ts";
-import { t } from "../../../phrases/translator.ts";
 import { View } from "../../../screen/index.ts";
+import { t } from "../../../translations/translator.ts";
 
-class LinkDialog extends View {
+class ShareLinkDialog extends View {
   override template = "dialog_with_share_action";
 
   constructor(
@@ -21,7 +21,7 @@ class LinkDialog extends View {
     const { KIV, url } = this;
     return {
       "click #yes_click_modal": () => {
-        // Whoever closes the device's own choice has changed their mind, and that is no failure.
+        // Ignores the rejection, because it only means that the user has closed the device's share menu.
         navigator.share({ url }).catch(() => {});
         KIV.execute("KIV:dialog:destroy");
       },
@@ -34,8 +34,8 @@ class LinkDialog extends View {
   }
 }
 
-/** Hands the link over by what the device offers. */
-export function passOnLink(KIV: Kiv, url: string): void {
+/** Opens the share menu of the phone app. In a browser, opens a dialog that can also copy the link. */
+export function shareLink(KIV: Kiv, url: string): void {
   if (KIV.config.isMobileApp()) KIV.bridge.share.open({ url }).catch(() => {});
-  else KIV.execute("KIV:dialog:show", new LinkDialog(KIV, url));
+  else KIV.execute("KIV:dialog:show", new ShareLinkDialog(KIV, url));
 }

@@ -1,50 +1,54 @@
 import {
   dateObjToHumanDate,
-  datePlaceholder,
+  getDatePlaceholder,
   getMonthsArray,
   getWeekDaysAbbreviatedArray,
 } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { awaitOutcome, type Outcome } from "../../../core/page/outcome.ts";
-import { closeWhenOver } from "../../../health-record/access.ts";
-import { aboutDocument, type DossierDocumentFields } from "../../../health-record/document.ts";
+import { createRequestContext, type RequestContext } from "../../../core/page/request-context.ts";
+import { lockExpiredRecord } from "../../../health-record/access.ts";
+import { type DossierDocumentFields, getDocumentName } from "../../../health-record/document.ts";
 import type { EpisodeFields } from "../../../health-record/episode.ts";
-import { aboutRecord, tellShared } from "../../../health-record/outcomes.ts";
-import { documentSharer, type ShareAnswer } from "../../../health-record/requests.ts";
-import { trackDocument } from "../../../health-record/tracking.ts";
+import { addFamilyMemberName, notifyDocumentShared } from "../../../health-record/notifications.ts";
+import { createDocumentSharer, type ShareResponse } from "../../../health-record/requests.ts";
+import { trackDocumentAction } from "../../../health-record/tracking.ts";
 import { Datepicker, type DatepickerHandle } from "../../../kit/calendar/datepicker.ts";
-import { t } from "../../../phrases/translator.ts";
 import type { SharedDocument } from "../../../services/sharing.ts";
-import { focusError } from "../../../shell/focus-error.ts";
+import { focusInvalidField } from "../../../shell/focus-invalid-field.ts";
 import type { FieldErrors } from "../../../shell/form-errors.ts";
-import { followAppWideRefusal } from "../../../shell/refusals.ts";
-import { unsentWords } from "../../../shell/unsent.ts";
-import { type DossierApp, leadTo, routes } from "../app.ts";
-import { findDocument, leaveUnknownDocument } from "../document/document.ts";
-import { documentTexts, rowState } from "../episode/documents.ts";
-import { serviceOf } from "../lists/kinds.ts";
-import { withEpisodes } from "../record.ts";
-import { keepDigits, RecordView } from "../record-view.ts";
-import { passOnLink } from "./link-dialog.ts";
+import { createFreeTextDraft } from "../../../shell/free-text-draft.ts";
+import { handleAppWideError } from "../../../shell/response-errors.ts";
+import { t } from "../../../translations/translator.ts";
+import { findDocument, redirectFromMissingDocument } from "../document/show-document.ts";
+import { type DossierApp, redirectTo, routes } from "../dossier-app.ts";
+import { getDocumentTexts, getRowState } from "../episode/document-rows.ts";
+import { withEpisodes } from "../fetch-record.ts";
+import { getServiceTitle } from "../lists/episode-kinds.ts";
+import { RecordView, removeNonDigits } from "../record-view.ts";
+import { shareLink } from "./link-dialog.ts";
 import "../../../shell/common/way-back.hbs";
 import "./dossier-document-send_by_email.hbs";
 import "./dossier-share-options.hbs";
 
-const PASSCODE = /^(\d{4})?$/;
+const PASSCODE_PATTERN = /^(\d{4})?$/;
 
-/** A message that moves the page between press and release would take the tap from what is pressed. */
-function afterPress(run: () => void): void {
+/**
+ * Runs `callback` after the pointer is released. An earlier error message would move the page, and the click would miss
+ * its button.
+ */
+function runAfterRelease(callback: () => void): void {
   if (!document.querySelector(":active")) {
-    run();
+    callback();
     return;
   }
-  const released = new AbortController();
-  const end = () => {
-    released.abort();
-    setTimeout(run);
+  const abortController = new AbortController();
+  const handleRelease = () => {
+    abortController.abort();
+    setTimeout(callback);
   };
-  // On a touch screen the finger is gone already, and only the click still comes.
-  for (const event of ["pointerup", "click"]) window.addEventListener(event, end, { signal: released.signal });
+  // On touch screens `pointerup` has already happened at this point, so `click` is needed too.
+  for (const event of ["pointerup", "click"])
+    window.addEventListener(event, handleRelease, { signal: abortController.signal });
 }
 
 class SendByEmail extends RecordView {
@@ -56,7 +60,7 @@ class SendByEmail extends RecordView {
     userid: string,
     private readonly episode: EpisodeFields,
     private readonly document: DossierDocumentFields,
-    /** By the ids of the fields. */
+    /** Draft values by the id of their field. */
     private readonly unsent: Record<string, string> = {},
   ) {
     super(KIV, userid, routes.document(userid, document.downloadid));
@@ -66,9 +70,9 @@ class SendByEmail extends RecordView {
     const { KIV, episode, document } = this;
     return {
       start_day_month_year: episode.start_day_month_year,
-      ...documentTexts(document),
-      service: serviceOf(episode),
-      datePlaceholder: datePlaceholder(KIV),
+      ...getDocumentTexts(document),
+      service: getServiceTitle(episode),
+      datePlaceholder: getDatePlaceholder(KIV),
     };
   }
 
@@ -82,8 +86,8 @@ class SendByEmail extends RecordView {
     return {
       ...super.events(),
       "click [role=tab]": (_: Event, tab: HTMLElement) => {
-        this.choose(tab);
-        this.tellTyped();
+        this.selectTab(tab);
+        this.emitDraft();
       },
       "click .js-expiry": toggleCalendar,
       "keydown .js-expiry": toggleCalendar,
@@ -94,9 +98,9 @@ class SendByEmail extends RecordView {
         field?.focus();
       },
       "focusout [name=email], [name=passcode]": (_: Event, field: HTMLElement) =>
-        afterPress(() => !this.isDestroyed && this.check(field.closest("form"))),
-      "input [name=passcode]": keepDigits,
-      "input input, textarea": () => this.tellTyped(),
+        runAfterRelease(() => !this.isDestroyed && this.check(field.closest("form"))),
+      "input [name=passcode]": removeNonDigits,
+      "input input, textarea": () => this.emitDraft(),
       "click .js-share-cancel": () => {
         this.trigger("done");
         this.goBack();
@@ -115,15 +119,15 @@ class SendByEmail extends RecordView {
     super.onShow();
     for (const field of this.findAll<HTMLInputElement>(".js-expiry")) this.addCalendar(field);
     for (const field of this.fields) {
-      const typed = this.unsent[field.id] ?? "";
-      if (field.type === "checkbox") (field as HTMLInputElement).checked = typed !== "";
-      else field.value = typed;
+      const draftValue = this.unsent[field.id] ?? "";
+      if (field.type === "checkbox") (field as HTMLInputElement).checked = draftValue !== "";
+      else field.value = draftValue;
     }
     const tab = this.unsent.tab && this.find(`#${this.unsent.tab}`);
-    if (tab) this.choose(tab);
+    if (tab) this.selectTab(tab);
   }
 
-  /** What was typed has been taken. */
+  /** Empties the form after the document was shared. */
   clear(): void {
     for (const field of this.fields) {
       if (field.type === "checkbox") (field as HTMLInputElement).checked = false;
@@ -135,18 +139,18 @@ class SendByEmail extends RecordView {
     return this.findAll<HTMLInputElement | HTMLTextAreaElement>("input, textarea");
   }
 
-  private tellTyped(): void {
-    const typed = this.fields.flatMap((field) => {
+  private emitDraft(): void {
+    const filledFields = this.fields.flatMap((field) => {
       const isEmpty = field.type === "checkbox" ? !(field as HTMLInputElement).checked : !field.value;
       return isEmpty ? [] : [[field.id, field.value]];
     });
     const tab = this.find("[role=tab][aria-selected=true]")?.id;
-    this.trigger("typed", typed.length > 0 ? { ...Object.fromEntries(typed), tab } : undefined);
+    this.trigger("typed", filledFields.length > 0 ? { ...Object.fromEntries(filledFields), tab } : undefined);
   }
 
   private addCalendar(field: HTMLInputElement): void {
     const { KIV } = this;
-    const tellOpen = (isOpen: boolean) => () => field.setAttribute("aria-expanded", String(isOpen));
+    const createExpandedSetter = (isOpen: boolean) => () => field.setAttribute("aria-expanded", String(isOpen));
     const today = new Date();
     const calendar = Datepicker({
       selector: `#${field.getAttribute("aria-controls")}`,
@@ -155,11 +159,11 @@ class SendByEmail extends RecordView {
       dateToShow: today,
       minDate: today,
       outerBackground: false,
-      onOpen: tellOpen(true),
-      onClose: tellOpen(false),
+      onOpen: createExpandedSetter(true),
+      onClose: createExpandedSetter(false),
       onDaySelect: (day) => {
         field.value = dateObjToHumanDate(KIV, day);
-        this.tellTyped();
+        this.emitDraft();
         calendar?.close();
         field.focus();
       },
@@ -167,14 +171,14 @@ class SendByEmail extends RecordView {
     if (calendar) this.calendars.set(field, calendar);
   }
 
-  private choose(tab: HTMLElement): void {
-    for (const each of this.findAll("[role=tab]")) {
-      each.setAttribute("aria-selected", String(each === tab));
-      this.find(`#${each.getAttribute("aria-controls")}`)?.classList.toggle("qv-hide", each !== tab);
+  private selectTab(tab: HTMLElement): void {
+    for (const otherTab of this.findAll("[role=tab]")) {
+      otherTab.setAttribute("aria-selected", String(otherTab === tab));
+      this.find(`#${otherTab.getAttribute("aria-controls")}`)?.classList.toggle("qv-hide", otherTab !== tab);
     }
   }
 
-  /** Looks at the form as it is now, however its fields were filled. */
+  /** Validates the current values of the form, including those from autofill, and marks the errors. */
   private check(form: HTMLFormElement | null): boolean {
     if (!form) return false;
     const { TM } = this.KIV;
@@ -182,7 +186,7 @@ class SendByEmail extends RecordView {
     const email = field("email");
     const errors: FieldErrors = {
       ...(email && TM.validateEmail(email)),
-      ...(!PASSCODE.test(field("passcode")?.value ?? "") && { passcode: t("Passcode Too Short") }),
+      ...(!PASSCODE_PATTERN.test(field("passcode")?.value ?? "") && { passcode: t("Passcode Too Short") }),
     };
     TM.clearFormErrors(form);
     TM.markErrors(errors, form);
@@ -191,38 +195,45 @@ class SendByEmail extends RecordView {
 
   private submit(form: HTMLFormElement): void {
     if (!this.check(form)) {
-      focusError(form.querySelector<HTMLElement>("[aria-invalid]"));
+      focusInvalidField(form.querySelector<HTMLElement>("[aria-invalid]"));
       return;
     }
     const data = new FormData(form);
-    const read = (name: string) => String(data.get(name) ?? "");
+    const getValue = (name: string) => String(data.get(name) ?? "");
     const options = {
-      passcode: read("passcode"),
+      passcode: getValue("passcode"),
       onetime: data.has("onetime") ? 1 : 0,
-      expiration: read("expiration"),
+      expiration: getValue("expiration"),
     };
     const isLink = !data.has("email");
     this.KIV.execute("KIV:clearAlert");
-    const recipient = isLink ? { return_link: 1 as const } : { email: read("email").trim(), note: read("note") || " " };
+    const recipient = isLink
+      ? { return_link: 1 as const }
+      : { email: getValue("email").trim(), note: getValue("note") || " " };
     this.trigger("share:click", { id: this.document.downloadid, ...options, ...recipient });
   }
 }
 
-/** Says what has become of a share, and hands over its link. */
-function conclude(KIV: Kiv, view: SendByEmail, outcome: Outcome, answer: ShareAnswer | undefined): void {
-  if (answer?.result !== "OK") {
-    if (!followAppWideRefusal(KIV, answer)) outcome.tell({ type: "danger", msg: answer?.msg });
+/** Notifies the user of the result. Opens the share menu if the platform has returned a link. */
+function handleShareResponse(
+  KIV: Kiv,
+  view: SendByEmail,
+  requestContext: RequestContext,
+  response: ShareResponse | undefined,
+): void {
+  if (response?.result !== "OK") {
+    if (!handleAppWideError(KIV, response)) requestContext.notify({ type: "danger", msg: response?.msg });
     return;
   }
-  const { download_sharing_link: link, msg } = answer;
-  trackDocument(KIV, "Share");
-  if (!outcome.isHere()) {
-    tellShared(KIV, outcome, answer);
+  const { download_sharing_link: link, msg } = response;
+  trackDocumentAction(KIV, "Share");
+  if (!requestContext.isStillOnPage()) {
+    notifyDocumentShared(KIV, requestContext, response);
   } else if (link) {
     view.clear();
-    passOnLink(KIV, link);
+    shareLink(KIV, link);
   } else {
-    // The form is done, and no place to go back to.
+    // Shows the message after the next page has opened, because the user leaves the finished form.
     KIV.once("route:action", () => KIV.execute("KIV:alert", { type: "success", msg }));
     view.goBack();
   }
@@ -232,33 +243,33 @@ export function showSendByEmail(KIV: Kiv, app: DossierApp, userid: string, downl
   withEpisodes(KIV, app, userid, (episodes) => {
     const found = findDocument(episodes, downloadid);
     if (!found) {
-      leaveUnknownDocument(KIV, userid);
+      redirectFromMissingDocument(KIV, userid);
       return;
     }
-    // Nobody can open what the patient cannot: its own page says why.
-    if (rowState(found.document) !== "open") {
-      leadTo(KIV, routes.document(userid, downloadid));
+    // A document that the patient cannot open cannot be shared either. Its own page says why.
+    if (getRowState(found.document) !== "open") {
+      redirectTo(KIV, routes.document(userid, downloadid));
       return;
     }
-    const writer = KIV.getLoggedUserId();
-    const unsent = unsentWords<Record<string, string>>(KIV, `share-${downloadid}`);
-    const view = new SendByEmail(KIV, userid, found.episode, found.document, unsent.read());
-    view.on("typed", (words: Record<string, string> | undefined) => unsent.keep(writer, words));
-    view.on("done", () => unsent.keep(writer, undefined));
-    const shareIt = documentSharer(KIV, downloadid, userid);
+    const writerId = KIV.getLoggedUserId();
+    const shareDraft = createFreeTextDraft<Record<string, string>>(KIV, `share-${downloadid}`);
+    const view = new SendByEmail(KIV, userid, found.episode, found.document, shareDraft.load());
+    view.on("typed", (draftValues: Record<string, string> | undefined) => shareDraft.keep(writerId, draftValues));
+    view.on("done", () => shareDraft.keep(writerId, undefined));
+    const shareDocument = createDocumentSharer(KIV, downloadid, userid);
     view.on("share:click", async (data: SharedDocument) => {
-      if (closeWhenOver(KIV)) return;
-      const about = aboutRecord(KIV, userid, aboutDocument(found.document));
-      const outcome = awaitOutcome(KIV, { about, isShown: () => !view.isDestroyed });
-      const words = unsent.read();
-      const answer = await shareIt(data, true, outcome);
-      if (answer?.result === "OK") unsent.taken(words);
-      conclude(KIV, view, outcome, answer);
+      if (lockExpiredRecord(KIV)) return;
+      const subjectName = addFamilyMemberName(KIV, userid, getDocumentName(found.document));
+      const requestContext = createRequestContext(KIV, { subjectName, isShown: () => !view.isDestroyed });
+      const sentDraft = shareDraft.load();
+      const response = await shareDocument(data, true, requestContext);
+      if (response?.result === "OK") shareDraft.deleteSent(sentDraft);
+      handleShareResponse(KIV, view, requestContext, response);
     });
     KIV.mainRegion.show(view, "never ages");
-    // The form was opened again while its document was on the way: what has been sent stands there no longer.
+    // Empties a reopened form whose values have been sent meanwhile, so that they are not sent twice.
     view.listenTo(KIV, "data:changed", (data) => {
-      if (data === "documents" && !unsent.read()) showSendByEmail(KIV, app, userid, downloadid);
+      if (data === "documents" && !shareDraft.load()) showSendByEmail(KIV, app, userid, downloadid);
     });
   });
 }

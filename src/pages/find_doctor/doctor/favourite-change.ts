@@ -1,17 +1,18 @@
-import type { Id } from "../../../core/envelope.ts";
-import type { ChangeKind } from "../../../core/page/ledger.ts";
-import { t } from "../../../phrases/translator.ts";
-import { lookUpOwner } from "../../../records/user-requests.ts";
+import type { ChangeKind } from "../../../core/page/change-tracker.ts";
+import type { Id } from "../../../core/platform-data.ts";
+import { fetchSignedInUser } from "../../../records/user-requests.ts";
+import { t } from "../../../translations/translator.ts";
 
-/** A doctor becomes somebody's favourite, or is one no longer; for the ledger of changes. */
-export const favourite: ChangeKind<{ resourceid: Id; isWanted: boolean }> = {
-  name: "favourite",
-  async look(KIV, { resourceid, isWanted }) {
-    const own = await lookUpOwner(KIV);
-    if (!own) return undefined;
-    const { favorite_resources = [] } = own;
+/** Change for the change tracker: adds a doctor to the user's favourites, or removes the doctor. */
+export const favouriteChange: ChangeKind<{ resourceid: Id; shouldBeFavourite: boolean }> = {
+  name: "favouriteChange",
+  async check(KIV, { resourceid, shouldBeFavourite }) {
+    const accountHolder = await fetchSignedInUser(KIV);
+    if (!accountHolder) return undefined;
+    const { favorite_resources = [] } = accountHolder;
     KIV.updateLoggedUserData({ favorite_resources });
-    return { isMade: favorite_resources.some((id) => String(id) === String(resourceid)) === isWanted };
+    return { isMade: favorite_resources.some((id) => String(id) === String(resourceid)) === shouldBeFavourite };
   },
-  words: (_KIV, _data, { state }) => (state === "made" ? { msg: t("Your request was processed successfully.") } : {}),
+  getAlert: (_KIV, _data, { state }) =>
+    state === "made" ? { msg: t("Your request was processed successfully.") } : {},
 };

@@ -1,63 +1,64 @@
 import { useCallback, useEffect, useRef, useState } from "react";
-import type { Id } from "../../../core/envelope.ts";
+import type { Id } from "../../../core/platform-data.ts";
 import { UiRating, UiSpinner, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
-import { REVIEWS_A_PAGE, type Review } from "../../../records/reviews.ts";
+import { REVIEWS_PER_PAGE, type Review } from "../../../records/reviews.ts";
+import { t } from "../../../translations/translator.ts";
 import { convertMeasureOrder } from "../../../utilities/numbers.ts";
 
 interface ReviewsProps {
   resourceid: Id;
-  /** The doctor has none. */
-  onNone: () => void;
+  /** Called if the doctor has no reviews. */
+  onNoReviews: () => void;
 }
 
-/** What patients wrote, ten at a time as the end of the list comes into sight. */
-export function Reviews({ resourceid, onNone }: ReviewsProps) {
+/** Shows patients' reviews. Loads the next ten whenever the user scrolls to the end. */
+export function Reviews({ resourceid, onNoReviews }: ReviewsProps) {
   const KIV = useKiv();
   const [reviews, setReviews] = useState<Review[]>([]);
   const [isLoading, setLoading] = useState(false);
   const [hasFailed, setFailed] = useState(false);
-  const [isWhole, setWhole] = useState(false);
-  const paging = useRef({ next: 1, isAsking: false });
+  const [isComplete, setComplete] = useState(false);
+  const paging = useRef({ next: 1, isFetching: false });
 
-  const askForMore = useCallback(async () => {
+  const loadNextPage = useCallback(async () => {
     const current = paging.current;
-    if (current.isAsking) return;
-    current.isAsking = true;
+    if (current.isFetching) return;
+    current.isFetching = true;
     setLoading(true);
     setFailed(false);
     try {
       const page = await KIV.request("resource:review", resourceid, current.next);
-      if (page.length === 0 && current.next === 1) onNone();
+      if (page.length === 0 && current.next === 1) onNoReviews();
       current.next += 1;
-      setWhole(page.length < REVIEWS_A_PAGE);
-      setReviews((before) => [...before, ...page]);
+      setComplete(page.length < REVIEWS_PER_PAGE);
+      setReviews((previousReviews) => [...previousReviews, ...page]);
     } catch (failure) {
-      // Whoever scrolls to the end once more asks for the same page, too.
+      // Scrolling to the end again requests the same page again, just like the retry button.
       KIV.log(failure);
       setFailed(true);
     }
-    current.isAsking = false;
+    current.isFetching = false;
     setLoading(false);
-  }, [KIV, resourceid, onNone]);
+  }, [KIV, resourceid, onNoReviews]);
 
-  useEffect(() => void askForMore(), [askForMore]);
+  useEffect(() => void loadNextPage(), [loadNextPage]);
 
-  const [end, setEnd] = useState<HTMLElement | null>(null);
-  // Watched anew with each page, since the end may still be in sight.
+  const [endElement, setEndElement] = useState<HTMLElement | null>(null);
+  // Creates a new observer after each page. The end may still be visible, and the old observer would not report it
+  // again.
   useEffect(() => {
-    if (!end || reviews.length === 0) return;
-    const watcher = new IntersectionObserver(([mark]) => mark?.isIntersecting && void askForMore());
-    watcher.observe(end);
-    return () => watcher.disconnect();
-  }, [end, reviews.length, askForMore]);
+    if (!endElement || reviews.length === 0) return;
+    const observer = new IntersectionObserver(([endEntry]) => endEntry?.isIntersecting && void loadNextPage());
+    observer.observe(endElement);
+    return () => observer.disconnect();
+  }, [endElement, reviews.length, loadNextPage]);
 
   return (
     <>
       <ul className="qv-reviews">
-        {reviews.map(({ name, date, text, avg_rating }, position) => (
+        {reviews.map(({ name, date, text, avg_rating }, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: reviews are only ever added at the end
-          <li key={position}>
+          <li key={index}>
             <UiRating value={convertMeasureOrder(Number(avg_rating) || 0, 100, 5)} size="medium" />
             {text && <p>{text}</p>}
             <p className="qv-reviews__writer">
@@ -70,12 +71,12 @@ export function Reviews({ resourceid, onNone }: ReviewsProps) {
       {hasFailed && (
         <div className="qv-stack" role="status">
           <p>{t("Find Doctor Reviews Failed")}</p>
-          <button type="button" className="qv-button" onClick={() => void askForMore()}>
+          <button type="button" className="qv-button" onClick={() => void loadNextPage()}>
             {t("Retry")}
           </button>
         </div>
       )}
-      {!isWhole && <div ref={setEnd} className="ui-entries__end" />}
+      {!isComplete && <div ref={setEndElement} className="ui-entries__end" />}
     </>
   );
 }

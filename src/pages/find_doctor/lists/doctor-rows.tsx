@@ -1,30 +1,30 @@
 import { memo, useCallback, useRef } from "react";
-import { UiEntityPicture, UiEntryList, UiEntryRow, useKiv } from "../../../kit/index.ts";
-import { keepListPlace, keptListPlace } from "../../../shell/list-place.ts";
-import { pathSegment } from "../../../utilities/path-segment.ts";
+import { UiEntityPicture, UiInfiniteList, UiListItem, useKiv } from "../../../kit/index.ts";
+import { getSavedListPosition, saveListPosition } from "../../../shell/list-position.ts";
+import { encodePathSegment } from "../../../utilities/path-segment.ts";
 import { areaTitle, type Doctor } from "../doctors.ts";
 
 interface DoctorRowsProps {
   doctors: readonly Doctor[];
-  /** What the list has been searched for. */
+  /** Search text that the list is filtered by. */
   typed?: string;
 }
 
-const keyOf = ({ machid, name }: Doctor) => machid ?? name;
+const getDoctorKey = ({ machid, name }: Doctor) => machid ?? name;
 
 export function DoctorRows({ doctors, typed }: DoctorRowsProps) {
   const KIV = useKiv();
-  const latest = useRef(typed);
-  latest.current = typed;
-  const open = useCallback(
+  const latestSearchText = useRef(typed);
+  latestSearchText.current = typed;
+  const openDoctor = useCallback(
     ({ machid }: Doctor) => {
-      keepListPlace(KIV, latest.current);
+      saveListPosition(KIV, latestSearchText.current);
       KIV.trigger("find_doctor:showResourceById", machid ?? "");
     },
     [KIV],
   );
-  const row = useCallback((doctor: Doctor) => <DoctorRow doctor={doctor} onOpen={open} />, [open]);
-  return <UiEntryList items={doctors} keyOf={keyOf} height={keptListPlace().y} row={row} />;
+  const renderRow = useCallback((doctor: Doctor) => <DoctorRow doctor={doctor} onOpen={openDoctor} />, [openDoctor]);
+  return <UiInfiniteList items={doctors} getKey={getDoctorKey} height={getSavedListPosition().y} row={renderRow} />;
 }
 
 interface DoctorRowProps {
@@ -32,10 +32,10 @@ interface DoctorRowProps {
   onOpen: (doctor: Doctor) => void;
 }
 
-/** Drawn once, however often the list is searched. */
+/** Memoized, because the list is rendered again for each typed character. */
 const DoctorRow = memo(function DoctorRow({ doctor, onOpen }: DoctorRowProps) {
   const { machid, name, face_img_link, area_face_img_link, areas } = doctor;
-  // Where the clinic does not name its doctors, the place is what a patient knows.
+  // Some clinics do not show their doctors' names. The row then has the location's picture.
   const isDoctorNamed = useKiv().isSearchEntitiesVisible("resources");
   const picture = isDoctorNamed ? (
     <UiEntityPicture of="doctor" address={face_img_link} />
@@ -43,13 +43,13 @@ const DoctorRow = memo(function DoctorRow({ doctor, onOpen }: DoctorRowProps) {
     <UiEntityPicture of="area" address={area_face_img_link} />
   );
   return (
-    <UiEntryRow
+    <UiListItem
       title={name ?? ""}
       lines={areas?.map(areaTitle)}
       picture={picture}
       navigate="resource_id"
       id={machid}
-      route={`find_doctor/resource/${pathSegment(machid)}`}
+      route={`find_doctor/resource/${encodePathSegment(machid)}`}
       onOpen={() => onOpen(doctor)}
     />
   );

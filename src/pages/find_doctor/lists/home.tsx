@@ -1,11 +1,11 @@
 import { faHeart } from "@fortawesome/free-regular-svg-icons";
 import { useEffect, useMemo, useState } from "react";
 import type { AppEvents } from "../../../core/kiv.ts";
-import { UiEntryRow, UiIcon, UiTextInput, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
-import { keepListPlace, keptListPlace, useKeptPlace } from "../../../shell/list-place.ts";
-import { comparable, wordFilter } from "../../../utilities/comparable.ts";
+import { UiIcon, UiListItem, UiTextInput, useKiv } from "../../../kit/index.ts";
+import { getSavedListPosition, saveListPosition, useRestoredListPosition } from "../../../shell/list-position.ts";
+import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { createWordFilter, normalizeForSearch } from "../../../utilities/search-text.ts";
 import type { Doctor } from "../doctors.ts";
 import { DoctorRows } from "./doctor-rows.tsx";
 
@@ -14,24 +14,27 @@ interface HomeProps {
   favourites: readonly Doctor[];
 }
 
-const nameOf = ({ resourceName, name }: Doctor) => resourceName || name || "";
+const getDoctorName = ({ resourceName, name }: Doctor) => resourceName || name || "";
 
 export function Home({ doctors, favourites }: HomeProps) {
   const KIV = useKiv();
-  const [typed, setTyped] = useState(() => keptListPlace().typed);
-  const entries = useMemo(
+  const [searchText, setSearchText] = useState(() => getSavedListPosition().searchText);
+  const searchableDoctors = useMemo(
     () =>
       doctors
         .filter(({ machid }) => !empty(machid))
-        .map((doctor) => ({ doctor: { ...doctor, name: nameOf(doctor) }, text: comparable(nameOf(doctor)) })),
+        .map((doctor) => ({
+          doctor: { ...doctor, name: getDoctorName(doctor) },
+          text: normalizeForSearch(getDoctorName(doctor)),
+        })),
     [doctors],
   );
-  const isSearching = typed.trim() !== "";
-  const found = useMemo(() => {
-    const fits = wordFilter(typed);
-    return entries.filter(({ text }) => fits(text)).map(({ doctor }) => doctor);
-  }, [entries, typed]);
-  useKeptPlace(KIV);
+  const isSearching = searchText.trim() !== "";
+  const matchingDoctors = useMemo(() => {
+    const matchesSearch = createWordFilter(searchText);
+    return searchableDoctors.filter(({ text }) => matchesSearch(text)).map(({ doctor }) => doctor);
+  }, [searchableDoctors, searchText]);
+  useRestoredListPosition(KIV);
   useEffect(() => void KIV.trigger("showBack", false), [KIV]);
 
   return (
@@ -42,25 +45,28 @@ export function Home({ doctors, favourites }: HomeProps) {
           icon="MagnifyingGlassLight"
           label={t("Combo Field Placeholder")}
           placeholder={t("Combo Field Placeholder")}
-          value={typed}
-          onChange={setTyped}
+          value={searchText}
+          onChange={setSearchText}
         />
       </search>
       <div className="qv-find__aside">
         <Favourites doctors={favourites} />
-        <Ways />
+        <ListLinks />
       </div>
       <section className="qv-find__all">
         <h2 className="qv-find__heading">
-          {isSearching ? t("Find Doctor Count", [found.length]) : t("Find Doctor All")}
+          {isSearching ? t("Find Doctor Count", [matchingDoctors.length]) : t("Find Doctor All")}
         </h2>
         <p className="qv-visually-hidden" role="status">
-          {isSearching && t("Find Doctor Count", [found.length])}
+          {isSearching && t("Find Doctor Count", [matchingDoctors.length])}
         </p>
-        {found.length > 0 ? (
+        {matchingDoctors.length > 0 ? (
           <div className="qv-find__box">
-            {/* A search begins with a short list again, however far the person had scrolled. */}
-            <DoctorRows key={String(isSearching)} doctors={found} typed={typed} />
+            {/*
+             * The new `key` starts a new list for a search. Otherwise all rows that the user had scrolled to would be
+             * rendered again.
+             */}
+            <DoctorRows key={String(isSearching)} doctors={matchingDoctors} typed={searchText} />
           </div>
         ) : (
           <p className="qv-find__none">{t("No Results")}</p>
@@ -92,16 +98,16 @@ function Favourites({ doctors }: { doctors: readonly Doctor[] }) {
   );
 }
 
-interface Way {
+interface ListLink {
   kind: string;
   event: keyof AppEvents & `find_doctor:${string}`;
   route: string;
   label: string;
 }
 
-function Ways() {
+function ListLinks() {
   const KIV = useKiv();
-  const ways: (Way | false)[] = [
+  const links: (ListLink | false)[] = [
     KIV.isLoggedIn() && {
       kind: "resources_recents",
       event: "find_doctor:showRecentsResources",
@@ -120,17 +126,17 @@ function Ways() {
   return (
     <nav className="qv-find__box" aria-label={t("Find Doctor Ways")}>
       <ul className="ui-entries">
-        {ways.map(
-          (way) =>
-            way && (
-              <li key={way.kind}>
-                <UiEntryRow
-                  title={way.label}
-                  navigate={way.kind}
-                  route={`find_doctor/${way.route}`}
+        {links.map(
+          (link) =>
+            link && (
+              <li key={link.kind}>
+                <UiListItem
+                  title={link.label}
+                  navigate={link.kind}
+                  route={`find_doctor/${link.route}`}
                   onOpen={() => {
-                    keepListPlace(KIV);
-                    KIV.trigger(way.event as "find_doctor:showAreas");
+                    saveListPosition(KIV);
+                    KIV.trigger(link.event as "find_doctor:showAreas");
                   }}
                 />
               </li>

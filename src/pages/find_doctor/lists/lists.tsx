@@ -1,43 +1,43 @@
 import type { AppEvents } from "../../../core/kiv.ts";
-import { UiEntryList, UiEntryRow, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
+import { UiInfiniteList, UiListItem, useKiv } from "../../../kit/index.ts";
 import type { AreaFields, InsuranceFields, TypologyFields } from "../../../records/catalogue.ts";
-import { keepListPlace, keptListPlace } from "../../../shell/list-place.ts";
-import { pathSegment } from "../../../utilities/path-segment.ts";
+import { getSavedListPosition, saveListPosition } from "../../../shell/list-position.ts";
+import { t } from "../../../translations/translator.ts";
+import { encodePathSegment } from "../../../utilities/path-segment.ts";
 import { areaTitle, type Doctor } from "../doctors.ts";
 import { DoctorRows } from "./doctor-rows.tsx";
-import { NoResources, Screen } from "./screen.tsx";
+import { FindDoctorScreen, NoResources } from "./find-doctor-screen.tsx";
 
-interface Choice {
+interface FilterOption {
   id: unknown;
   title?: string;
 }
 
-/** What each kind of entry leads to: the doctors of that specialty, place or insurance. */
-const kinds = {
+/** Event and route that list the doctors of a chosen specialty, location or insurance. */
+const FILTER_KINDS = {
   typologies_id: { event: "find_doctor:showResourcesByTypologyid", route: "typologyid" },
   resources_areaid: { event: "find_doctor:showResourcesByAreaid", route: "areaid" },
   insurance_id: { event: "find_doctor:showResourcesByInsuranceid", route: "insuranceid" },
 } as const satisfies Record<string, { event: keyof AppEvents; route: string }>;
 
-function Choices({ kind, choices }: { kind: keyof typeof kinds; choices: readonly Choice[] }) {
+function FilterOptionList({ kind, options }: { kind: keyof typeof FILTER_KINDS; options: readonly FilterOption[] }) {
   const KIV = useKiv();
-  const { event, route } = kinds[kind];
-  if (choices.length === 0) return <p className="qv-find__none">{t("No Results")}</p>;
+  const { event, route } = FILTER_KINDS[kind];
+  if (options.length === 0) return <p className="qv-find__none">{t("No Results")}</p>;
   return (
     <div className="qv-find__box">
-      <UiEntryList
-        items={choices}
-        keyOf={({ id }) => id}
-        height={keptListPlace().y}
+      <UiInfiniteList
+        items={options}
+        getKey={({ id }) => id}
+        height={getSavedListPosition().y}
         row={({ id, title = "" }) => (
-          <UiEntryRow
+          <UiListItem
             title={title}
             navigate={kind}
             id={id}
-            route={`find_doctor/resources/${route}/${pathSegment(id)}`}
+            route={`find_doctor/resources/${route}/${encodePathSegment(id)}`}
             onOpen={() => {
-              keepListPlace(KIV);
+              saveListPosition(KIV);
               KIV.trigger(event, String(id));
             }}
           />
@@ -48,38 +48,41 @@ function Choices({ kind, choices }: { kind: keyof typeof kinds; choices: readonl
 }
 
 export const TypologiesList = ({ typologies }: { typologies: readonly TypologyFields[] }) => (
-  <Screen title={t("KIV Specialties")}>
+  <FindDoctorScreen title={t("KIV Specialties")}>
     {typologies.length > 0 ? (
-      <Choices
+      <FilterOptionList
         kind="typologies_id"
-        choices={typologies.map(({ typologyid, typologyTitle }) => ({ id: typologyid, title: typologyTitle }))}
+        options={typologies.map(({ typologyid, typologyTitle }) => ({ id: typologyid, title: typologyTitle }))}
       />
     ) : (
       <NoResources />
     )}
-  </Screen>
+  </FindDoctorScreen>
 );
 
 export const AreasList = ({ areas }: { areas: readonly AreaFields[] }) => (
-  <Screen title={t("Areas")}>
-    <Choices kind="resources_areaid" choices={areas.map((area) => ({ id: area.areaid, title: areaTitle(area) }))} />
-  </Screen>
+  <FindDoctorScreen title={t("Areas")}>
+    <FilterOptionList
+      kind="resources_areaid"
+      options={areas.map((area) => ({ id: area.areaid, title: areaTitle(area) }))}
+    />
+  </FindDoctorScreen>
 );
 
 export const InsurancesList = ({ insurances }: { insurances: readonly InsuranceFields[] }) => (
-  <Screen title={t("Insurance Title")}>
-    <Choices
+  <FindDoctorScreen title={t("Insurance Title")}>
+    <FilterOptionList
       kind="insurance_id"
-      choices={insurances.map(({ insuranceid, insurance_title }) => ({ id: insuranceid, title: insurance_title }))}
+      options={insurances.map(({ insuranceid, insurance_title }) => ({ id: insuranceid, title: insurance_title }))}
     />
-  </Screen>
+  </FindDoctorScreen>
 );
 
-/** `title` is what they have in common. */
+/** List of doctors. `title` is the specialty, location or insurance that they share. */
 export const ResourcesList = ({ title, doctors }: { title?: string | undefined; doctors: readonly Doctor[] }) => (
-  <Screen title={title || t("Find Doctors")}>
+  <FindDoctorScreen title={title || t("Find Doctors")}>
     <div className="qv-find__box">
       <DoctorRows doctors={doctors} />
     </div>
-  </Screen>
+  </FindDoctorScreen>
 );

@@ -1,63 +1,63 @@
 import { type KeyboardEvent, type TouchEvent, useRef, useState } from "react";
 import { createPortal } from "react-dom";
 import type { Kiv } from "../../../core/kiv.ts";
-import { kitView, UiButton, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
-import { useHiddenBottomBar } from "../../../shell/components/index.ts";
-import { wholeNumber } from "../../../utilities/numbers.ts";
+import { createKitView, UiButton, useKiv } from "../../../kit/index.ts";
+import { useHideBottomBar } from "../../../shell/components/index.ts";
+import { t } from "../../../translations/translator.ts";
+import { toWholeNumber } from "../../../utilities/numbers.ts";
 import "./carousel.css";
 
-export const carouselType = (KIV: Kiv): number => wholeNumber(KIV.config.getInstanceConfig("typeOfCarousel"));
+export const getCarouselType = (KIV: Kiv): number => toWholeNumber(KIV.config.getInstanceConfig("typeOfCarousel"));
 
-export function carouselImages(KIV: Kiv, firstTime: boolean): string[] {
-  const setting = firstTime ? "firstTimeUserCarouselImages" : "firstAccessLatestVersionCarouselImages";
+export function getCarouselImages(KIV: Kiv, isFirstRun: boolean): string[] {
+  const setting = isFirstRun ? "firstTimeUserCarouselImages" : "firstAccessLatestVersionCarouselImages";
   return (KIV.config.getInstanceConfig(setting) ?? []).filter(Boolean);
 }
 
-/** Finger movement, in pixels, that means going on. */
-const SWIPE = 50;
+/** Minimum length of a swipe on the last slide that leaves the carousel. */
+const MIN_SWIPE_PX = 50;
 
-const motion = (): ScrollBehavior =>
+const getScrollBehavior = (): ScrollBehavior =>
   window.matchMedia?.("(prefers-reduced-motion: reduce)").matches ? "auto" : "smooth";
 
-/** Pictures that fill the screen before the first look at the home page. */
+/** Full-screen pictures that are shown before the home page, after the first start or an update of the phone app. */
 function Carousel({ images }: { images: string[] }) {
   const KIV = useKiv();
   const slides = useRef<HTMLUListElement>(null);
-  const touched = useRef<{ x: number; wasLast: boolean }>(undefined);
-  const [current, setCurrent] = useState(0);
-  const isLast = current === images.length - 1;
-  const hasButton = carouselType(KIV) === KIV.constants.IMAGES_AND_BUTTONS_CAROUSEL;
-  const leave = () => KIV.trigger("home");
+  const touchStart = useRef<{ x: number; wasLast: boolean }>(undefined);
+  const [currentSlide, setCurrentSlide] = useState(0);
+  const isLast = currentSlide === images.length - 1;
+  const hasButton = getCarouselType(KIV) === KIV.constants.IMAGES_AND_BUTTONS_CAROUSEL;
+  const openHome = () => KIV.trigger("home");
 
-  useHiddenBottomBar();
+  useHideBottomBar();
 
   const goTo = (slide: number) => {
     const list = slides.current;
-    const place = Math.max(0, Math.min(slide, images.length - 1));
-    list?.scrollTo({ left: place * list.clientWidth, behavior: motion() });
+    const targetSlide = Math.max(0, Math.min(slide, images.length - 1));
+    list?.scrollTo({ left: targetSlide * list.clientWidth, behavior: getScrollBehavior() });
   };
-  const follow = () => {
+  const updateCurrentSlide = () => {
     const { scrollLeft = 0, clientWidth = 1 } = slides.current ?? {};
-    setCurrent(Math.round(scrollLeft / (clientWidth || 1)));
+    setCurrentSlide(Math.round(scrollLeft / (clientWidth || 1)));
   };
   const onKeyDown = (event: KeyboardEvent) => {
     const step = { ArrowRight: 1, ArrowLeft: -1 }[event.key];
     if (!step) return;
     event.preventDefault();
-    if (step > 0 && isLast && !hasButton) leave();
-    else goTo(current + step);
+    if (step > 0 && isLast && !hasButton) openHome();
+    else goTo(currentSlide + step);
   };
   const onTouchStart = ({ touches }: TouchEvent) => {
-    touched.current = { x: touches[0]?.clientX ?? 0, wasLast: isLast };
+    touchStart.current = { x: touches[0]?.clientX ?? 0, wasLast: isLast };
   };
   const onTouchEnd = ({ changedTouches }: TouchEvent) => {
-    const start = touched.current;
-    const moved = (start?.x ?? 0) - (changedTouches[0]?.clientX ?? 0);
-    if (start?.wasLast && moved > SWIPE && !hasButton) leave();
+    const start = touchStart.current;
+    const distance = (start?.x ?? 0) - (changedTouches[0]?.clientX ?? 0);
+    if (start?.wasLast && distance > MIN_SWIPE_PX && !hasButton) openHome();
   };
 
-  // Outside the page, whose place ends at the bars above and below.
+  // Rendered into `document.body`, because the page's own area ends at the bars above and below.
   return createPortal(
     <section className="qv-slider-app" aria-label={t("KIV Carousel Label")}>
       <ul
@@ -66,11 +66,11 @@ function Carousel({ images }: { images: string[] }) {
         // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys move what scrolls
         tabIndex={0}
         aria-label={t("KIV Carousel Pictures")}
-        onScroll={follow}
+        onScroll={updateCurrentSlide}
         onKeyDown={onKeyDown}
         onTouchStart={onTouchStart}
         onTouchEnd={onTouchEnd}
-        onClick={() => isLast && !hasButton && leave()}
+        onClick={() => isLast && !hasButton && openHome()}
       >
         {images.map((image, position) => (
           <li key={image}>
@@ -87,16 +87,16 @@ function Carousel({ images }: { images: string[] }) {
           <button
             key={image}
             type="button"
-            className={position === current ? "active" : undefined}
+            className={position === currentSlide ? "active" : undefined}
             aria-label={t("KIV Carousel Picture", [position + 1, images.length])}
-            aria-current={position === current}
+            aria-current={position === currentSlide}
             onClick={() => goTo(position)}
           />
         ))}
       </div>
-      {/* Where a swipe is the way on, the button is for those who have no finger on the screen. */}
+      {/* If a swipe leaves the carousel, this button is small and for users without a touchscreen. */}
       <div className={hasButton ? "qv-slider-app__skip" : "qv-slider-app__skip qv-slider-app__skip--aside"}>
-        <UiButton size="small" onClick={leave}>
+        <UiButton size="small" onClick={openHome}>
           {t("KIV Carousel Skip")}
         </UiButton>
       </div>
@@ -105,4 +105,4 @@ function Carousel({ images }: { images: string[] }) {
   );
 }
 
-export const carouselView = (KIV: Kiv, images: string[]) => kitView(KIV, <Carousel images={images} />);
+export const createCarouselView = (KIV: Kiv, images: string[]) => createKitView(KIV, <Carousel images={images} />);

@@ -1,14 +1,14 @@
 import { useEffect } from "react";
 import type { Kiv } from "../../../core/kiv.ts";
-import { kitView, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
-import { homeSettings, homeStyle, shownWidgets } from "../settings.ts";
+import { createKitView, useKiv } from "../../../kit/index.ts";
+import { t } from "../../../translations/translator.ts";
+import { getHomeSettings, getHomeStyle, getVisibleWidgets } from "../settings.ts";
 import type { HomeStore } from "../store.ts";
 import { Widgets } from "./widgets.tsx";
 import "./home.css";
 
-/** Some languages set the name off from the greeting. */
-function namePart(KIV: Kiv): string {
+/** Returns the user's first name with the punctuation that the language needs in the greeting. */
+function getNameInGreeting(KIV: Kiv): string {
   const name = KIV.isLoggedIn() ? KIV.getLoggedUserDataField("fname") : undefined;
   if (!name) return ",";
   return KIV.config.get("lang") === "pt_BR" ? `, ${name}` : ` ${name},`;
@@ -16,17 +16,17 @@ function namePart(KIV: Kiv): string {
 
 function Home() {
   const KIV = useKiv();
-  const settings = homeSettings(KIV);
+  const settings = getHomeSettings(KIV);
   const logo = KIV.config.getInstanceConfig("homeLogo") || KIV.config.getInstanceConfig("mobileLogo");
-  const kinds = shownWidgets(KIV);
-  const alignment = ["left", "right", "center"].find((way) => way === settings.logo_alignment);
+  const widgetKinds = getVisibleWidgets(KIV);
+  const alignment = ["left", "right", "center"].find((option) => option === settings.logo_alignment);
 
   useEffect(() => {
     KIV.trigger("showBack", false);
   }, [KIV]);
 
   return (
-    <div className="qv-home" style={homeStyle(settings)}>
+    <div className="qv-home" style={getHomeStyle(settings)}>
       {logo && (
         <div className={`qv-home__logo ${alignment ? `qv-logo-${alignment}-alignment` : ""}`}>
           <img src={logo} alt="" />
@@ -34,17 +34,17 @@ function Home() {
       )}
       <h1 className="qv-home__greeting">
         {t("KIV Logged Home Hello")}
-        {namePart(KIV)}
+        {getNameInGreeting(KIV)}
         <br />
         {t("KIV Logged Home How Can We Help You")}
       </h1>
-      {kinds.length > 0 && (
+      {widgetKinds.length > 0 && (
         <div className="qv-home__widgets">
-          <Widgets kinds={kinds} />
+          <Widgets kinds={widgetKinds} />
         </div>
       )}
     </div>
   );
 }
 
-export const homeView = (KIV: Kiv, store: HomeStore) => kitView(KIV, <Home />, store);
+export const createHomeView = (KIV: Kiv, store: HomeStore) => createKitView(KIV, <Home />, store);

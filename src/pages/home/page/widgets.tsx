@@ -1,25 +1,25 @@
 import { type ComponentType, type ReactNode, useEffect } from "react";
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiIcon, useKiv } from "../../../kit/index.ts";
-import { useReading } from "../../../kit/use-app-event.ts";
-import { t } from "../../../phrases/translator.ts";
+import { useRefresh } from "../../../kit/use-app-event.ts";
 import { hasAppointmentList } from "../../../records/appointment-list.ts";
 import { FadeTransition300 } from "../../../shell/components/index.ts";
-import { serviceName } from "../../../utilities/service-name.ts";
-import { type Fetch, getCampaigns, getNewDocument, getReservations } from "../requests.ts";
+import { t } from "../../../translations/translator.ts";
+import { getServiceName } from "../../../utilities/service-name.ts";
+import { type FetchWidgetData, getCampaigns, getNewDocument, getReservations } from "../requests.ts";
 import { type HomeState, type NextAppointment, useHome, useHomeDispatch } from "../store.ts";
-import { CampaignCard } from "./campaigns.tsx";
+import { CampaignCard } from "./campaign-card.tsx";
 
 interface Widget {
   Content: ComponentType;
-  /** Runs each time the page opens, and again when it has aged. */
-  fetch?: Fetch;
+  /** Fetches the widget's data when the page opens and at each refresh. */
+  fetch?: FetchWidgetData;
   isWaiting?: (state: HomeState) => boolean;
   hasContent?: (state: HomeState) => boolean;
-  isOn?: (KIV: Kiv) => boolean;
+  isEnabled?: (KIV: Kiv) => boolean;
 }
 
-const Section = ({ title, link, children }: { title: string; link?: ReactNode; children: ReactNode }) => (
+const WidgetSection = ({ title, link, children }: { title: string; link?: ReactNode; children: ReactNode }) => (
   <section className="qv-home__widget">
     <div className="qv-home__heading">
       <h2>{title}</h2>
@@ -55,7 +55,7 @@ function Appointment({ appointment }: { appointment: NextAppointment }) {
       >
         <img className="qv-home__picture" src={picture || `${KIV.config.getKivImageBaseUrl()}/${standard}`} alt="" />
         <span className="qv-home__text">
-          <strong>{isDoctor ? resourceName : serviceName(appointment)}</strong>
+          <strong>{isDoctor ? resourceName : getServiceName(appointment)}</strong>
           <span>
             {date}, {startTime}
           </span>
@@ -69,62 +69,62 @@ function Appointment({ appointment }: { appointment: NextAppointment }) {
 function NextAppointments() {
   const KIV = useKiv();
   const appointments = useHome((state) => state.reservations.data);
-  const all = hasAppointmentList(KIV) && (
+  const showAllLink = hasAppointmentList(KIV) && (
     <button type="button" className="qv-link qv-home__all" onClick={() => KIV.changePage("reservations")}>
       {t("KIV Logged Home Show All")} <UiIcon name="ArrowRightLight" size="standard" />
     </button>
   );
   return (
-    <Section title={t("KIV Logged Home Next Reservations")} link={all}>
+    <WidgetSection title={t("KIV Logged Home Next Reservations")} link={showAllLink}>
       <ul className="qv-home__list">
-        {appointments.map((one) => (
-          <Appointment key={one.id} appointment={one} />
+        {appointments.map((appointment) => (
+          <Appointment key={appointment.id} appointment={appointment} />
         ))}
       </ul>
-    </Section>
+    </WidgetSection>
   );
 }
 
 function NewDocuments() {
   const KIV = useKiv();
   return (
-    <Section title={t("KIV Logged Home Dossier")}>
+    <WidgetSection title={t("KIV Logged Home Dossier")}>
       <button type="button" className="qv-home__row" onClick={() => KIV.changePage("dossier")}>
         <UiIcon name="CircleInfoSolid" size="large" />
         <span className="qv-home__text">{t("KIV Home Dossier New Downloads Available")}</span>
         <UiIcon name="ChevronRightSolid" color="primary" size="medium" />
       </button>
-    </Section>
+    </WidgetSection>
   );
 }
 
 function Campaigns() {
   const campaigns = useHome((state) => state.campaigns.data);
   return (
-    <Section title={t("KIV Home Campaigns Section Title")}>
+    <WidgetSection title={t("KIV Home Campaigns Section Title")}>
       <ul className="qv-home__campaigns">
-        {campaigns.map((one) => (
-          <CampaignCard key={one.campaigns__campaignid} campaign={one} />
+        {campaigns.map((campaign) => (
+          <CampaignCard key={campaign.campaigns__campaignid} campaign={campaign} />
         ))}
       </ul>
-    </Section>
+    </WidgetSection>
   );
 }
 
 const widgets: Record<string, Widget> = {
-  search: { Content: Search, isOn: (KIV) => KIV.TM.isMenuPageVisibileForUserRole("search") },
+  search: { Content: Search, isEnabled: (KIV) => KIV.TM.isMenuPageVisibileForUserRole("search") },
   next_appointments: {
     Content: NextAppointments,
     fetch: getReservations,
-    isWaiting: ({ reservations }) => !reservations.isKnown,
+    isWaiting: ({ reservations }) => !reservations.isLoaded,
     hasContent: ({ reservations }) => reservations.data.length > 0,
   },
   new_dossier_document_available: {
     Content: NewDocuments,
     fetch: getNewDocument,
-    isWaiting: ({ dossier }) => !dossier.isKnown,
+    isWaiting: ({ dossier }) => !dossier.isLoaded,
     hasContent: ({ dossier }) => dossier.newDocument,
-    isOn: (KIV) =>
+    isEnabled: (KIV) =>
       KIV.config.isSettingOn("personalHealthRecord") &&
       KIV.TM.isMenuPageVisibileForUserRole("dossier") &&
       !KIV.isAdminLoggedIn(),
@@ -132,40 +132,43 @@ const widgets: Record<string, Widget> = {
   campaings: {
     Content: Campaigns,
     fetch: getCampaigns,
-    isWaiting: ({ campaigns }) => !campaigns.isKnown,
+    isWaiting: ({ campaigns }) => !campaigns.isLoaded,
     hasContent: ({ campaigns }) => campaigns.data.length > 0,
   },
 };
 
-const widgetOf = (kind: string) => (Object.hasOwn(widgets, kind) ? widgets[kind] : undefined);
+const getWidget = (kind: string) => (Object.hasOwn(widgets, kind) ? widgets[kind] : undefined);
 
-/** What waits is not overtaken by what stands below it, which would have to move aside later. */
+/**
+ * Shows the widgets from top to bottom. A widget appears only after all widgets above it are loaded, because it would
+ * have to move down later.
+ */
 export function Widgets({ kinds }: { kinds: string[] }) {
   const KIV = useKiv();
   const dispatch = useHomeDispatch();
-  const state = useHome((all) => all);
-  const shown = kinds.flatMap((kind) => {
-    const widget = widgetOf(kind);
-    return widget && widget.isOn?.(KIV) !== false ? [{ kind, ...widget }] : [];
+  const state = useHome((homeState) => homeState);
+  const visibleWidgets = kinds.flatMap((kind) => {
+    const widget = getWidget(kind);
+    return widget && widget.isEnabled?.(KIV) !== false ? [{ kind, ...widget }] : [];
   });
-  const firstWaiting = shown.findIndex(({ isWaiting }) => isWaiting?.(state));
+  const firstWaitingIndex = visibleWidgets.findIndex(({ isWaiting }) => isWaiting?.(state));
 
-  const fetchAll = async (isAgain?: boolean) => {
-    const answers = await Promise.all(shown.map(({ fetch }) => fetch?.(KIV, dispatch, isAgain)));
-    return !answers.includes(false);
+  const fetchAll = async (isRefresh?: boolean) => {
+    const results = await Promise.all(visibleWidgets.map(({ fetch }) => fetch?.(KIV, dispatch, isRefresh)));
+    return !results.includes(false);
   };
   // biome-ignore lint/correctness/useExhaustiveDependencies: fetched once each time the page opens
   useEffect(() => void fetchAll(), [KIV, dispatch]);
-  useReading(() => fetchAll(true));
+  useRefresh(() => fetchAll(true));
 
-  return shown.map(({ kind, Content, isWaiting, hasContent }, position) => {
+  return visibleWidgets.map(({ kind, Content, isWaiting, hasContent }, index) => {
     if (!hasContent) return <Content key={kind} />;
-    const isFirstWaiting = position === firstWaiting;
-    const mayShow = firstWaiting < 0 || position < firstWaiting;
+    const isFirstWaiting = index === firstWaitingIndex;
+    const canShow = firstWaitingIndex < 0 || index < firstWaitingIndex;
     return (
       <div key={kind} className="qv-home__place" aria-busy={isWaiting?.(state)}>
         {isFirstWaiting && <div className={`qv-home__waiting qv-home__waiting--${kind}`} />}
-        <FadeTransition300 in={mayShow && hasContent(state)}>
+        <FadeTransition300 in={canShow && hasContent(state)}>
           <Content />
         </FadeTransition300>
       </div>

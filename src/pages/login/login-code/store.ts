@@ -1,101 +1,108 @@
 import { createSlice, type PayloadAction, type ThunkAction, type UnknownAction } from "@reduxjs/toolkit";
-import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { awaitOutcome } from "../../../core/page/outcome.ts";
+import { createRequestContext } from "../../../core/page/request-context.ts";
 import { type PageStore, StoreFactory } from "../../../core/page/store-factory.ts";
-import { NO_ANSWER } from "../../../core/requests/requests.ts";
-import { t } from "../../../phrases/translator.ts";
+import type { ResponseEnvelope } from "../../../core/platform-data.ts";
+import { NO_RESPONSE } from "../../../core/requests/requests.ts";
 import { sendLoginOtp, verifyLoginOtp } from "../../../records/user-requests.ts";
-import { goOn } from "../../../shell/go-on.ts";
-import { tellRefusal } from "../../../shell/refusals.ts";
+import { continueAfterSignIn } from "../../../shell/continue-after-sign-in.ts";
+import { notifyResponseError } from "../../../shell/response-errors.ts";
+import { t } from "../../../translations/translator.ts";
 import { getTimestamp } from "../../../utilities/clock.ts";
-import { wholeOrZero } from "../../../utilities/numbers.ts";
+import { toWholeNumberOrZero } from "../../../utilities/numbers.ts";
 
 export interface LoginCodeState {
-  /** A request is on its way. */
+  /** True while a request is running. */
   loader: boolean;
-  /** Unix seconds from which another code may be asked for. */
-  resendFrom: number;
+  /** Unix timestamp in seconds. From then on the user can request another code. */
+  resendAllowedAt: number;
   maxAttemptsReached: boolean;
-  /** What was typed, while nobody knows whether it is right. */
-  unanswered: string;
+  /** A typed code that got no response. The form shows it again. */
+  uncheckedCode: string;
 }
 
-const slice = createSlice({
+const loginCodeSlice = createSlice({
   name: "loginCode",
-  initialState: { loader: true, resendFrom: 0, maxAttemptsReached: false, unanswered: "" } as LoginCodeState,
+  initialState: { loader: true, resendAllowedAt: 0, maxAttemptsReached: false, uncheckedCode: "" } as LoginCodeState,
   reducers: {
     setLoader(state, { payload }: PayloadAction<boolean>) {
       state.loader = payload;
     },
     setResendFrom(state, { payload }: PayloadAction<number>) {
-      state.resendFrom = payload;
+      state.resendAllowedAt = payload;
     },
     setUnanswered(state, { payload }: PayloadAction<string>) {
-      state.unanswered = payload;
+      state.uncheckedCode = payload;
     },
     setMaxAttemptsReached(state) {
       state.maxAttemptsReached = true;
     },
   },
 });
-const { setLoader, setResendFrom, setUnanswered, setMaxAttemptsReached } = slice.actions;
+const {
+  setLoader,
+  setResendFrom: setResendAllowedAt,
+  setUnanswered: setUncheckedCode,
+  setMaxAttemptsReached,
+} = loginCodeSlice.actions;
 
 export type LoginCodeStore = PageStore<LoginCodeState>;
-type Operation = ThunkAction<Promise<void>, LoginCodeState, unknown, UnknownAction>;
+type LoginCodeThunk = ThunkAction<Promise<void>, LoginCodeState, unknown, UnknownAction>;
 
 export const createLoginCodeStore = (): LoginCodeStore =>
-  StoreFactory<LoginCodeState>(slice.getInitialState(), slice.reducer);
+  StoreFactory<LoginCodeState>(loginCodeSlice.getInitialState(), loginCodeSlice.reducer);
 
 export function leaveLoginCode(KIV: Kiv): void {
-  KIV.trigger("setDisabled", KIV.isUserHeld());
-  goOn(KIV);
+  KIV.trigger("setDisabled", KIV.isNavigationBlocked());
+  continueAfterSignIn(KIV);
 }
 
-/** Asks for a code, unless the last one is so fresh that it must be on its way: a reload sends no second one. */
+/** Sends a code, unless the previous one was sent a moment ago. So a reload sends no second code. */
 export const sendOtpRequest =
-  (KIV: Kiv): Operation =>
+  (KIV: Kiv): LoginCodeThunk =>
   async (dispatch) => {
-    const delay = wholeOrZero(KIV.config.getInstanceConfig("externalUserOTPValidation")?.options?.resendDelay);
-    const stamp = KIV.loginCodeSentAt();
+    const resendDelay = toWholeNumberOrZero(
+      KIV.config.getInstanceConfig("externalUserOTPValidation")?.options?.resendDelay,
+    );
+    const previousSentAt = KIV.getLoginCodeSentAt();
     dispatch(setLoader(true));
-    dispatch(setResendFrom(stamp + delay));
-    if (stamp && stamp + delay >= getTimestamp()) {
+    dispatch(setResendAllowedAt(previousSentAt + resendDelay));
+    if (previousSentAt && previousSentAt + resendDelay >= getTimestamp()) {
       dispatch(setLoader(false));
       return;
     }
-    KIV.noteLoginCodeSent();
-    dispatch(setResendFrom(KIV.loginCodeSentAt() + delay));
+    KIV.saveLoginCodeSentAt();
+    dispatch(setResendAllowedAt(KIV.getLoginCodeSentAt() + resendDelay));
     try {
       await sendLoginOtp(KIV, KIV.getLoggedUserId() ?? "");
-      dispatch(setUnanswered(""));
+      dispatch(setUncheckedCode(""));
       KIV.execute("KIV:alert", { type: "success", msg: t("OTP Request Sent") });
-    } catch (refusal) {
-      const answer = refusal as ResponseEnvelope;
-      tellRefusal(KIV, answer, "danger");
-      if (answer?.exception === "VELQUIN_USER_OTP_MAX_SENDING_ATTEMPTS") dispatch(setMaxAttemptsReached());
+    } catch (error) {
+      const response = error as ResponseEnvelope;
+      notifyResponseError(KIV, response, "danger");
+      if (response?.exception === "VELQUIN_USER_OTP_MAX_SENDING_ATTEMPTS") dispatch(setMaxAttemptsReached());
     }
     dispatch(setLoader(false));
   };
 
-/** Lets the person go on to where they were going once the platform has accepted the code. */
+/** Checks the code, then opens the page that the user wanted to see. */
 export const otpVerification =
-  (KIV: Kiv, code: string): Operation =>
+  (KIV: Kiv, code: string): LoginCodeThunk =>
   async (dispatch) => {
     dispatch(setLoader(true));
     KIV.execute("KIV:clearAlert");
-    const outcome = awaitOutcome(KIV, { about: t("KIV Login OTP Page Title") });
+    const requestContext = createRequestContext(KIV, { subjectName: t("KIV Login OTP Page Title") });
     try {
-      await verifyLoginOtp(KIV, KIV.getLoggedUserId() ?? "", code, outcome);
-    } catch (refusal) {
-      const answer = refusal as ResponseEnvelope;
-      dispatch(setUnanswered(answer?.exception === NO_ANSWER ? code : ""));
+      await verifyLoginOtp(KIV, KIV.getLoggedUserId() ?? "", code, requestContext);
+    } catch (error) {
+      const response = error as ResponseEnvelope;
+      dispatch(setUncheckedCode(response?.exception === NO_RESPONSE ? code : ""));
       dispatch(setLoader(false));
-      tellRefusal(KIV, answer, "danger", outcome);
+      notifyResponseError(KIV, response, "danger", requestContext);
       return;
     }
-    // Whoever has signed out since owes the next code anew.
+    // The user has signed out during the request, and the next sign-in requires a new code.
     if (!KIV.isLoggedIn()) return;
-    KIV.acceptLoginCode();
-    if (outcome.isHere()) leaveLoginCode(KIV);
+    KIV.completeLoginCode();
+    if (requestContext.isStillOnPage()) leaveLoginCode(KIV);
   };

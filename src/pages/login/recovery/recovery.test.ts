@@ -1,69 +1,74 @@
 import { expect, test, vi } from "vitest";
-import { noteLeftPage } from "../../../core/page/left-page.ts";
-import { NO_ANSWER } from "../../../core/requests/requests.ts";
-import { windowStore } from "../../../core/testing.ts";
-import { shellKiv } from "../../../shell/testing.ts";
+import { markPageAsLeft } from "../../../core/page/page-left-check.ts";
+import { NO_RESPONSE } from "../../../core/requests/requests.ts";
+import { createTestWindowStore } from "../../../core/testing.ts";
+import { createShellKiv } from "../../../shell/testing.ts";
 import { createForgotStore, verifyForgotCode } from "./store.ts";
 
 test.each<[string, Record<string, unknown>, string[][], string[], boolean?]>([
-  ["leads to a new password", {}, [["profile", "profile/expired"]], []],
+  ["opens the page that sets a new password", {}, [["profile", "profile/expired"]], []],
   [
-    "leads to a new password before the profile",
+    "opens the new password page even if the user came from the profile",
     { anchorPage: "profile", anchorPageRoute: "profile/details" },
     [["profile", "profile/expired"]],
     [],
   ],
   [
-    "saves the relative who waited for it, before the new password",
-    { familyToAdd: { fname: "Zoe", keptAt: Date.now() / 1000 } },
+    "first adds the family member that was saved before the sign-in",
+    { familyToAdd: { fname: "Zoe", savedAt: Date.now() / 1000 } },
     [],
     ["Zoe"],
   ],
-  ["signs nobody in who has gone on", {}, [], [], true],
-])("a sign-in with a recovery code %s", async (_case, kept, changes, saved, isLeft = false) => {
-  const setSession = vi.fn();
-  const changePage = vi.fn();
-  const saveFamilyAfterLogin = vi.fn();
-  const localStorage = windowStore(kept);
-  const answer = { result: "OK", sessionid: "s1", return: { email: "ana@clinic.example" } };
-  const { KIV } = shellKiv({
-    members: {
-      localStorage,
-      changePage,
-      setSession,
-      getSessionid: () => undefined,
-      getLoggedUserId: () => undefined,
-      isLoggedIn: () => false,
-      isKioskKiv: () => false,
-      resetSessionCookies: vi.fn(),
-      LM: { saveFamilyAfterLogin },
-      ajaxRest: async () => answer,
-    },
-  });
-  KIV.commands.setHandlers({ "KIV:clearAlert": () => {}, "KIV:alert": () => {} });
-  const verifying = createForgotStore(KIV).dispatch(verifyForgotCode(KIV, "123456"));
-  if (isLeft) noteLeftPage();
-  await verifying;
-  expect(setSession).toHaveBeenCalledTimes(isLeft ? 0 : 1);
-  expect(changePage.mock.calls).toEqual(changes);
-  expect(saveFamilyAfterLogin.mock.calls.map(([relative]) => relative.fname)).toEqual(saved);
-  expect(localStorage.get("anchorPageRoute")).toBe(saved.length ? "profile/expired" : kept.anchorPageRoute);
-});
+  ["does not sign in a user who has left the page", {}, [], [], true],
+])(
+  "signing in with a recovery code %s",
+  async (_case, savedValues, expectedPages, expectedFamilyMembers, hasLeftPage = false) => {
+    const setSession = vi.fn();
+    const changePage = vi.fn();
+    const saveFamilyAfterLogin = vi.fn();
+    const localStorage = createTestWindowStore(savedValues);
+    const response = { result: "OK", sessionid: "s1", return: { email: "ana@clinic.example" } };
+    const { KIV } = createShellKiv({
+      members: {
+        localStorage,
+        changePage,
+        setSession,
+        getSessionid: () => undefined,
+        getLoggedUserId: () => undefined,
+        isLoggedIn: () => false,
+        isKioskKiv: () => false,
+        resetSessionCookies: vi.fn(),
+        LM: { saveFamilyAfterLogin },
+        ajaxRest: async () => response,
+      },
+    });
+    KIV.commands.setHandlers({ "KIV:clearAlert": () => {}, "KIV:alert": () => {} });
+    const verification = createForgotStore(KIV).dispatch(verifyForgotCode(KIV, "123456"));
+    if (hasLeftPage) markPageAsLeft();
+    await verification;
+    expect(setSession).toHaveBeenCalledTimes(hasLeftPage ? 0 : 1);
+    expect(changePage.mock.calls).toEqual(expectedPages);
+    expect(saveFamilyAfterLogin.mock.calls.map(([familyMember]) => familyMember.fname)).toEqual(expectedFamilyMembers);
+    expect(localStorage.get("anchorPageRoute")).toBe(
+      expectedFamilyMembers.length ? "profile/expired" : savedValues.anchorPageRoute,
+    );
+  },
+);
 
-test("a code that was taken, and whose answer was lost, is replaced by another one", async () => {
-  const answers = [
-    { result: "ERROR", exception: NO_ANSWER },
+test("sends a new code if the previous one was accepted but its response was lost", async () => {
+  const responses = [
+    { result: "ERROR", exception: NO_RESPONSE },
     { result: "ERROR", exception: "VELQUIN_FORGOT_PASSWORD_MAX_ATTEMPTS" },
     { result: "OK", is_new_otp_flow: 1 },
     { result: "ERROR", exception: "VELQUIN_FORGOT_PASSWORD_MAX_ATTEMPTS" },
   ];
-  const { KIV } = shellKiv({
+  const { KIV } = createShellKiv({
     members: {
-      localStorage: windowStore(),
+      localStorage: createTestWindowStore(),
       getLoggedUserId: () => undefined,
       isLoggedIn: () => false,
       isKioskKiv: () => false,
-      ajaxRest: async () => answers.shift(),
+      ajaxRest: async () => responses.shift(),
     },
   });
   KIV.commands.setHandlers({ "KIV:clearAlert": () => {}, "KIV:alert": () => {} });
@@ -71,7 +76,7 @@ test("a code that was taken, and whose answer was lost, is replaced by another o
   const type = () => store.dispatch(verifyForgotCode(KIV, "123456"));
   await type();
   await type();
-  expect([answers.length, store.getState().view]).toEqual([1, "FORGOT_VCODE_VIEW"]);
+  expect([responses.length, store.getState().view]).toEqual([1, "FORGOT_VCODE_VIEW"]);
   await type();
   expect(store.getState().view).toBe("FORGOT_MAX_ATTEMPTS_VIEW");
 });

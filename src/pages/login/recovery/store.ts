@@ -1,26 +1,29 @@
 import { createSlice, type PayloadAction, type ThunkAction, type UnknownAction } from "@reduxjs/toolkit";
-import { AnalyticsSender, analyticsEvents } from "../../../core/device/analytics.ts";
-import type { ResponseEnvelope } from "../../../core/envelope.ts";
+import { ANALYTICS_EVENTS, AnalyticsSender } from "../../../core/device/analytics.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { waitingRelative } from "../../../core/memory/waiting-relative.ts";
-import { setWayBack, wayBack } from "../../../core/navigation/way-back.ts";
-import { awaitOutcome, type Outcome } from "../../../core/page/outcome.ts";
+import { loadPendingFamilyMember } from "../../../core/memory/pending-family-member.ts";
+import { getReturnRoute, saveReturnRoute } from "../../../core/navigation/return-route.ts";
+import { createRequestContext, type RequestContext } from "../../../core/page/request-context.ts";
 import { type PageStore, StoreFactory } from "../../../core/page/store-factory.ts";
-import { NO_ANSWER } from "../../../core/requests/requests.ts";
-import { keepOwnCookie } from "../../../core/session/browser-session.ts";
-import { t } from "../../../phrases/translator.ts";
+import type { ResponseEnvelope } from "../../../core/platform-data.ts";
+import { NO_RESPONSE } from "../../../core/requests/requests.ts";
+import { restoreSessionCookie } from "../../../core/session/browser-session.ts";
 import { getUserInfoFieldDescriptor } from "../../../records/user-info-field.ts";
-import { extractForgotPasswordOptions, pageToReturnTo } from "../../../services/forgot-password.ts";
-import { tellRefusal } from "../../../shell/refusals.ts";
+import { extractForgotPasswordOptions, getPageAfterPasswordReset } from "../../../services/forgot-password.ts";
+import { notifyResponseError } from "../../../shell/response-errors.ts";
+import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { wholeNumber, wholeOrZero } from "../../../utilities/numbers.ts";
-import { type RecoverySent, requestForgotPassword, validateForgotOtp } from "../requests.ts";
-import { tellOnSignIn } from "../single-sign-on/portal.ts";
+import { toWholeNumber, toWholeNumberOrZero } from "../../../utilities/numbers.ts";
+import { type RecoveryResponse, requestForgotPassword, validateForgotOtp } from "../requests.ts";
+import { openSignInWithMessage } from "../single-sign-on/open-sign-in.ts";
 
 declare module "../../../core/config/instance-settings.ts" {
   interface InstanceSettings {
     externalUserForgotPasswordOTP: {
-      /** What is asked for where a name belongs to several people: 0 the last name, 1 e-mail, 2 document, 3 birthday. */
+      /**
+       * The additional field that identifies one of several people with the same username: 0 last name, 1 email, 2
+       * identity number, 3 birthday.
+       */
       additionalDataToRequest?: number | string;
       otpOptions?: { resendDelayInSeconds?: number | string; digitsLength?: number | string };
     };
@@ -32,26 +35,26 @@ export type RecoveryView =
 
 export interface RecoveryState {
   view: RecoveryView;
-  /** A request is on its way. */
+  /** True while a request is running. */
   isPending: boolean;
   username: string;
-  /** The clinic knows nobody of this name, who may never have had an account. */
-  isUnknown?: boolean;
-  /** The second datum, once the platform has asked for it. */
+  /** The clinic has no account with this username. */
+  isUserUnknown?: boolean;
+  /** An additional field, shown only if the platform asks for it. */
   additionalField: { show: boolean; type: number; placeholder: string; key: string; value: string | null };
-  /** The code went by text message, not by e-mail. */
+  /** True if the code was sent by text message, false if by email. */
   isSentBySms: boolean;
-  /** In ms: when another code may be asked for. */
-  resendAt: number;
-  /** The answer to a code was lost: the platform may have taken it, and then refuses it from now on. */
+  /** Timestamp in milliseconds. From then on the user can request another code. */
+  resendAllowedAt: number;
+  /** There was no response to the last code. The platform may have accepted it, and then rejects it the next time. */
   isUnsure?: boolean;
-  /** That code, so that nobody has to type it again. */
-  unanswered?: string;
-  /** How the platform took the last code. */
+  /** The code that got no response. The form shows it again. */
+  uncheckedCode?: string;
+  /** Result of the last code, and the remaining attempts. */
   attempt: { isWrong: boolean; left: number };
 }
 
-const slice = createSlice({
+const recoverySlice = createSlice({
   name: "recovery",
   initialState: {} as RecoveryState,
   reducers: {
@@ -61,36 +64,37 @@ const slice = createSlice({
     },
   },
 });
-const { changed, additionalFieldChanged } = slice.actions;
+const { changed: updateRecovery, additionalFieldChanged: updateAdditionalField } = recoverySlice.actions;
 
 export type RecoveryStore = PageStore<RecoveryState>;
-type Operation = ThunkAction<Promise<void>, RecoveryState, unknown, UnknownAction>;
+type RecoveryThunk = ThunkAction<Promise<void>, RecoveryState, unknown, UnknownAction>;
 
-/** The step at which a reload finds the person again. It holds no code. */
-const KEPT = "passwordRecovery";
-const KEPT_MS = 900_000;
-export type KeptRecovery = Partial<RecoveryState> & { leftAt?: number };
+/** Storage key of the current step, so that the recovery continues after a reload. The code is not saved. */
+const RECOVERY_STORAGE_KEY = "passwordRecovery";
+const RECOVERY_MAX_AGE_MS = 900_000;
+export type SavedRecovery = Partial<RecoveryState> & { savedAt?: number };
 
-/** Others send a new password. */
-export const sendsCodes = (KIV: Kiv): boolean => Boolean(KIV.config.getInstanceConfig("externalUserForgotPasswordOTP"));
+/** Returns whether the clinic sends codes. Other clinics send a new password. */
+export const isCodeRecoveryEnabled = (KIV: Kiv): boolean =>
+  Boolean(KIV.config.getInstanceConfig("externalUserForgotPasswordOTP"));
 const options = (KIV: Kiv) => KIV.config.getInstanceConfig("externalUserForgotPasswordOTP") ?? {};
-/** Most clinics send six digits; one that does not say how many must not leave the person without a field. */
-export const codeLength = (KIV: Kiv): number => wholeOrZero(options(KIV).otpOptions?.digitsLength) || 6;
-const nextSending = (KIV: Kiv): number =>
-  Date.now() + wholeOrZero(options(KIV).otpOptions?.resendDelayInSeconds) * 1000;
+/** Returns 6 if the clinic's settings contain no length. Otherwise the form would have no input. */
+export const getCodeLength = (KIV: Kiv): number => toWholeNumberOrZero(options(KIV).otpOptions?.digitsLength) || 6;
+const getResendTime = (KIV: Kiv): number =>
+  Date.now() + toWholeNumberOrZero(options(KIV).otpOptions?.resendDelayInSeconds) * 1000;
 
-/** The step at which the recovery of this name, or of any when none is given, was left a moment ago. */
-function interruptedStep(KIV: Kiv, username: string | undefined): Partial<RecoveryState> {
-  const { leftAt = 0, ...state } = KIV.localStorage.get(KEPT) ?? {};
-  const isFresh = Date.now() - leftAt < KEPT_MS;
+/** Loads the step of a recently interrupted recovery. Returns an empty object if there is none for this username. */
+function loadInterruptedRecovery(KIV: Kiv, username: string | undefined): Partial<RecoveryState> {
+  const { savedAt = 0, ...state } = KIV.localStorage.get(RECOVERY_STORAGE_KEY) ?? {};
+  const isFresh = Date.now() - savedAt < RECOVERY_MAX_AGE_MS;
   if (isFresh && (username === undefined || username === state.username)) return state;
-  KIV.localStorage.unset(KEPT);
+  KIV.localStorage.unset(RECOVERY_STORAGE_KEY);
   return {};
 }
 
-/** Begins with the name, or goes on where a reload or the way back has interrupted the recovery. */
+/** Creates the store. Continues a recovery that a reload or the Back button has interrupted. */
 export function createForgotStore(KIV: Kiv, username?: string): RecoveryStore {
-  const type = wholeNumber(options(KIV).additionalDataToRequest);
+  const type = toWholeNumber(options(KIV).additionalDataToRequest);
   const { name: key, placeholder } = getUserInfoFieldDescriptor(KIV, type);
   const state: RecoveryState = {
     view: "FORGOT_INITIAL_VIEW",
@@ -98,170 +102,173 @@ export function createForgotStore(KIV: Kiv, username?: string): RecoveryStore {
     username: "",
     additionalField: { show: false, type, placeholder, key, value: null },
     isSentBySms: false,
-    resendAt: 0,
+    resendAllowedAt: 0,
     attempt: { isWrong: false, left: 0 },
-    ...interruptedStep(KIV, username),
+    ...loadInterruptedRecovery(KIV, username),
   };
-  return StoreFactory<RecoveryState>(state, slice.reducer);
+  return StoreFactory<RecoveryState>(state, recoverySlice.reducer);
 }
 
-/** Shows the step and keeps it for a reload. */
-const openView =
+/** Shows a step and saves it for a reload. */
+const showView =
   (KIV: Kiv, view: RecoveryView): ThunkAction<void, RecoveryState, unknown, UnknownAction> =>
   (dispatch, getState) => {
-    dispatch(changed({ view }));
-    // Whether an account is still blocked, only the platform knows. At a kiosk the next visitor must not read the name.
+    dispatch(updateRecovery({ view }));
+    // Not saved for a blocked account, because only the platform knows when the block ends. Not saved on a kiosk,
+    // because the next visitor could read the name.
     if (view === "FORGOT_USER_BLOCKED_VIEW" || KIV.isKioskKiv()) {
-      KIV.localStorage.unset(KEPT);
+      KIV.localStorage.unset(RECOVERY_STORAGE_KEY);
       return;
     }
-    const { username, additionalField, isSentBySms, resendAt, isUnsure } = getState();
-    KIV.localStorage.set(KEPT, {
+    const { username, additionalField, isSentBySms, resendAllowedAt, isUnsure } = getState();
+    KIV.localStorage.set(RECOVERY_STORAGE_KEY, {
       view,
       username,
       additionalField,
       isSentBySms,
-      resendAt,
+      resendAllowedAt,
       isUnsure,
-      leftAt: Date.now(),
+      savedAt: Date.now(),
     });
   };
 
-/** Clinics that send new passwords in place of codes tell about them on the sign-in page. */
-function explainOnSignIn(KIV: Kiv, answer: RecoverySent, username: string): void {
-  tellOnSignIn(KIV, { ...extractForgotPasswordOptions(answer), phone: username });
+/** Opens the sign-in page, which shows how the new password was sent. */
+function showSentPasswordOnSignIn(KIV: Kiv, response: RecoveryResponse, username: string): void {
+  openSignInWithMessage(KIV, { ...extractForgotPasswordOptions(response), phone: username });
 }
 
-/** Refusals that are a step of their own. */
-const refusedViews: Record<string, RecoveryView | undefined> = {
+/** Exceptions that have a page of their own. */
+const viewsByException: Record<string, RecoveryView | undefined> = {
   VELQUIN_FORGOT_PASSWORD_WAITING: "FORGOT_VCODE_VIEW",
   VELQUIN_FORGOT_PASSWORD_MAX_ATTEMPTS: "FORGOT_MAX_ATTEMPTS_VIEW",
   VELQUIN_USER_TEMPORARY_BLOCKED: "FORGOT_USER_BLOCKED_VIEW",
 };
 
-/** What else the person is told when no code was sent. */
-function tellSendingRefusal(KIV: Kiv, answer: ResponseEnvelope, outcome: Outcome): void {
-  switch (answer?.exception) {
+/** Notifies the user that no code was sent. */
+function notifySendingError(KIV: Kiv, response: ResponseEnvelope, requestContext: RequestContext): void {
+  switch (response?.exception) {
     case "VELQUIN_FORGOT_PASSWORD_WAITING":
-      outcome.tell({ type: "warning", msg: t("KIV New Vcode Sent Waiting") });
+      requestContext.notify({ type: "warning", msg: t("KIV New Vcode Sent Waiting") });
       break;
     case "VELQUIN_FORGOT_PASSWORD_DUPLICATED":
-      outcome.tell({ type: "danger", msg: t("KIV Forgot User Not Retrieved") });
+      requestContext.notify({ type: "danger", msg: t("KIV Forgot User Not Retrieved") });
       break;
     case "VELQUIN_FORGOT_PASSWORD_USER_NOT_FOUND":
-      tellRefusal(KIV, answer, "warning", outcome);
+      notifyResponseError(KIV, response, "warning", requestContext);
       break;
     default:
-      tellRefusal(KIV, answer, "danger", outcome);
+      notifyResponseError(KIV, response, "danger", requestContext);
   }
 }
 
-/** Asks for a code: for the given name, or once more for the one before. */
+/** Requests a code for the given name. Without a name, requests another code for the previous one. */
 export const forgotPassword =
-  (KIV: Kiv, name?: string, datum: string | null = null): Operation =>
+  (KIV: Kiv, name?: string, additionalValue: string | null = null): RecoveryThunk =>
   async (dispatch, getState) => {
     if (name !== undefined) {
-      dispatch(changed({ username: name }));
-      dispatch(additionalFieldChanged({ value: datum }));
+      dispatch(updateRecovery({ username: name }));
+      dispatch(updateAdditionalField({ value: additionalValue }));
     }
-    dispatch(changed({ isPending: true, isUnknown: false }));
+    dispatch(updateRecovery({ isPending: true, isUserUnknown: false }));
     KIV.execute("KIV:clearAlert");
     const { username, additionalField } = getState();
-    const outcome = awaitOutcome(KIV, { about: t("Password Recovery Title") });
+    const requestContext = createRequestContext(KIV, { subjectName: t("Password Recovery Title") });
     try {
-      const answer = await requestForgotPassword(KIV, username, additionalField, outcome);
+      const response = await requestForgotPassword(KIV, username, additionalField, requestContext);
       const isBooking = !empty(KIV.localStorage.get("last_availabilities_searched"));
       AnalyticsSender.send(
-        isBooking ? analyticsEvents.PASSWORD_RECOVERY_WHILE_BOOKING : analyticsEvents.PASSWORD_RECOVERY,
+        isBooking ? ANALYTICS_EVENTS.PASSWORD_RECOVERY_WHILE_BOOKING : ANALYTICS_EVENTS.PASSWORD_RECOVERY,
       );
-      if (empty(answer.is_new_otp_flow)) {
-        if (outcome.isHere()) explainOnSignIn(KIV, answer, username);
+      if (empty(response.is_new_otp_flow)) {
+        if (requestContext.isStillOnPage()) showSentPasswordOnSignIn(KIV, response, username);
         return;
       }
       dispatch(
-        changed({
-          isSentBySms: !empty(answer.sms),
-          resendAt: nextSending(KIV),
+        updateRecovery({
+          isSentBySms: !empty(response.sms),
+          resendAllowedAt: getResendTime(KIV),
           isUnsure: false,
-          unanswered: "",
+          uncheckedCode: "",
           attempt: { isWrong: false, left: 0 },
         }),
       );
-      dispatch(openView(KIV, "FORGOT_VCODE_VIEW"));
-      // The next step says by itself that a first code was sent.
-      if (name === undefined) outcome.tell({ type: "success", msg: t("KIV New Vcode Sent Success") });
-      else if (!outcome.isHere()) outcome.tell({ type: "success", msg: t("KIV New Vcode Sent Success: the first") });
-    } catch (refusal) {
-      const answer = refusal as ResponseEnvelope;
-      const view = refusedViews[answer?.exception ?? ""];
-      dispatch(changed({ isUnknown: answer?.exception === "VELQUIN_FORGOT_PASSWORD_USER_NOT_FOUND" }));
+      dispatch(showView(KIV, "FORGOT_VCODE_VIEW"));
+      // The next page already says that the first code was sent, so only a repeated code needs a message.
+      if (name === undefined) requestContext.notify({ type: "success", msg: t("KIV New Vcode Sent Success") });
+      else if (!requestContext.isStillOnPage())
+        requestContext.notify({ type: "success", msg: t("KIV New Vcode Sent Success: the first") });
+    } catch (error) {
+      const response = error as ResponseEnvelope;
+      const view = viewsByException[response?.exception ?? ""];
+      dispatch(updateRecovery({ isUserUnknown: response?.exception === "VELQUIN_FORGOT_PASSWORD_USER_NOT_FOUND" }));
       if (view) {
-        dispatch(changed({ resendAt: nextSending(KIV) }));
-        dispatch(openView(KIV, view));
+        dispatch(updateRecovery({ resendAllowedAt: getResendTime(KIV) }));
+        dispatch(showView(KIV, view));
       }
-      if (answer?.exception === "VELQUIN_FORGOT_PASSWORD_MISSING_DATA")
-        dispatch(additionalFieldChanged({ show: true }));
-      else if (!view || view === "FORGOT_VCODE_VIEW") tellSendingRefusal(KIV, answer, outcome);
+      if (response?.exception === "VELQUIN_FORGOT_PASSWORD_MISSING_DATA")
+        dispatch(updateAdditionalField({ show: true }));
+      else if (!view || view === "FORGOT_VCODE_VIEW") notifySendingError(KIV, response, requestContext);
     }
-    dispatch(changed({ isPending: false }));
+    dispatch(updateRecovery({ isPending: false }));
   };
 
-/** Signs in with the code and leads to where a new password is chosen. */
+/** Signs in with the code, then opens the page that sets a new password. */
 export const verifyForgotCode =
-  (KIV: Kiv, code: string): Operation =>
+  (KIV: Kiv, code: string): RecoveryThunk =>
   async (dispatch, getState) => {
-    dispatch(changed({ isPending: true }));
+    dispatch(updateRecovery({ isPending: true }));
     KIV.execute("KIV:clearAlert");
     const { username, additionalField } = getState();
-    const outcome = awaitOutcome(KIV, { about: t("Password Recovery Title") });
+    const requestContext = createRequestContext(KIV, { subjectName: t("Password Recovery Title") });
     try {
-      const answer = await validateForgotOtp(KIV, username, additionalField, code, outcome);
-      const { sessionid, session, return: user = {} } = answer;
-      KIV.localStorage.unset(KEPT);
-      if (!outcome.isHere()) {
-        // Whoever has gone on is not signed in behind their back.
-        keepOwnCookie(KIV);
-        outcome.tell({ type: "warning", msg: t("Kiv Forgot Left") });
+      const response = await validateForgotOtp(KIV, username, additionalField, code, requestContext);
+      const { sessionid, session, return: user = {} } = response;
+      KIV.localStorage.unset(RECOVERY_STORAGE_KEY);
+      if (!requestContext.isStillOnPage()) {
+        // Does not sign in a user who has left the page, because that would be unexpected.
+        restoreSessionCookie(KIV);
+        requestContext.notify({ type: "warning", msg: t("Kiv Forgot Left") });
         return;
       }
-      const target = pageToReturnTo(KIV);
+      const nextPage = getPageAfterPasswordReset(KIV);
       const name = String(user.phone || user.email || username);
       KIV.setSession(sessionid, { ...user, session, sessionid }, { sessionid, user: name });
-      // A relative who waits for the parent to sign in has waited for this sign-in too.
-      const relative = waitingRelative(KIV);
-      if (relative) {
-        const before = wayBack(KIV);
-        setWayBack(KIV, target);
-        KIV.LM.saveFamilyAfterLogin(relative, () => {
-          setWayBack(KIV, before);
-          KIV.changePage(target.page, target.route);
+      // Saves a family member that the user wanted to add before the sign-in.
+      const familyMember = loadPendingFamilyMember(KIV);
+      if (familyMember) {
+        const previousReturnRoute = getReturnRoute(KIV);
+        saveReturnRoute(KIV, nextPage);
+        KIV.LM.saveFamilyAfterLogin(familyMember, () => {
+          saveReturnRoute(KIV, previousReturnRoute);
+          KIV.changePage(nextPage.page, nextPage.route);
         });
       } else {
-        KIV.changePage(target.page, target.route);
+        KIV.changePage(nextPage.page, nextPage.route);
       }
-    } catch (refusal) {
-      const answer = refusal as ResponseEnvelope<{ left_attempts?: number | string }>;
-      const exception = answer?.exception;
+    } catch (error) {
+      const response = error as ResponseEnvelope<{ left_attempts?: number | string }>;
+      const exception = response?.exception;
       const isWrong = exception === "VELQUIN_FORGOT_PASSWORD_FAILED";
-      const unanswered = exception === NO_ANSWER ? code : "";
-      const attempt = { isWrong, left: wholeOrZero(answer?.return?.left_attempts) };
-      dispatch(changed({ isPending: false, attempt, unanswered }));
-      if (exception === NO_ANSWER) {
-        dispatch(changed({ isUnsure: true }));
-        dispatch(openView(KIV, "FORGOT_VCODE_VIEW"));
+      const unanswered = exception === NO_RESPONSE ? code : "";
+      const attempt = { isWrong, left: toWholeNumberOrZero(response?.return?.left_attempts) };
+      dispatch(updateRecovery({ isPending: false, attempt, uncheckedCode: unanswered }));
+      if (exception === NO_RESPONSE) {
+        dispatch(updateRecovery({ isUnsure: true }));
+        dispatch(showView(KIV, "FORGOT_VCODE_VIEW"));
       }
-      const isUsed = exception === "VELQUIN_FORGOT_PASSWORD_MAX_ATTEMPTS" && getState().isUnsure && outcome.isHere();
-      if (isUsed) {
-        // Not too many attempts, but one that has arrived: only another code helps.
-        dispatch(changed({ isUnsure: false }));
+      const isCodeUsed =
+        exception === "VELQUIN_FORGOT_PASSWORD_MAX_ATTEMPTS" && getState().isUnsure && requestContext.isStillOnPage();
+      if (isCodeUsed) {
+        // The platform accepted the code the first time, but the response was lost. Only a new code helps.
+        dispatch(updateRecovery({ isUnsure: false }));
         await dispatch(forgotPassword(KIV));
       } else if (exception === "VELQUIN_FORGOT_PASSWORD_MAX_ATTEMPTS") {
-        dispatch(changed({ resendAt: nextSending(KIV) }));
-        dispatch(openView(KIV, "FORGOT_MAX_ATTEMPTS_VIEW"));
+        dispatch(updateRecovery({ resendAllowedAt: getResendTime(KIV) }));
+        dispatch(showView(KIV, "FORGOT_MAX_ATTEMPTS_VIEW"));
       } else if (!isWrong) {
-        tellRefusal(KIV, answer, "danger", outcome);
-      } else if (!outcome.isHere()) {
-        outcome.tell({ type: "danger", msg: t("KIV Wrong Vcode Inserted") });
+        notifyResponseError(KIV, response, "danger", requestContext);
+      } else if (!requestContext.isStillOnPage()) {
+        requestContext.notify({ type: "danger", msg: t("KIV Wrong Vcode Inserted") });
       }
     }
   };

@@ -1,20 +1,20 @@
 import { beforeEach, expect, test, vi } from "vitest";
+import type { Availability } from "../../../scheduling/slot.ts";
 import type { View } from "../../../screen/index.ts";
-import { type ShellState, shellKiv } from "../../../shell/testing.ts";
-import type { Availability } from "../../../visit/slot.ts";
-import { panelTitleKey, type SignInParameters } from "./context.ts";
-import { signInController } from "./controller.ts";
-// These come late in the app; on a busy machine a test would wait too long for it.
-import "../sent-password/controls.ts";
-import "./promises.ts";
+import { createShellKiv, type ShellOptions } from "../../../shell/testing.ts";
+import { getPanelTitleKey, type SignInParameters } from "./sign-in-context.ts";
+import { createSignInController } from "./sign-in-controller.ts";
+// Imported here, because the app loads this code on demand and a slow machine would exceed the test's timeout.
+import "../sent-password/sent-password.ts";
+import "./family-reminder.ts";
 import "../single-sign-on/portal-forms.ts";
-import "../../../kit/markup.ts";
+import "../../../kit/sanitize-markup.ts";
 
 beforeEach(() => {
   window.scrollTo = vi.fn();
 });
 
-function opened(state: ShellState = {}, parameters?: SignInParameters) {
+function openSignIn(state: ShellOptions = {}, parameters?: SignInParameters) {
   const doLogin = vi.fn();
   const changePage = vi.fn();
   let page: View | undefined;
@@ -33,7 +33,7 @@ function opened(state: ShellState = {}, parameters?: SignInParameters) {
     getCurrentRoute: () => "login",
     ...state.members,
   };
-  const { KIV, store } = shellKiv({ ...state, members });
+  const { KIV, store } = createShellKiv({ ...state, members });
   const alerts: unknown[] = [];
   const dialogs: unknown[] = [];
   KIV.commands.setHandlers({
@@ -42,7 +42,7 @@ function opened(state: ShellState = {}, parameters?: SignInParameters) {
     "KIV:clearAlert": () => {},
     "KIV:dialog:show": (dialog) => dialogs.push(dialog),
   });
-  signInController(KIV).login(parameters);
+  createSignInController(KIV).login(parameters);
   const view = page as unknown as View;
   const field = (name: string) => page?.find<HTMLInputElement>(`[name="${name}"]`);
   const submit = (values: Record<string, string>) => {
@@ -52,23 +52,23 @@ function opened(state: ShellState = {}, parameters?: SignInParameters) {
   return { KIV, store, view, field, submit, doLogin, changePage, alerts, dialogs };
 }
 
-test("the promise to add a relative ends with the half hour that they wait, and keeps a typed password", async () => {
+test("removes the reminder about a family member after half an hour, but keeps a typed password", async () => {
   vi.useFakeTimers();
-  const keptAt = Date.now() / 1000;
-  const familyToAdd = { fname: "Leo", phone: "2", keptAt };
-  const { view, field } = opened({ stored: { familyToAdd } });
-  const promise = () => view.find(".qv-reminder");
+  const savedAt = Date.now() / 1000;
+  const familyToAdd = { fname: "Leo", phone: "2", savedAt: savedAt };
+  const { view, field } = openSignIn({ stored: { familyToAdd } });
+  const findReminder = () => view.find(".qv-reminder");
   await vi.dynamicImportSettled();
   Object.assign(field("password") ?? {}, { value: "secret" });
   vi.advanceTimersByTime(29 * 60_000);
-  expect(promise()).not.toBeNull();
+  expect(findReminder()).not.toBeNull();
   vi.advanceTimersByTime(2 * 60_000);
-  expect([promise(), field("password")?.value]).toEqual([null, "secret"]);
+  expect([findReminder(), field("password")?.value]).toEqual([null, "secret"]);
   vi.useRealTimers();
 });
 
-test("what was typed goes to the sign-in without the blank that phones add to a name; empty fields are named", () => {
-  const { submit, doLogin, alerts, field, view } = opened();
+test("trims and normalizes the username before the sign-in, and marks empty fields", () => {
+  const { submit, doLogin, alerts, field, view } = openSignIn();
   submit({ user: "ana@clinic.it ", password: "  " });
   expect(doLogin).not.toHaveBeenCalled();
   expect(alerts).toEqual(["danger"]);
@@ -80,15 +80,15 @@ test("what was typed goes to the sign-in without the blank that phones add to a 
   expect(doLogin).toHaveBeenCalledWith({ user: "ana@clinic.it", password: " secret " }, view, null, false);
   expect(view.find(".help-inline")).toBeNull();
 
-  // The account has the number as the registration has written it. A document's number stays.
+  // Phone numbers get the format of the account. Identity numbers stay unchanged.
   submit({ user: "0039 320 555 7788" });
   expect(doLogin.mock.lastCall?.[0].user).toBe("+393205557788");
   submit({ user: "00123456789" });
   expect(doLogin.mock.lastCall?.[0].user).toBe("00123456789");
 });
 
-test("a refusal is told on the form and keeps what was typed", async () => {
-  const { view, submit, changePage, field } = opened();
+test("shows the error on the form and keeps the typed values when the sign-in fails", async () => {
+  const { view, submit, changePage, field } = openSignIn();
   const isShown = (id: string) => !view.find(`#${id}`)?.classList.contains("qv-hide");
   submit({ user: "ana@clinic.it", password: "wrong" });
   view.trigger("form:data:invalid", { result: "OK" });
@@ -101,63 +101,66 @@ test("a refusal is told on the form and keeps what was typed", async () => {
   view.trigger("form:data:invalid", { result: "OK" });
   expect(view.find("#login-alert-div")?.textContent).toContain(hint);
 
-  const blocked = {
+  const blockedResponse = {
     exception: "VELQUIN_CONNECTION_BLOCKING_CREDENTIALS",
     msg: "Wait <b>5 minutes</b><img src=x onerror=alert(1)>",
   };
-  view.trigger("form:data:invalid", blocked);
+  view.trigger("form:data:invalid", blockedResponse);
   expect([isShown("login-alert-div"), isShown("login-alert-div-custom")]).toEqual([false, true]);
   await vi.waitFor(() => expect(view.find("#login-alert-div-custom-text b")?.textContent).toBe("5 minutes"));
   expect(view.find("#login-alert-div-custom-text img[onerror]")).toBeNull();
 
-  view.trigger("form:data:invalid", { ...blocked, msg: "L&#39;accesso &egrave; bloccato" });
+  view.trigger("form:data:invalid", { ...blockedResponse, msg: "L&#39;accesso &egrave; bloccato" });
   expect(view.find("#login-alert-div-custom-text")?.textContent).toBe("L'accesso è bloccato");
 
   view.trigger("form:data:invalid", { exception: "VELQUIN_PASSWORD_EXPIRED", return: "17" });
   expect(changePage).toHaveBeenCalledWith("profile", "profile/renew-password/17");
 });
 
-test("a kiosk keeps no refused password for whoever is next", () => {
-  const { view, submit, field } = opened({ members: { isKioskKiv: () => "7" } });
+test("clears a wrong password on a kiosk", () => {
+  const { view, submit, field } = openSignIn({ members: { isKioskKiv: () => "7" } });
   submit({ user: "ana@clinic.it", password: "wrong" });
   view.trigger("form:data:invalid", { result: "ERROR" });
   expect([field("user")?.value, field("password")?.value]).toEqual(["ana@clinic.it", ""]);
 });
 
-const keptAt = Date.now() / 1000;
+const savedAt = Date.now() / 1000;
 
 test.each([
-  ["the one who registered before the one who asked for a password", { fromRegister: "+39 1" }, {}, "+39 1"],
+  ["the registered contact rather than the one that requested a password", { fromRegister: "+39 1" }, {}, "+39 1"],
   [
-    "a waiting relative's address first",
-    { fromRegister: "x", familyToAdd: { phone: "2", email: "e", keptAt } },
+    "the family member's phone number if the clinic requires it",
+    { fromRegister: "x", familyToAdd: { phone: "2", email: "e", savedAt } },
     { kivMobile: 2 },
     "2",
   ],
   [
-    "the relative's e-mail where that is compulsory",
-    { familyToAdd: { phone: "2", email: "e", keptAt } },
+    "the family member's email if the clinic requires it",
+    { familyToAdd: { phone: "2", email: "e", savedAt } },
     { kivEmail: 2 },
     "e",
   ],
-  ["the one who asked for a password", {}, {}, "forgot"],
-])("the user field holds %s", (_who, stored, userInfoPolicy, expected) => {
-  const { field, store } = opened({ stored, settings: { userInfoPolicy } }, { fromForgot: "forgot" });
+  ["the contact that requested a password", {}, {}, "forgot"],
+])("prefills the username with %s", (_who, stored, userInfoPolicy, expected) => {
+  const { field, store } = openSignIn({ stored, settings: { userInfoPolicy } }, { fromForgot: "forgot" });
   expect(field("user")?.value).toBe(expected);
   expect(store.has("fromRegister")).toBe(false);
   expect(store.has("familyToAdd")).toBe("familyToAdd" in stored);
 });
 
-test("a relative who has waited too long, or is not wanted now, is forgotten", () => {
-  const relative = { fname: "Vera", lname: "Sartori", phone: "2" };
-  const late = opened({ stored: { familyToAdd: { ...relative, keptAt: keptAt - 7200 } } });
-  expect([late.view.find(".js-forget-relative"), late.store.has("familyToAdd")]).toEqual([null, false]);
-  const { view, store } = opened({ stored: { familyToAdd: { ...relative, keptAt } } });
+test("deletes a saved family member when the entry expires or the user removes it", () => {
+  const familyMember = { fname: "Vera", lname: "Sartori", phone: "2" };
+  const expiredReminder = openSignIn({ stored: { familyToAdd: { ...familyMember, savedAt: savedAt - 7200 } } });
+  expect([expiredReminder.view.find(".js-forget-relative"), expiredReminder.store.has("familyToAdd")]).toEqual([
+    null,
+    false,
+  ]);
+  const { view, store } = openSignIn({ stored: { familyToAdd: { ...familyMember, savedAt: savedAt } } });
   view.find(".js-forget-relative")?.click();
   expect(store.has("familyToAdd")).toBe(false);
 });
 
-test("the chosen time's service is named as long as the sign-in leads to it, and only when it can be named", () => {
+test("names the service of a pending booking only if the sign-in returns to it and its name is known", () => {
   const last_availability_searchObject = { typologyTitle: "Eyes", activityTitle: "Check" };
   const stored = {
     last_availability_selected: { id: 1 } as Availability,
@@ -165,25 +168,25 @@ test("the chosen time's service is named as long as the sign-in leads to it, and
     anchorPage: "availabilities",
     anchorPageRoute: "availabilities/query/a%3D1/summary/1",
   };
-  const isNamed = (differing: Partial<typeof stored>) =>
-    opened({ stored: { ...stored, ...differing } }).view.find(".qv-reminder") !== null;
-  expect(isNamed({})).toBe(true);
-  expect(isNamed({ last_availability_searchObject: { ...last_availability_searchObject, activityTitle: "" } })).toBe(
-    false,
-  );
-  expect(isNamed({ anchorPage: "dossier", anchorPageRoute: "dossier" })).toBe(false);
+  const isServiceShown = (differing: Partial<typeof stored>) =>
+    openSignIn({ stored: { ...stored, ...differing } }).view.find(".qv-reminder") !== null;
+  expect(isServiceShown({})).toBe(true);
+  expect(
+    isServiceShown({ last_availability_searchObject: { ...last_availability_searchObject, activityTitle: "" } }),
+  ).toBe(false);
+  expect(isServiceShown({ anchorPage: "dossier", anchorPageRoute: "dossier" })).toBe(false);
 });
 
-test("whoever comes after a doctor whose note is not saved reads that something waits, and until when", () => {
-  const { KIV } = opened({ members: { getLoggedUserId: () => "301" } });
-  const words = { kind: "note", route: "agenda/7001/summary" } as const;
-  const note = { at: Date.now() / 1000, words, values: { text: "Insulin" } };
-  KIV.localStorage.wordsOf("301", true)?.set("drafts", { note });
+test("tells the next user until when an unsaved note is kept, without showing its text", () => {
+  const { KIV } = openSignIn({ members: { getLoggedUserId: () => "301" } });
+  const noteInfo = { kind: "note", route: "agenda/7001/summary" } as const;
+  const note = { savedAt: Date.now() / 1000, words: noteInfo, values: { text: "Insulin" } };
+  KIV.localStorage.getFreeTextSection("301", true)?.set("drafts", { note });
   const reminder = () => document.querySelector(".qv-reminder")?.textContent;
-  signInController(KIV).login();
+  createSignInController(KIV).login();
   expect(reminder()).toBeUndefined();
-  KIV.localStorage.passOn("");
-  signInController(KIV).login();
+  KIV.localStorage.switchOwner("");
+  createSignInController(KIV).login();
   expect(reminder()).toContain("Kiv Unsaved Waits");
   expect(reminder()).not.toContain("Insulin");
 });
@@ -194,93 +197,93 @@ test.each([
   ["reservations", "reservations/list", "Kiv Login Panel Reservations Tab"],
   ["reservations", "", "New Kiv Login Panel"],
   ["downloads", "x", "New Kiv Login Panel"],
-])("the heading for someone from %s (%s)", (page, route, key) => {
-  expect(panelTitleKey({ page, route }, false)).toBe(key);
-  expect(panelTitleKey({ page, route }, true)).toBe(`${key} Family Member`);
+])("returns the title for a sign-in that was required by %s (%s)", (page, route, key) => {
+  expect(getPanelTitleKey({ page, route }, false)).toBe(key);
+  expect(getPanelTitleKey({ page, route }, true)).toBe(`${key} Family Member`);
 });
 
 test.each([
   ["availabilities", "deferred/query/a%3D1"],
   ["availabilities", "availabilities/deferred/query/a%3D1"],
   ["search", "deferred"],
-])("whoever asks the clinic to contact them signs in for that (%s, %s)", (page, route) => {
-  expect(panelTitleKey({ page, route }, true)).toBe("Kiv Login Deferred");
+])("returns the title for a deferred request (%s, %s)", (page, route) => {
+  expect(getPanelTitleKey({ page, route }, true)).toBe("Kiv Login Deferred");
 });
 
-test("registering and recovering need the clinic's messages", () => {
+test("blocks registration and password recovery if the clinic sends no messages", () => {
   const config = { isAllowedGuestRegistration: () => true };
-  const off = opened({ config, settings: { notify: 0 } });
-  off.view.find(".forgot-trigger")?.click();
-  off.view.find(".js-GoToPage")?.click();
-  expect(off.alerts).toEqual(["warning", "warning"]);
-  expect(off.changePage).not.toHaveBeenCalled();
+  const signInWithoutMessages = openSignIn({ config, settings: { notify: 0 } });
+  signInWithoutMessages.view.find(".forgot-trigger")?.click();
+  signInWithoutMessages.view.find(".js-GoToPage")?.click();
+  expect(signInWithoutMessages.alerts).toEqual(["warning", "warning"]);
+  expect(signInWithoutMessages.changePage).not.toHaveBeenCalled();
 
-  const on = opened({ config, settings: { notify: 1 } });
+  const signInWithMessages = openSignIn({ config, settings: { notify: 1 } });
   const recover = vi.fn();
-  on.KIV.on("login:forgot", recover);
-  Object.assign(on.field("user") ?? {}, { value: "ana" });
-  on.view.find(".forgot-trigger")?.click();
-  on.view.find(".js-GoToPage")?.click();
+  signInWithMessages.KIV.on("login:forgot", recover);
+  Object.assign(signInWithMessages.field("user") ?? {}, { value: "ana" });
+  signInWithMessages.view.find(".forgot-trigger")?.click();
+  signInWithMessages.view.find(".js-GoToPage")?.click();
   expect(recover).toHaveBeenCalledWith({ username: "ana" });
-  // Whoever comes back finds the name.
-  expect(on.KIV.localStorage.get("forgotPasswordOptions")).toEqual({ phone: "ana" });
-  expect(on.changePage).toHaveBeenCalledWith("profile", "register");
+  // The name is restored when the user returns.
+  expect(signInWithMessages.KIV.localStorage.get("forgotPasswordOptions")).toEqual({ phone: "ana" });
+  expect(signInWithMessages.changePage).toHaveBeenCalledWith("profile", "register");
 });
 
 test.each([
-  ["a booking leaves its summary out", "availabilities/q/summary/1", "availabilities", "availabilities/q"],
-  ["a request leads to its search", "deferred/query/q", "search", "query/q"],
-  ["a request for somebody does too", "availabilities/deferred/user/7/query/q", "search", "query/q"],
-])("the way back from %s", (_, anchorPageRoute, page, route) => {
-  const back = vi.fn();
-  const { changePage, KIV } = opened({
+  ["the summary of a booking", "availabilities/q/summary/1", "availabilities", "availabilities/q"],
+  ["a deferred request", "deferred/query/q", "search", "query/q"],
+  ["a deferred request for another person", "availabilities/deferred/user/7/query/q", "search", "query/q"],
+])("returns to the right page from %s", (_, anchorPageRoute, page, route) => {
+  const trigger = vi.fn();
+  const { changePage, KIV } = openSignIn({
     stored: { anchorPage: "availabilities", anchorPageRoute },
-    members: { trigger: back },
+    members: { trigger },
   });
   expect(KIV.localStorage.get("anchorPage")).toBe("availabilities");
-  const [, , action] = back.mock.calls.find(([name]) => name === "showBack") ?? [];
+  const [, , action] = trigger.mock.calls.find(([name]) => name === "showBack") ?? [];
   action();
   expect(changePage).toHaveBeenCalledWith(page, route);
 });
 
-test("a third field is asked for only where the clinic names it", () => {
-  const factor = (placeholder: string) =>
-    opened({ settings: { legacyAuthenticationFactor: { enabled: 1, placeholder } } }).field(
+test("shows the third field only if the clinic has set its label", () => {
+  const findThirdField = (placeholder: string) =>
+    openSignIn({ settings: { legacyAuthenticationFactor: { enabled: 1, placeholder } } }).field(
       "legacy_authentication_factor",
     );
-  expect(factor("Card number")).not.toBeNull();
-  expect(factor("  ")).toBeNull();
+  expect(findThirdField("Card number")).not.toBeNull();
+  expect(findThirdField("  ")).toBeNull();
 });
 
-test("an insurer's clinic leads to the insurer's accounts, unless the password form is asked for", async () => {
+test("shows the insurer's sign-in in its clinics, unless the password form is forced", async () => {
   const members = { getDbName: () => "qv_portal_orvessa" };
-  const portal = opened({ members });
+  const portal = openSignIn({ members });
   await vi.waitFor(() => expect(portal.field("password")).toBeNull());
   document.querySelector<HTMLElement>("#ot_registration")?.click();
   expect(portal.changePage).toHaveBeenCalledWith("profile", "profile/ot_registration");
-  expect(opened({ members }, { forced: true }).field("password")).not.toBeNull();
+  expect(openSignIn({ members }, { forced: true }).field("password")).not.toBeNull();
 });
 
-test("a contact that somebody else uses opens the question for another one", async () => {
-  const { dialogs } = opened({ stored: { fromRegister: "1" } }, { status: "duplicates" });
+test("asks for another contact if the registered one is already in use", async () => {
+  const { dialogs } = openSignIn({ stored: { fromRegister: "1" } }, { status: "duplicates" });
   await vi.waitFor(() => expect(dialogs).toHaveLength(1));
   const dialog = (dialogs[0] as View).render();
   expect(dialog.find("#newNumberDuplicate")?.classList.contains("qv-hide")).toBe(false);
   expect(document.querySelector("#inputUserAddress")).not.toBeNull();
   expect(document.querySelector(".qv-sent-password")).toBeNull();
 
-  const stranger = opened({}, { status: "duplicates" });
-  await vi.waitFor(() => expect(stranger.alerts).toEqual(["danger"]));
-  expect(stranger.dialogs).toEqual([]);
+  const unknownContactSignIn = openSignIn({}, { status: "duplicates" });
+  await vi.waitFor(() => expect(unknownContactSignIn.alerts).toEqual(["danger"]));
+  expect(unknownContactSignIn.dialogs).toEqual([]);
 });
 
-test("a sent password is told of however often the page is loaded again", async () => {
-  const sent = { status: "", media: "sms", attempt: 1, translate1: "On its way" };
-  const interrupted = opened({ members: { retryLoad: () => new Promise(() => {}) } }, sent);
-  let stored = interrupted.store.attributes;
+test("shows the message about a sent password again after each reload", async () => {
+  const sentPasswordParameters = { status: "", media: "sms", attempt: 1, translate1: "On its way" };
+  const firstVisit = openSignIn({ members: { retryLoad: () => new Promise(() => {}) } }, sentPasswordParameters);
+  let stored = firstVisit.store.attributes;
   for (const _ of ["for its code", "by a phone whose owner was reading the message"]) {
     document.body.replaceChildren();
-    const { store } = opened({ stored });
+    const { store } = openSignIn({ stored });
     await vi.waitFor(() => expect(document.querySelector(".qv-sent-password")?.textContent).toContain("On its way"));
     stored = { ...store.attributes };
   }

@@ -2,37 +2,40 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { pageGlobals } from "../../../core/start/globals.ts";
 import { handleSchemaUrl } from "../../../services/deep-links.ts";
 
-/** Where the phone build's customer file names no scheme of its own. */
-const APP_SCHEME = "zevidodavarerodo";
+/** URL scheme of the phone app, unless the build's customer file contains another one. */
+const DEFAULT_APP_SCHEME = "zevidodavarerodo";
 
-/** The link into the app that an address is. One that only carries such a link somewhere inside is none. */
-export function appLinkIn(address: string, scheme = pageGlobals().customerConfig?.schemaUrl || APP_SCHEME) {
-  const link = address.replace(/^http:\/\//, "");
+/**
+ * Returns the URL if it is a link into the app, otherwise undefined. An app link inside a query parameter does not
+ * count.
+ */
+export function getAppLink(url: string, scheme = pageGlobals().customerConfig?.schemaUrl || DEFAULT_APP_SCHEME) {
+  const link = url.replace(/^http:\/\//, "");
   return link.startsWith(`${scheme}://`) ? link : undefined;
 }
 
-const openInApp = (KIV: Kiv, address: string) => KIV.bridge.inAppBrowser.open(address, "_blank", "location=no");
+const openInAppBrowser = (KIV: Kiv, url: string) => KIV.bridge.inAppBrowser.open(url, "_blank", "location=no");
 
-/** The sign-in page of the customer's own accounts, which ends by a link back into the app. */
+/** Opens the insurer's sign-in page in the app's browser. A link into the app completes the sign-in. */
 export function externalLogin(KIV: Kiv): void {
-  const address = pageGlobals().customerConfig?.loginUrl;
-  if (!address) return;
-  const opened = openInApp(KIV, `${address}&lang=${KIV.config.get("lang")}`);
-  opened.addEventListener("exit", () => opened.close());
-  opened.addEventListener("loadstart", ({ url = "" }) => {
-    const link = appLinkIn(url);
+  const url = pageGlobals().customerConfig?.loginUrl;
+  if (!url) return;
+  const browserWindow = openInAppBrowser(KIV, `${url}&lang=${KIV.config.get("lang")}`);
+  browserWindow.addEventListener("exit", () => browserWindow.close());
+  browserWindow.addEventListener("loadstart", ({ url = "" }) => {
+    const link = getAppLink(url);
     if (!link) return;
     handleSchemaUrl(KIV, link);
-    opened.close();
+    browserWindow.close();
   });
 }
 
 export function externalRegistration(KIV: Kiv): void {
-  const address = pageGlobals().customerConfig?.registrationUrl;
-  if (address) openInApp(KIV, address);
+  const url = pageGlobals().customerConfig?.registrationUrl;
+  if (url) openInAppBrowser(KIV, url);
 }
 
 export function externalPasswordRecovery(KIV: Kiv): void {
-  const address = pageGlobals().customerConfig?.forgotPasswordUrl;
-  if (address) KIV.bridge.openInSystem(address);
+  const url = pageGlobals().customerConfig?.forgotPasswordUrl;
+  if (url) KIV.bridge.openInSystem(url);
 }

@@ -1,10 +1,10 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { View } from "../../../screen/index.ts";
-import { toSpidProvider } from "./controls.ts";
-import { spidProviders } from "./offer.ts";
+import { openSpidProvider } from "./external-sign-in-events.ts";
+import { getSpidProviders } from "./external-sign-in-options.ts";
 import "./login-mobile-spid-providers-dialog.hbs";
 
-/** On a phone the list of providers would push the form away. */
+/** Dialog for phones, where the list of providers would push the form off the screen. */
 export class SpidProvidersDialog extends View {
   override template = "login-mobile-spid-providers-dialog";
 
@@ -13,14 +13,14 @@ export class SpidProvidersDialog extends View {
   }
 
   override data() {
-    return { spidProviders: spidProviders(this.KIV) };
+    return { spidProviders: getSpidProviders(this.KIV) };
   }
 
   override events() {
     return {
       "click .qv-js-modal-spid-button": (_: Event, button: HTMLElement) => {
         this.KIV.execute("KIV:dialog:destroy");
-        void toSpidProvider(this.KIV, button);
+        void openSpidProvider(this.KIV, button);
       },
     };
   }

@@ -1,37 +1,47 @@
 import { expect, test, vi } from "vitest";
-import { shellKiv } from "../../../shell/testing.ts";
-import { shownBlocks } from "../sent-password/messages.ts";
-import { appLinkIn } from "./external-login.ts";
-import { type ServiceProviders, waysIn } from "./offer.ts";
-import { tellOnSignIn } from "./portal.ts";
-import { addressWith, spidFromApp } from "./redirection.ts";
+import { createShellKiv } from "../../../shell/testing.ts";
+import { getMessageBlocks } from "../sent-password/message-blocks.ts";
+import { getAppLink } from "./external-login.ts";
+import { getExternalSignIns, type ServiceProviders } from "./external-sign-in-options.ts";
+import { openSignInWithMessage } from "./open-sign-in.ts";
+import { appendParameters, spidFromApp } from "./provider-redirect.ts";
 
-const clinic = (serviceProvider: ServiceProviders, querystring = {}, members = {}) =>
-  shellKiv({ settings: { singleSignOn: { serviceProvider } }, members: { querystring, log: () => {}, ...members } })
-    .KIV;
+const createClinicKiv = (serviceProvider: ServiceProviders, querystring = {}, members = {}) =>
+  createShellKiv({
+    settings: { singleSignOn: { serviceProvider } },
+    members: { querystring, log: () => {}, ...members },
+  }).KIV;
 
-const saml = (text: string, kiv: 0 | 1 = 1) => ({ enabled: 1 as const, button: { text, visibility: { kiv } } });
+const createSamlProvider = (text: string, kiv: 0 | 1 = 1) => ({
+  enabled: 1 as const,
+  button: { text, visibility: { kiv } },
+});
 
-test("staff sign on where the address asks for it, by the shown buttons only", () => {
-  const providers = { saml2: [saml("hidden", 0), saml("shown")] };
-  expect(waysIn(clinic(providers, { sso: "saml2" })).samlButtons.map(({ text }) => text)).toEqual(["shown"]);
-  expect(waysIn(clinic(providers)).loginWithSaml).toBe(false);
+test("offers the visible SAML buttons only if the URL asks for them", () => {
+  const providers = { saml2: [createSamlProvider("hidden", 0), createSamlProvider("shown")] };
+  expect(getExternalSignIns(createClinicKiv(providers, { sso: "saml2" })).samlButtons.map(({ text }) => text)).toEqual([
+    "shown",
+  ]);
+  expect(getExternalSignIns(createClinicKiv(providers)).loginWithSaml).toBe(false);
 });
 
 test.each([
   ["off", 0, {}, 0],
-  ["on trial", 1, {}, 0],
-  ["on trial, for those who try it", 1, { forceValidationSpid: "1" }, 1],
+  ["in test mode", 1, {}, 0],
+  ["in test mode, and requested by the URL", 1, { forceValidationSpid: "1" }, 1],
   ["on", 2, {}, 1],
-] as const)("a public identity that is %s", (_state, enabled, query, count) => {
-  const KIV = clinic({ spid: { enabled, spidIdpAvailable: ["one"] } }, query);
-  expect(waysIn(KIV).spidProviders).toHaveLength(count);
-});
+] as const)(
+  "offers public identity providers depending on the clinic's setting: %s",
+  (_state, enabled, query, count) => {
+    const KIV = createClinicKiv({ spid: { enabled, spidIdpAvailable: ["one"] } }, query);
+    expect(getExternalSignIns(KIV).spidProviders).toHaveLength(count);
+  },
+);
 
-test("parameters go behind those that the provider's address has", () => {
+test("appends parameters to a URL with or without a query", () => {
   const params = [{ key: "a", value: "1 &" }];
-  expect(addressWith("https://idp.example/sso", params)).toBe("https://idp.example/sso?a=1+%26");
-  expect(addressWith("https://idp.example/sso?to=x", params)).toBe("https://idp.example/sso?to=x&a=1+%26");
+  expect(appendParameters("https://idp.example/sso", params)).toBe("https://idp.example/sso?a=1+%26");
+  expect(appendParameters("https://idp.example/sso?to=x", params)).toBe("https://idp.example/sso?to=x&a=1+%26");
 });
 
 test.each([
@@ -39,26 +49,26 @@ test.each([
   ["http://zevidodavarerodo://?sessionid=1", "zevidodavarerodo://?sessionid=1"],
   ["https://elsewhere.example/?next=zevidodavarerodo://?sessionid=1", undefined],
   ["clinic://?sessionid=1", undefined],
-])("the link %s", (address, link) => expect(appLinkIn(address)).toBe(link));
+])("finds the app link only at the start of the URL: %s", (url, link) => expect(getAppLink(url)).toBe(link));
 
-test("a build with a scheme of its own watches for that one", () => {
-  expect(appLinkIn("clinic://?a=1", "clinic")).toBe("clinic://?a=1");
-  expect(appLinkIn("zevidodavarerodo://?a=1", "clinic")).toBeUndefined();
+test("recognises only the URL scheme of the app's own build", () => {
+  expect(getAppLink("clinic://?a=1", "clinic")).toBe("clinic://?a=1");
+  expect(getAppLink("zevidodavarerodo://?a=1", "clinic")).toBeUndefined();
 });
 
 test.each([
   ["https://idp.example/sso?relay=2", true],
   ["https://idp.example.evil.example/sso", false],
   ["javascript:alert(1)", false],
-])("the phone app may have %s posted to: %s", async (url, allowed) => {
+])("posts parameters from the phone app only to a known provider: %s, %s", async (url, isAllowed) => {
   const submit = vi.spyOn(HTMLFormElement.prototype, "submit").mockImplementation(() => {});
   submit.mockClear();
-  const answer = { return: { method: "POST", url: "https://idp.example/sso", params: [] } };
-  const KIV = clinic(
+  const response = { return: { method: "POST", url: "https://idp.example/sso", params: [] } };
+  const KIV = createClinicKiv(
     { spid: { enabled: 2, spidIdpAvailable: ["one"] } },
     {},
     {
-      ajaxRest: async () => answer,
+      ajaxRest: async () => response,
       getLastPage: () => "search",
       getLastPageRoute: () => "",
       loadingRegion: { reset: vi.fn() },
@@ -67,7 +77,7 @@ test.each([
   const alert = vi.fn();
   KIV.commands.setHandlers({ "KIV:alert:danger": alert });
   await spidFromApp(KIV, { url, params: [] });
-  expect([submit.mock.calls.length, alert.mock.calls.length]).toEqual(allowed ? [1, 0] : [0, 1]);
+  expect([submit.mock.calls.length, alert.mock.calls.length]).toEqual(isAllowed ? [1, 0] : [0, 1]);
 });
 
 test.each([
@@ -79,15 +89,17 @@ test.each([
   [{ media: "email", attempt: 1 }, ["forgot-email-attempt"]],
   [{ status: "duplicates", media: "sms", attempt: 1 }, []],
   [{}, []],
-])("what became of a sent password: %j", (options, blocks) => expect(shownBlocks(options)).toEqual(blocks));
+])("returns the messages about a sent password: %j", (options, blocks) =>
+  expect(getMessageBlocks(options)).toEqual(blocks),
+);
 
 test.each([
   ["demo", "login:index"],
   ["qv_portal_orvessa", "login:index:forced"],
-] as const)("in %s a new password is told of on the form that tells it", (dbName, event) => {
-  const { KIV } = shellKiv({ members: { getDbName: () => dbName } });
-  const told = vi.fn();
-  KIV.on(event, told);
-  tellOnSignIn(KIV, { phone: "1" });
-  expect(told).toHaveBeenCalledWith({ phone: "1" });
+] as const)("in the clinic %s, opens the sign-in form that shows the message about a new password", (dbName, event) => {
+  const { KIV } = createShellKiv({ members: { getDbName: () => dbName } });
+  const onSignInOpened = vi.fn();
+  KIV.on(event, onSignInOpened);
+  openSignInWithMessage(KIV, { phone: "1" });
+  expect(onSignInOpened).toHaveBeenCalledWith({ phone: "1" });
 });

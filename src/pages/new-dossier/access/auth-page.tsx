@@ -1,24 +1,24 @@
 import { useEffect } from "react";
-import { nextAccessStep, readAccess } from "../../../health-record/access.ts";
+import { getHealthRecordAccessState, getNextAccessStep } from "../../../health-record/access.ts";
 import { UiSpinner, useKiv } from "../../../kit/index.ts";
-import { useHeaderBack } from "../../../shell/components/index.ts";
+import { useHeaderBackButton } from "../../../shell/components/index.ts";
 import { DossierActivation } from "../activation/activation-page.tsx";
 import { TemporaryBlockedPage } from "../activation/blocked-page.tsx";
-import { LegacyOtpPage } from "../activation/legacy-code-page.tsx";
+import { LegacyOtpPage } from "../activation/legacy-otp-page.tsx";
 import { openRecord } from "../guard.ts";
 import { useDossier } from "../store.ts";
-import { DossierOtpPage } from "./code-page.tsx";
-import { SubSessionPage } from "./password-page.tsx";
+import { DossierOtpPage } from "./dossier-otp-page.tsx";
+import { SubSessionPage } from "./sub-session-page.tsx";
 
-/** Shows the one step that is still missing, and then the record. */
+/** Shows the next step that is missing before the record can be opened, then opens the record. */
 export function DossierAuthPage({ forceOtp }: { forceOtp: boolean }) {
   const KIV = useKiv();
-  // Each step changes the store, and with it what is missing.
+  // Subscribes to the whole store, because each completed step changes it.
   const { currentUserId, activation } = useDossier((state) => state);
   const { otpView } = activation;
-  const step = currentUserId === null ? "terms" : nextAccessStep(readAccess(KIV, currentUserId));
+  const step = currentUserId === null ? "terms" : getNextAccessStep(getHealthRecordAccessState(KIV, currentUserId));
   const isDone = !forceOtp && !otpView && step === undefined;
-  useHeaderBack();
+  useHeaderBackButton();
   useEffect(() => {
     if (isDone) openRecord(KIV, currentUserId);
   }, [KIV, isDone, currentUserId]);

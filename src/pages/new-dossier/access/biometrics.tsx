@@ -1,18 +1,18 @@
 import { faFaceSmile } from "@fortawesome/free-regular-svg-icons";
 import { faFingerprint } from "@fortawesome/free-solid-svg-icons";
 import { useEffect, useRef, useState } from "react";
-import { isBiometricAvailable, showBiometricPrompt } from "../../../health-record/code.ts";
+import { isBiometricAvailable, showBiometricPrompt } from "../../../health-record/verification.ts";
 import { UiIcon, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
+import { t } from "../../../translations/translator.ts";
 
-/** What the device knows its owner by; null where it does not, undefined until it has said so. */
-export function useBiometricKind(isWanted: boolean): string | null | undefined {
+/** Returns the device's kind of biometrics, for example "face". Null if it has none, undefined during the check. */
+export function useBiometricKind(isEnabled: boolean): string | null | undefined {
   const KIV = useKiv();
-  const [kind, setKind] = useState<string | null | undefined>(isWanted ? undefined : null);
+  const [kind, setKind] = useState<string | null | undefined>(isEnabled ? undefined : null);
   useEffect(() => {
-    if (!isWanted) return;
+    if (!isEnabled) return;
     isBiometricAvailable(KIV).then(setKind, () => setKind(null));
-  }, [KIV, isWanted]);
+  }, [KIV, isEnabled]);
   return kind;
 }
 
@@ -22,15 +22,15 @@ interface BiometricsViewProps {
   onFailed(): void;
 }
 
-/** The device's own prompt stands above this picture. */
-export function BiometricsView({ kind, onPassed, onFailed }: BiometricsViewProps) {
+/** Starts the device's biometric prompt, which covers this picture. */
+export function BiometricsPrompt({ kind, onPassed, onFailed }: BiometricsViewProps) {
   const KIV = useKiv();
-  const outcome = useRef({ onPassed, onFailed });
-  outcome.current = { onPassed, onFailed };
+  const callbacks = useRef({ onPassed, onFailed });
+  callbacks.current = { onPassed, onFailed };
   useEffect(() => {
     showBiometricPrompt(KIV).then(
-      () => outcome.current.onPassed(),
-      () => outcome.current.onFailed(),
+      () => callbacks.current.onPassed(),
+      () => callbacks.current.onFailed(),
     );
   }, [KIV]);
   return (

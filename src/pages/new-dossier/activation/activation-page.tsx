@@ -1,25 +1,25 @@
 import { useEffect, useState } from "react";
 import { isParentsDossierEnabled } from "../../../health-record/settings.ts";
 import { UiButton, UiFormField, UiSpinner, UiTextInput, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
 import { ScreenCard } from "../../../shell/components/index.ts";
+import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { writtenAnswer } from "../../../utilities/person-data.ts";
-import { FetchFailure, Markup } from "../frame.tsx";
+import { normalizeFieldValue } from "../../../utilities/person-data.ts";
+import { FetchErrorCard, SafeMarkup } from "../page-components.tsx";
 import { DossierUserSelector } from "../record/user-selector.tsx";
-import { currentUser, useDossier, useDossierDispatch } from "../store.ts";
-import { checkTwoFactor, fetchPatientDatum, type PatientDatum, submitPrivacy } from "./operations.ts";
+import { getRecordOwner, useDossier, useDossierDispatch } from "../store.ts";
 import { PatientDatumField } from "./patient-datum-field.tsx";
 import { TermsCheckbox } from "./terms-checkbox.tsx";
+import { checkTwoFactor, fetchPatientDatum, type PatientDatum, submitPrivacy } from "./thunks.ts";
 
-/** The terms first, then the proof of who the patient is. */
+/** Asks the patient to accept the terms, and then to verify their identity. */
 export function DossierActivation() {
   const KIV = useKiv();
   const dispatch = useDossierDispatch();
-  const person = useDossier(currentUser);
-  const isAccepted = !empty(person?.dossier_privacy);
+  const person = useDossier(getRecordOwner);
+  const areTermsAccepted = !empty(person?.dossier_privacy);
   const hasRelatives = isParentsDossierEnabled(KIV) && KIV.getLoggedUser().getParentsNumber() > 0;
-  const intro = isAccepted
+  const intro = areTermsAccepted
     ? t(hasRelatives ? "Dossier Intro Relatives" : "Dossier Intro")
     : t(hasRelatives ? "Dossier Intro Relatives: terms" : "Dossier Intro: terms");
   if (!person) {
@@ -30,11 +30,11 @@ export function DossierActivation() {
     );
   }
   return (
-    <ScreenCard title={t(isAccepted ? "Dossier Welcome" : "Dossier Welcome: terms")}>
-      <Markup text={intro} />
+    <ScreenCard title={t(areTermsAccepted ? "Dossier Welcome" : "Dossier Welcome: terms")}>
+      <SafeMarkup text={intro} />
       <DossierUserSelector label={t("Kiv Dossier Activation Select User")} />
-      <TermsCheckbox isAccepted={isAccepted} onAccept={() => dispatch(submitPrivacy(KIV))} />
-      {isAccepted && <IdentityForm />}
+      <TermsCheckbox isAccepted={areTermsAccepted} onAccept={() => dispatch(submitPrivacy(KIV))} />
+      {areTermsAccepted && <IdentityForm />}
     </ScreenCard>
   );
 }
@@ -42,7 +42,7 @@ export function DossierActivation() {
 function IdentityForm() {
   const KIV = useKiv();
   const dispatch = useDossierDispatch();
-  const [datum, setDatum] = useState<PatientDatum>();
+  const [patientDatum, setPatientDatum] = useState<PatientDatum>();
   const [hasFailed, setHasFailed] = useState(false);
   const [value, setValue] = useState("");
   const [resultId, setResultId] = useState("");
@@ -51,9 +51,9 @@ function IdentityForm() {
   const load = async () => {
     setHasFailed(false);
     try {
-      const found = await dispatch(fetchPatientDatum(KIV));
-      setDatum(found);
-      setValue(found.value);
+      const fetchedDatum = await dispatch(fetchPatientDatum(KIV));
+      setPatientDatum(fetchedDatum);
+      setValue(fetchedDatum.value);
     } catch {
       setHasFailed(true);
     }
@@ -63,15 +63,20 @@ function IdentityForm() {
 
   const submit = async () => {
     setIsChecking(true);
-    const userIdNumber = datum?.value || writtenAnswer(datum?.key ?? "", value, undefined);
+    const userIdNumber = patientDatum?.value || normalizeFieldValue(patientDatum?.key ?? "", value, undefined);
     await dispatch(checkTwoFactor(KIV, { userIdNumber, episodeLegacyId: resultId }));
     setIsChecking(false);
   };
-  if (hasFailed) return <FetchFailure reason={t("Something Went Wrong")} onRetry={load} />;
-  if (!datum) return <UiSpinner />;
+  if (hasFailed) return <FetchErrorCard reason={t("Something Went Wrong")} onRetry={load} />;
+  if (!patientDatum) return <UiSpinner />;
   return (
     <>
-      <PatientDatumField name={datum.key} value={value} isLocked={datum.value !== ""} onChange={setValue} />
+      <PatientDatumField
+        name={patientDatum.key}
+        value={value}
+        isReadOnly={patientDatum.value !== ""}
+        onChange={setValue}
+      />
       <UiFormField
         title={t("Insert Medical Result ID")}
         description={t("Kiv Dossier TwoFactor Instructions Disclaimer")}

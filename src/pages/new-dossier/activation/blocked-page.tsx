@@ -1,8 +1,8 @@
 import { UiIcon, UiText } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
 import { ScreenCard } from "../../../shell/components/index.ts";
+import { t } from "../../../translations/translator.ts";
 
-/** After too many wrong answers. How long it lasts is the platform's to say. */
+/** Shown after too many wrong attempts. The platform decides when the user may try again. */
 export const TemporaryBlockedPage = () => (
   <ScreenCard title={t("KIV User Blocked: health record")}>
     <UiIcon name="ShieldQuarteredLight" size="xxxl" color="primary" />

@@ -1,12 +1,12 @@
 import { dateType, getInstanceDateFormat } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { secondaryConstants } from "../../../core/secondary-constants.ts";
+import { sharedConstants } from "../../../core/shared-constants.ts";
 import { UiAsyncSelect, UiDateInput, UiFormField, UiTextArea, UiTextInput, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
-import { wholeNumber } from "../../../utilities/numbers.ts";
+import { t } from "../../../translations/translator.ts";
+import { toWholeNumber } from "../../../utilities/numbers.ts";
 
-/** A question of the clinic's own about its patients, as the platform words it. */
-interface Question {
+/** Settings of one of the clinic's custom fields, as the platform sends them. */
+interface FieldConfig {
   type?: number | string;
   title?: string;
   description_title?: string;
@@ -19,69 +19,69 @@ interface Question {
   date_type?: number | string;
 }
 
-const { CUSTOM_FIELD_INPUT, CUSTOM_FIELD_TEXTAREA, CUSTOM_FIELD_SELECT, CUSTOM_FIELD_DATE } = secondaryConstants;
+const { CUSTOM_FIELD_INPUT, CUSTOM_FIELD_TEXTAREA, CUSTOM_FIELD_SELECT, CUSTOM_FIELD_DATE } = sharedConstants;
 
-function questionOf(KIV: Kiv, name: string): Question {
+function getFieldConfig(KIV: Kiv, name: string): FieldConfig {
   if (name === "idnumber") return { type: CUSTOM_FIELD_INPUT, title: t("Idnumber"), placeholder: t("Idnumber") };
   if (name === "birthday") return { type: CUSTOM_FIELD_INPUT, title: t("Birthday"), placeholder: t("Birthday") };
-  const own = KIV.config.getInstanceConfig("customsLoginConfigurations") as
-    | Record<string, { properties?: Question } | undefined>
+  const customFields = KIV.config.getInstanceConfig("customsLoginConfigurations") as
+    | Record<string, { properties?: FieldConfig } | undefined>
     | undefined;
-  const properties = own?.[name]?.properties ?? {};
+  const properties = customFields?.[name]?.properties ?? {};
   return { title: properties.description_title || properties.placeholder, ...properties };
 }
 
 interface PatientDatumFieldProps {
-  /** Of the user's record. */
+  /** Name of a field in the user's record, for example "idnumber". */
   name: string;
   value: string;
-  /** What the clinic knows is shown, and stays. */
-  isLocked: boolean;
+  /** A value that the clinic already knows is shown but cannot be changed. */
+  isReadOnly: boolean;
   onChange(value: string): void;
 }
 
-export function PatientDatumField({ name, value, isLocked, onChange }: PatientDatumFieldProps) {
+export function PatientDatumField({ name, value, isReadOnly, onChange }: PatientDatumFieldProps) {
   const KIV = useKiv();
-  const question = questionOf(KIV, name);
-  const { title, placeholder = "", options = "" } = question;
-  const input = { placeholder, value, disabled: isLocked, onChange };
-  const field = { title, isRequired: true };
+  const fieldConfig = getFieldConfig(KIV, name);
+  const { title, placeholder = "", options = "" } = fieldConfig;
+  const inputProps = { placeholder, value, disabled: isReadOnly, onChange };
+  const fieldProps = { title, isRequired: true };
 
-  switch (wholeNumber(question.type)) {
+  switch (toWholeNumber(fieldConfig.type)) {
     case CUSTOM_FIELD_INPUT:
       return (
-        <UiFormField {...field} description={question.description}>
+        <UiFormField {...fieldProps} description={fieldConfig.description}>
           <UiTextInput
-            {...input}
-            type={wholeNumber(question.charsType) === 1 ? "number" : "text"}
-            charsLimit={wholeNumber(question.charsLimit) || undefined}
+            {...inputProps}
+            type={toWholeNumber(fieldConfig.charsType) === 1 ? "number" : "text"}
+            charsLimit={toWholeNumber(fieldConfig.charsLimit) || undefined}
           />
         </UiFormField>
       );
     case CUSTOM_FIELD_TEXTAREA:
       return (
-        <UiFormField {...field} description={question.description}>
-          <UiTextArea {...input} />
+        <UiFormField {...fieldProps} description={fieldConfig.description}>
+          <UiTextArea {...inputProps} />
         </UiFormField>
       );
     case CUSTOM_FIELD_SELECT:
       return (
-        <UiFormField {...field} description={question.descriptionContent}>
+        <UiFormField {...fieldProps} description={fieldConfig.descriptionContent}>
           <UiAsyncSelect
             options={options.split(",").map((option) => ({ label: option.trim(), value: option.trim() }))}
             defaultValue={value ? { label: value, value } : null}
-            isDisabled={isLocked}
+            isDisabled={isReadOnly}
             onChange={(option) => onChange(String(option.value))}
           />
         </UiFormField>
       );
     case CUSTOM_FIELD_DATE:
       return (
-        <UiFormField {...field} description={question.descriptionContent}>
+        <UiFormField {...fieldProps} description={fieldConfig.descriptionContent}>
           <UiDateInput
-            {...input}
+            {...inputProps}
             placeholder={getInstanceDateFormat(KIV)}
-            pattern={dateType(KIV, question.date_type ?? 0).pattern}
+            pattern={dateType(KIV, fieldConfig.date_type ?? 0).pattern}
           />
         </UiFormField>
       );

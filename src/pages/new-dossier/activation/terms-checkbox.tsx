@@ -6,37 +6,38 @@ import {
   isParentsDossierEnabled,
 } from "../../../health-record/settings.ts";
 import { UiButton, UiCheckbox, UiDialog, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
+import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { Markup } from "../frame.tsx";
+import { SafeMarkup } from "../page-components.tsx";
 import { useDossier } from "../store.ts";
 
 interface TermsCheckboxProps {
   isAccepted: boolean;
-  /** Resolves with whether the platform has taken note. */
+  /** Resolves with true if the platform has saved the acceptance. */
   onAccept(): Promise<boolean>;
 }
 
-/** Nobody accepts the terms without having had them before their eyes. */
+/** Opens the terms in a dialog, so that nobody accepts them without seeing them. */
 export function TermsCheckbox({ isAccepted, onAccept }: TermsCheckboxProps) {
   const KIV = useKiv();
   const userid = useDossier((state) => state.currentUserId);
   const [isOpen, setIsOpen] = useState(false);
-  const [isTicked, setIsTicked] = useState(isAccepted);
+  const [isChecked, setIsChecked] = useState(isAccepted);
 
-  const isRelative = String(userid) !== String(KIV.getLoggedUserId());
-  const hasOwnTerms = isParentsDossierEnabled(KIV) && !empty(isDossierParentsPrivacyPolicyShown(KIV)) && isRelative;
-  const terms = hasOwnTerms ? getDossierParentsPrivacyPolicy(KIV) : getDossierPrivacyPolicy(KIV);
+  const isFamilyMember = String(userid) !== String(KIV.getLoggedUserId());
+  const hasFamilyTerms =
+    isParentsDossierEnabled(KIV) && !empty(isDossierParentsPrivacyPolicyShown(KIV)) && isFamilyMember;
+  const terms = hasFamilyTerms ? getDossierParentsPrivacyPolicy(KIV) : getDossierPrivacyPolicy(KIV);
 
   const accept = async () => {
     setIsOpen(false);
-    setIsTicked(true);
-    setIsTicked(await onAccept());
+    setIsChecked(true);
+    setIsChecked(await onAccept());
   };
   const open = () => setIsOpen(true);
   return (
     <div>
-      <UiCheckbox checked={isTicked} disabled={isAccepted} onClick={open}>
+      <UiCheckbox checked={isChecked} disabled={isAccepted} onClick={open}>
         {t("Dossier Accept")}{" "}
         <button type="button" className="ui-inline-link" onClick={open}>
           {t("Dossier Accept Link")}
@@ -50,8 +51,8 @@ export function TermsCheckbox({ isAccepted, onAccept }: TermsCheckboxProps) {
         onClose={() => setIsOpen(false)}
       >
         <div className="qv-health__form">
-          <Markup text={terms ?? ""} />
-          {!isTicked && <UiButton onClick={accept}>{t("Dossier Accept Privacy Policy")}</UiButton>}
+          <SafeMarkup text={terms ?? ""} />
+          {!isChecked && <UiButton onClick={accept}>{t("Dossier Accept Privacy Policy")}</UiButton>}
         </div>
       </UiDialog>
     </div>

@@ -1,17 +1,17 @@
-import type { Id } from "../../../core/envelope.ts";
+import type { Id } from "../../../core/platform-data.ts";
 import { DOCUMENT_EXPIRED_TYPE } from "../../../health-record/constants.ts";
 import { UiSpinner, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
-import { useHeaderBack, WayBack } from "../../../shell/components/index.ts";
+import { PageBackButton, useHeaderBackButton } from "../../../shell/components/index.ts";
+import { t } from "../../../translations/translator.ts";
 import { openTimelineOrTag } from "../episode/episode-page.tsx";
 import { DocumentHeader } from "../episode/headers.tsx";
-import { Card, FetchFailure, Markup, Page } from "../frame.tsx";
 import { goBack } from "../guard.ts";
+import { Card, FetchErrorCard, Page, SafeMarkup } from "../page-components.tsx";
 import { useDossier } from "../store.ts";
+import { canOpenDocumentPage, getDocumentState, getListAvailability } from "./document-state.ts";
+import { DownloadableDocumentBody } from "./downloadable-body.tsx";
 import { OndemandDocumentBody } from "./ondemand-body.tsx";
 import { PayableDocumentBody } from "./payable-body.tsx";
-import { DownloadableDocumentBody } from "./readable-body.tsx";
-import { canBeOpened, documentAvailability, getDocumentState } from "./states.ts";
 import { useDocument } from "./use-document.ts";
 
 interface DocumentPageProps {
@@ -22,35 +22,35 @@ interface DocumentPageProps {
 export function DocumentPage({ documentId, tagId }: DocumentPageProps) {
   const KIV = useKiv();
   const userid = useDossier((state) => state.currentUserId);
-  const { found, failure, fetchAgain } = useDocument(documentId);
+  const { found, errorMessage, fetchAgain } = useDocument(documentId);
   const episode = found?.episode;
-  // The list leads past the page of an episode with a single document, and so does the way back.
-  const isOnly = episode?.downloads.length === 1;
+  // The list opens the only document of an episode directly, so Back also skips the episode's page.
+  const isOnlyDocument = episode?.downloads.length === 1;
   const leave = () =>
     goBack(KIV, () => {
-      if (!episode || isOnly) openTimelineOrTag(KIV, userid, tagId);
+      if (!episode || isOnlyDocument) openTimelineOrTag(KIV, userid, tagId);
       else KIV.trigger("new-dossier:showEpisode", userid, tagId, episode.episodeid);
     });
-  useHeaderBack(leave);
-  if (failure !== undefined) return <FetchFailure reason={failure} onRetry={fetchAgain} />;
+  useHeaderBackButton(leave);
+  if (errorMessage !== undefined) return <FetchErrorCard reason={errorMessage} onRetry={fetchAgain} />;
   if (!found) return <UiSpinner />;
   const { document } = found;
   const notes = document.description?.notes;
-  const hasName = !isOnly && found.episode.title;
-  const body = { document, tagId };
+  const showsEpisodeTitle = !isOnlyDocument && found.episode.title;
+  const bodyProps = { document, tagId };
   const state = getDocumentState(document);
   return (
     <Page>
-      <WayBack onClick={leave}>
-        {hasName ? t("Kiv Dossier Back To Episode Name", [found.episode.title]) : t("Back")}
-      </WayBack>
+      <PageBackButton onClick={leave}>
+        {showsEpisodeTitle ? t("Kiv Dossier Back To Episode Name", [found.episode.title]) : t("Back")}
+      </PageBackButton>
       <Card>
         <DocumentHeader document={document} episode={found.episode} />
         {notes && <p className="qv-health__notes">{t(notes)}</p>}
-        {!canBeOpened(document) ? (
-          <Markup
+        {!canOpenDocumentPage(document) ? (
+          <SafeMarkup
             text={t(
-              documentAvailability(document) === DOCUMENT_EXPIRED_TYPE
+              getListAvailability(document) === DOCUMENT_EXPIRED_TYPE
                 ? "Dossier Document Expired"
                 : "KIV Dossier Document Not Downloadable Get In Touch",
             )}
@@ -58,9 +58,9 @@ export function DocumentPage({ documentId, tagId }: DocumentPageProps) {
         ) : state === "DOCUMENT_ONDEMAND" ? (
           <OndemandDocumentBody document={document} />
         ) : state === "DOCUMENT_DOWNLOADABLE" ? (
-          <DownloadableDocumentBody {...body} />
+          <DownloadableDocumentBody {...bodyProps} />
         ) : (
-          <PayableDocumentBody state={state} {...body} />
+          <PayableDocumentBody state={state} {...bodyProps} />
         )}
       </Card>
     </Page>

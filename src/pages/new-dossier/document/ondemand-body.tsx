@@ -1,17 +1,17 @@
 import { useState } from "react";
 import { formatTodayInstanceDate } from "../../../core/formats/date-helpers.ts";
-import { formatWrittenMoment } from "../../../core/formats/written-moment.ts";
-import { awaitOutcome } from "../../../core/page/outcome.ts";
-import { aboutDocument, type DossierDocumentFields } from "../../../health-record/document.ts";
-import { aboutRecord, tellDone } from "../../../health-record/outcomes.ts";
+import { formatPlatformDateTime } from "../../../core/formats/platform-date-time.ts";
+import { createRequestContext } from "../../../core/page/request-context.ts";
+import { type DossierDocumentFields, getDocumentName } from "../../../health-record/document.ts";
+import { addFamilyMemberName, notifyDocumentSuccess } from "../../../health-record/notifications.ts";
 import { getDownload, sendOnDemandDocumentRequest } from "../../../health-record/requests.ts";
 import { UiButton, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
+import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { refusalText } from "../refusal.ts";
+import { getErrorText } from "../response-errors.ts";
 import { setEpisodeDocument, useDossier, useDossierDispatch } from "../store.ts";
 
-/** A document that the clinic makes when it is asked for. */
+/** Requests a document that the clinic creates on demand. */
 export function OndemandDocumentBody({ document }: { document: DossierDocumentFields }) {
   const KIV = useKiv();
   const dispatch = useDossierDispatch();
@@ -22,20 +22,22 @@ export function OndemandDocumentBody({ document }: { document: DossierDocumentFi
   const requestOndemandDocument = async () => {
     KIV.execute("KIV:clearAlert");
     setIsLoading(true);
-    const outcome = awaitOutcome(KIV, { about: aboutRecord(KIV, userid, aboutDocument(document)) });
+    const requestContext = createRequestContext(KIV, {
+      subjectName: addFamilyMemberName(KIV, userid, getDocumentName(document)),
+    });
     try {
-      await sendOnDemandDocumentRequest(KIV, episodeid, downloadid, userid, outcome);
-      if (!outcome.isHere()) {
-        tellDone(KIV, outcome);
+      await sendOnDemandDocumentRequest(KIV, episodeid, downloadid, userid, requestContext);
+      if (!requestContext.isStillOnPage()) {
+        notifyDocumentSuccess(KIV, requestContext);
         return;
       }
-      const { return: known } = await getDownload(KIV, downloadid, userid, true);
-      // The clinic has the request, whether or not it can be heard about it.
+      const { return: updatedDocument } = await getDownload(KIV, downloadid, userid, true);
+      // Marks the document as requested even if the new data cannot be fetched, because the request has succeeded.
       const today = formatTodayInstanceDate(KIV);
-      dispatch(setEpisodeDocument({ ...document, ...known, demanded: known?.demanded || today }));
-    } catch (refusal) {
-      // Of an exception the person has been told already.
-      if (refusal) outcome.tell({ type: "danger", msg: refusalText(refusal) });
+      dispatch(setEpisodeDocument({ ...document, ...updatedDocument, demanded: updatedDocument?.demanded || today }));
+    } catch (errorResponse) {
+      // The error is empty if the user has been notified already.
+      if (errorResponse) requestContext.notify({ type: "danger", msg: getErrorText(errorResponse) });
     }
     setIsLoading(false);
   };
@@ -50,7 +52,7 @@ export function OndemandDocumentBody({ document }: { document: DossierDocumentFi
         ) : (
           <UiButton
             disabled
-          >{`${t("Dossier Request Document Sent Button")} ${formatWrittenMoment(KIV, demanded)}`}</UiButton>
+          >{`${t("Dossier Request Document Sent Button")} ${formatPlatformDateTime(KIV, demanded)}`}</UiButton>
         )}
       </div>
     </>

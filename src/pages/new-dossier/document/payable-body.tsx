@@ -2,23 +2,23 @@ import { useEffect, useState } from "react";
 import { formatWeekdayDateMonth } from "../../../core/formats/human-dates.ts";
 import { showPrice } from "../../../core/formats/money.ts";
 import type { DossierDocumentFields } from "../../../health-record/document.ts";
-import { followPayments, isPaymentAwaited } from "../../../health-record/late-payment.ts";
+import { isPaymentUnconfirmed, pollPendingPayments } from "../../../health-record/pending-document-payments.ts";
 import { UiButton, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
-import { isPaymentReturned } from "../../../records/reservation-status.ts";
+import { isPaymentRefunded } from "../../../records/reservation-status.ts";
 import { startPaymentFlow } from "../../../services/payment-flow.ts";
+import { t } from "../../../translations/translator.ts";
 import { useDossier } from "../store.ts";
-import { DownloadableDocumentBody } from "./readable-body.tsx";
-import type { DocumentState } from "./states.ts";
+import type { DocumentState } from "./document-state.ts";
+import { DownloadableDocumentBody } from "./downloadable-body.tsx";
 
-interface Transaction {
+interface PaymentTransaction {
   id: string;
   /** Unix seconds. */
   timestamp: number;
 }
 
-/** The text holds a record whose only key is the payment's id. */
-export function readTransaction(info: string | null | undefined): Transaction | undefined {
+/** Parses JSON like {"PAY-1": {"timestamp": 1780000000}}. Returns undefined if it contains no payment. */
+export function parseTransaction(info: string | null | undefined): PaymentTransaction | undefined {
   try {
     const [entry] = Object.entries(JSON.parse(info || "{}") as Record<string, { timestamp?: unknown } | null>);
     return entry && { id: entry[0], timestamp: Number(entry[1]?.timestamp) };
@@ -36,18 +36,18 @@ interface PayableDocumentBodyProps {
 export function PayableDocumentBody({ document, tagId, state }: PayableDocumentBodyProps) {
   const KIV = useKiv();
   const userid = useDossier((store) => store.currentUserId) ?? "";
-  const [isLeaving, setIsLeaving] = useState(false);
+  const [isRedirecting, setIsRedirecting] = useState(false);
   const { downloadid, episodeid, price, payment_info } = document;
   const isPaid = state === "DOCUMENT_PAYED";
-  const paymentText = isPaymentReturned(document)
+  const paymentTextKey = isPaymentRefunded(document)
     ? "Dossier Payment Returned"
     : "Dossier Payment Required To Open Doc Text";
-  const transaction = isPaid ? readTransaction(payment_info) : undefined;
+  const transaction = isPaid ? parseTransaction(payment_info) : undefined;
 
-  useEffect(() => followPayments(KIV, userid, [document]), [KIV, userid, document]);
+  useEffect(() => pollPendingPayments(KIV, userid, [document]), [KIV, userid, document]);
 
   const payDocument = () => {
-    setIsLeaving(true);
+    setIsRedirecting(true);
     const route = `document/${downloadid}/userid/${userid}`;
     startPaymentFlow(KIV, downloadid, userid, KIV.constants.PAYMENT_DOCUMENT, route, null, false, {
       id_episode: episodeid,
@@ -56,7 +56,7 @@ export function PayableDocumentBody({ document, tagId, state }: PayableDocumentB
   return (
     <>
       {state === "DOCUMENT_TO_PAY" && (
-        <p role="status">{isPaymentAwaited(KIV, document) ? t("Dossier Payment Under Way") : t(paymentText)}</p>
+        <p role="status">{isPaymentUnconfirmed(KIV, document) ? t("Dossier Payment Under Way") : t(paymentTextKey)}</p>
       )}
       {state === "DOCUMENT_PAYMENT_SUBMITTED" && <p role="status">{t("Dossier Payment Submitted")}</p>}
       <dl className="qv-health__facts">
@@ -77,7 +77,7 @@ export function PayableDocumentBody({ document, tagId, state }: PayableDocumentB
       {isPaid && <DownloadableDocumentBody document={document} tagId={tagId} />}
       {state === "DOCUMENT_TO_PAY" && (
         <div className="qv-health__actions">
-          <UiButton loading={isLeaving} onClick={payDocument}>
+          <UiButton loading={isRedirecting} onClick={payDocument}>
             {t("Dossier Buy Document", [showPrice(KIV, price)])}
           </UiButton>
         </div>

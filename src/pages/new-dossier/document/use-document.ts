@@ -1,18 +1,18 @@
-import type { Id } from "../../../core/envelope.ts";
+import type { Id } from "../../../core/platform-data.ts";
 import type { DossierDocumentFields } from "../../../health-record/document.ts";
 import type { Episode } from "../episodes.ts";
-import { type EpisodesInView, useEpisodes, useLeaveMissing } from "../use-episodes.ts";
+import { type EpisodesState, useEpisodes, useRedirectIfMissing } from "../use-episodes.ts";
 
-interface DocumentInView extends Pick<EpisodesInView, "failure" | "fetchAgain"> {
+interface DocumentResult extends Pick<EpisodesState, "errorMessage" | "fetchAgain"> {
   found?: { document: DossierDocumentFields; episode: Episode };
 }
 
-/** A document of the record with its episode. */
-export function useDocument(documentId: Id): DocumentInView {
-  const { episodes, isLoading, failure, fetchAgain } = useEpisodes();
-  const isWanted = ({ downloadid }: DossierDocumentFields) => String(downloadid) === String(documentId);
-  const episode = episodes.find(({ downloads }) => downloads.some(isWanted));
-  const document = episode?.downloads.find(isWanted);
-  useLeaveMissing(!isLoading && failure === undefined && !document, "Document non trovato");
-  return { found: episode && document && { episode, document }, failure, fetchAgain };
+/** Finds a document and its episode, or redirects to the record if there is none. */
+export function useDocument(documentId: Id): DocumentResult {
+  const { episodes, isLoading, errorMessage, fetchAgain } = useEpisodes();
+  const hasDocumentId = ({ downloadid }: DossierDocumentFields) => String(downloadid) === String(documentId);
+  const episode = episodes.find(({ downloads }) => downloads.some(hasDocumentId));
+  const document = episode?.downloads.find(hasDocumentId);
+  useRedirectIfMissing(!isLoading && errorMessage === undefined && !document, "Document non trovato");
+  return { found: episode && document && { episode, document }, errorMessage, fetchAgain };
 }

@@ -1,29 +1,29 @@
 import { faFileImage, faFileLines } from "@fortawesome/free-solid-svg-icons";
-import type { Id } from "../../../core/envelope.ts";
 import { formatDayMonth } from "../../../core/formats/date-helpers.ts";
 import { showPrice } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import type { Id } from "../../../core/platform-data.ts";
 import { DOCUMENT_EXPIRED_TYPE, DOCUMENT_OPENABLE_TYPE } from "../../../health-record/constants.ts";
 import {
   type DossierDocumentFields,
-  getDocumentPayment,
+  getDocumentPaymentStatus,
+  isImageType,
   isNewDossierDocument,
-  isPicture,
 } from "../../../health-record/document.ts";
-import { isPaymentAwaited } from "../../../health-record/late-payment.ts";
+import { isPaymentUnconfirmed } from "../../../health-record/pending-document-payments.ts";
 import { UiSpinner, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
-import { useHeaderBack, WayBack } from "../../../shell/components/index.ts";
-import { openFromList, useKeptPlace } from "../../../shell/list-place.ts";
+import { PageBackButton, useHeaderBackButton } from "../../../shell/components/index.ts";
+import { openFromList, useRestoredListPosition } from "../../../shell/list-position.ts";
+import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { documentAvailability } from "../document/states.ts";
-import { Card, Drawings, FetchFailure, Markup, Page, Row } from "../frame.tsx";
+import { getListAvailability } from "../document/document-state.ts";
 import { goBack } from "../guard.ts";
+import { Card, FetchErrorCard, IconSprite, ListRow, Page, SafeMarkup } from "../page-components.tsx";
 import { useDossier } from "../store.ts";
-import { useEpisodes, useLeaveMissing } from "../use-episodes.ts";
-import { documentKind, documentName, EpisodeHeader } from "./headers.tsx";
+import { useEpisodes, useRedirectIfMissing } from "../use-episodes.ts";
+import { EpisodeHeader, getDocumentCategoryLabel, getDocumentTitle } from "./headers.tsx";
 
-/** Back to the list that the person came from. */
+/** Opens the list that contains the episode: the tag's list, or all episodes. */
 export function openTimelineOrTag(KIV: Kiv, userid: Id | null, tagId: string): void {
   if (empty(tagId)) KIV.trigger("new-dossier:showTimeline", userid);
   else KIV.trigger("new-dossier:showTagsTimeline", userid, tagId);
@@ -32,21 +32,21 @@ export function openTimelineOrTag(KIV: Kiv, userid: Id | null, tagId: string): v
 export function EpisodePage({ episodeId, tagId }: { episodeId: Id; tagId: string }) {
   const KIV = useKiv();
   const userid = useDossier((state) => state.currentUserId);
-  const { episodes, isLoading, failure, fetchAgain } = useEpisodes();
+  const { episodes, isLoading, errorMessage, fetchAgain } = useEpisodes();
   const episode = episodes.find(({ episodeid }) => String(episodeid) === String(episodeId));
   const leave = () => goBack(KIV, () => openTimelineOrTag(KIV, userid, tagId));
-  useHeaderBack(leave);
-  useKeptPlace(KIV, Boolean(episode));
-  useLeaveMissing(!isLoading && failure === undefined && !episode, "Episode Not Found");
-  if (failure !== undefined) return <FetchFailure reason={failure} onRetry={fetchAgain} />;
+  useHeaderBackButton(leave);
+  useRestoredListPosition(KIV, Boolean(episode));
+  useRedirectIfMissing(!isLoading && errorMessage === undefined && !episode, "Episode Not Found");
+  if (errorMessage !== undefined) return <FetchErrorCard reason={errorMessage} onRetry={fetchAgain} />;
   if (!episode) return <UiSpinner />;
   return (
     <Page>
-      <WayBack onClick={leave}>{t("Back")}</WayBack>
+      <PageBackButton onClick={leave}>{t("Back")}</PageBackButton>
       <Card>
         <EpisodeHeader episode={episode} />
-        {episode.downloads.length === 0 && <Markup text={t("Kiv Dossier Empty Episode")} />}
-        <Drawings icons={[faFileImage, faFileLines]} />
+        {episode.downloads.length === 0 && <SafeMarkup text={t("Kiv Dossier Empty Episode")} />}
+        <IconSprite icons={[faFileImage, faFileLines]} />
         <ul className="qv-health-list">
           {episode.downloads.map((document) => (
             <EpisodeDocumentRow key={document.downloadid} document={document} tagId={tagId} />
@@ -57,13 +57,13 @@ export function EpisodePage({ episodeId, tagId }: { episodeId: Id; tagId: string
   );
 }
 
-/** What is still to be paid, unless the patient has just done so. */
+/** Shows the price of an unpaid document, or that its payment is not confirmed yet. */
 function PaymentNote({ document }: { document: DossierDocumentFields }) {
   const KIV = useKiv();
-  const payment = getDocumentPayment(document);
+  const payment = getDocumentPaymentStatus(document);
   if (payment === "submitted") return t("Dossier Payment Submitted");
   if (payment !== "due") return null;
-  if (isPaymentAwaited(KIV, document)) return t("Dossier Payment Under Way");
+  if (isPaymentUnconfirmed(KIV, document)) return t("Dossier Payment Under Way");
   return (
     <strong>
       {t("KIV Document Price")} {showPrice(KIV, document.price)}
@@ -74,7 +74,7 @@ function PaymentNote({ document }: { document: DossierDocumentFields }) {
 function EpisodeDocumentRow({ document, tagId }: { document: DossierDocumentFields; tagId: string }) {
   const KIV = useKiv();
   const userid = useDossier((state) => state.currentUserId);
-  const availability = documentAvailability(document);
+  const availability = getListAvailability(document);
   const isOpenable = availability === DOCUMENT_OPENABLE_TYPE;
   const day = empty(document.date) ? document.created : document.date;
   const notes = document.description?.notes;
@@ -84,14 +84,14 @@ function EpisodeDocumentRow({ document, tagId }: { document: DossierDocumentFiel
       : t("KIV Dossier Document Not Downloadable Get In Touch");
   const open = () => KIV.trigger("new-dossier:showDocument", userid, tagId, document.downloadid);
   return (
-    <Row
-      icon={isPicture(document.type) ? faFileImage : faFileLines}
-      head={[day && formatDayMonth(KIV, day), documentKind(document)].filter(Boolean).join(" · ")}
-      title={documentName(document) || documentKind(document)}
+    <ListRow
+      icon={isImageType(document.type) ? faFileImage : faFileLines}
+      head={[day && formatDayMonth(KIV, day), getDocumentCategoryLabel(document)].filter(Boolean).join(" · ")}
+      title={getDocumentTitle(document) || getDocumentCategoryLabel(document)}
       note={
         <>
           <PaymentNote document={document} />
-          {isOpenable ? notes && <span className="qv-health__notes">{t(notes)}</span> : <Markup text={state} />}
+          {isOpenable ? notes && <span className="qv-health__notes">{t(notes)}</span> : <SafeMarkup text={state} />}
         </>
       }
       isNew={isOpenable && isNewDossierDocument(KIV, document)}

@@ -2,12 +2,12 @@ import { faCalendar, faUser, type IconDefinition } from "@fortawesome/free-regul
 import { getDayParts } from "../../../core/formats/date-helpers.ts";
 import type { DossierDocumentFields } from "../../../health-record/document.ts";
 import { UiIcon, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
-import { fullName } from "../../../records/user-fields.ts";
+import { getFullName } from "../../../records/user-fields.ts";
+import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { type Episode, episodeTitle, serviceTitle } from "../episodes.ts";
-import { currentUser, useDossier } from "../store.ts";
-import { episodeIcon } from "./icons.ts";
+import { type Episode, getEpisodeTitle, getServiceTitle } from "../episodes.ts";
+import { getRecordOwner, useDossier } from "../store.ts";
+import { getEpisodeIcon } from "./episode-icons.ts";
 
 interface HeaderProps {
   icon?: IconDefinition;
@@ -16,13 +16,13 @@ interface HeaderProps {
   day: string;
 }
 
-/** Two children's pages may look alike. */
-export function RecordOwner() {
-  const person = useDossier(currentUser);
+/** Shows whose health record this is, because the pages of two children may look alike. */
+export function RecordOwnerName() {
+  const person = useDossier(getRecordOwner);
   if (!person) return null;
   return (
     <p className="qv-health-header__line">
-      <UiIcon name={faUser} /> {fullName(person)}
+      <UiIcon name={faUser} /> {getFullName(person)}
     </p>
   );
 }
@@ -33,7 +33,7 @@ const Header = ({ icon, kind, title, day }: HeaderProps) => (
     <div>
       <p className="qv-health__text">{kind}</p>
       <h1>{title || kind}</h1>
-      <RecordOwner />
+      <RecordOwnerName />
       {day && (
         <p className="qv-health-header__line">
           <UiIcon name={faCalendar} /> {day}
@@ -45,17 +45,17 @@ const Header = ({ icon, kind, title, day }: HeaderProps) => (
 
 export const EpisodeHeader = ({ episode }: { episode: Episode }) => (
   <Header
-    icon={episodeIcon(episode)}
+    icon={getEpisodeIcon(episode)}
     kind={episode.category_description ? t(episode.category_description) : ""}
-    title={serviceTitle(episode) || episode.title || (episode.category_description ? "" : episodeTitle(episode))}
+    title={getServiceTitle(episode) || episode.title || (episode.category_description ? "" : getEpisodeTitle(episode))}
     day={episode.start_day_month_year}
   />
 );
 
-export const documentKind = ({ category_description }: DossierDocumentFields): string =>
+export const getDocumentCategoryLabel = ({ category_description }: DossierDocumentFields): string =>
   t(category_description || "KIV Generic Document");
 
-export const documentName = ({ description, filename }: DossierDocumentFields): string =>
+export const getDocumentTitle = ({ description, filename }: DossierDocumentFields): string =>
   description?.title || filename || "";
 
 export function DocumentHeader({ document, episode }: { document: DossierDocumentFields; episode: Episode }) {
@@ -64,8 +64,8 @@ export function DocumentHeader({ document, episode }: { document: DossierDocumen
   const { dayNum, month, year } = date ? getDayParts(KIV, date) : { dayNum: "", month: "", year: "" };
   return (
     <Header
-      kind={documentKind(document)}
-      title={documentName(document) || serviceTitle(episode)}
+      kind={getDocumentCategoryLabel(document)}
+      title={getDocumentTitle(document) || getServiceTitle(episode)}
       day={[Number(dayNum) || "", month, year].filter(Boolean).join(" ")}
     />
   );

@@ -1,29 +1,29 @@
 import { useState } from "react";
 import { UiButton, UiNotice, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
-import { useHeaderBack } from "../../../shell/components/index.ts";
-import { Page } from "../frame.tsx";
+import { useHeaderBackButton } from "../../../shell/components/index.ts";
+import { t } from "../../../translations/translator.ts";
 import { goBack } from "../guard.ts";
-import { currentUser, useDossier } from "../store.ts";
+import { Page } from "../page-components.tsx";
+import { getRecordOwner, useDossier } from "../store.ts";
 import { useEpisodes } from "../use-episodes.ts";
 import { EpisodeYearList } from "./episode-year-list.tsx";
 import { TagList } from "./tag-list.tsx";
 import { DossierUserSelector } from "./user-selector.tsx";
 
-/** Stays until the next attempt has ended. */
+/** Shows that the list is outdated, until a retry succeeds. */
 function OutdatedNotice({ isOutdated, onRetry }: { isOutdated: boolean; onRetry: () => Promise<void> }) {
-  const [isTrying, setIsTrying] = useState(false);
+  const [isRetrying, setIsRetrying] = useState(false);
   const retry = async () => {
-    setIsTrying(true);
+    setIsRetrying(true);
     await onRetry();
-    setIsTrying(false);
+    setIsRetrying(false);
   };
   return (
     <div role="status">
-      {(isOutdated || isTrying) && (
+      {(isOutdated || isRetrying) && (
         <UiNotice type="warning">
           {t("Dossier Outdated")}{" "}
-          <UiButton type="text" loading={isTrying} onClick={retry}>
+          <UiButton type="text" loading={isRetrying} onClick={retry}>
             {t("Retry")}
           </UiButton>
         </UiNotice>
@@ -39,11 +39,11 @@ interface DossierIndexProps {
 
 export function DossierIndex({ show, tagId }: DossierIndexProps) {
   const KIV = useKiv();
-  const person = useDossier(currentUser);
-  const inView = useEpisodes(KIV.config.isDossierIntegrated(KIV), true);
-  const hasTags = inView.episodes.some(({ tags }) => tags.length > 0);
+  const person = useDossier(getRecordOwner);
+  const episodesState = useEpisodes(KIV.config.isDossierIntegrated(KIV), true);
+  const hasTags = episodesState.episodes.some(({ tags }) => tags.length > 0);
   const leaveTag = () => goBack(KIV, () => KIV.trigger("new-dossier:showTags", person?.id));
-  useHeaderBack(show === "TAG" ? leaveTag : undefined);
+  useHeaderBackButton(show === "TAG" ? leaveTag : undefined);
   return (
     <Page>
       <header>
@@ -51,11 +51,11 @@ export function DossierIndex({ show, tagId }: DossierIndexProps) {
         <p className="qv-health__text">{t("Dossier Subtitle")}</p>
       </header>
       <DossierUserSelector label={t("Kiv Dossier Index Select User")} />
-      <OutdatedNotice isOutdated={inView.isOutdated} onRetry={inView.fetchAgain} />
+      <OutdatedNotice isOutdated={episodesState.isOutdated} onRetry={episodesState.fetchAgain} />
       {show === "TAGS" && hasTags ? (
-        <TagList episodes={inView.episodes} />
+        <TagList episodes={episodesState.episodes} />
       ) : (
-        <EpisodeYearList {...inView} tagId={show === "TAG" ? tagId : ""} onLeaveTag={leaveTag} />
+        <EpisodeYearList {...episodesState} tagId={show === "TAG" ? tagId : ""} onLeaveTag={leaveTag} />
       )}
     </Page>
   );

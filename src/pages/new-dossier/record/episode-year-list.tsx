@@ -1,64 +1,71 @@
 import { faFolderOpen } from "@fortawesome/free-solid-svg-icons";
 import { memo, useDeferredValue, useMemo } from "react";
-import type { Id } from "../../../core/envelope.ts";
 import { formatDayMonth } from "../../../core/formats/date-helpers.ts";
+import type { Id } from "../../../core/platform-data.ts";
 import { isNewDossierDocument } from "../../../health-record/document.ts";
-import { groupEpisodesByYear, readTag } from "../../../health-record/episode.ts";
+import { groupEpisodesByYear, parseTag } from "../../../health-record/episode.ts";
 import { UiSpinner, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
-import { StateCard, WayBack } from "../../../shell/components/index.ts";
-import { openFromList, useKeptPlace } from "../../../shell/list-place.ts";
+import { PageBackButton, StatusCard } from "../../../shell/components/index.ts";
+import { openFromList, useRestoredListPosition } from "../../../shell/list-position.ts";
+import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { canBeOpened } from "../document/states.ts";
-import { episodeIcon, episodeIcons } from "../episode/icons.ts";
-import { type Episode, episodeTitle, hasTag } from "../episodes.ts";
-import { Drawings, FetchFailure, Row } from "../frame.tsx";
+import { canOpenDocumentPage } from "../document/document-state.ts";
+import { episodeIcons, getEpisodeIcon } from "../episode/episode-icons.ts";
+import { type Episode, getEpisodeTitle, hasTag } from "../episodes.ts";
+import { FetchErrorCard, IconSprite, ListRow } from "../page-components.tsx";
 import { useDossier } from "../store.ts";
-import type { EpisodesInView } from "../use-episodes.ts";
+import type { EpisodesState } from "../use-episodes.ts";
 import { ManualUpdateBlock } from "./manual-update.tsx";
 
-interface EpisodeYearListProps extends EpisodesInView {
-  /** Empty for the whole record. */
+interface EpisodeYearListProps extends EpisodesState {
+  /** Empty if all episodes are shown. */
   tagId: string;
   onLeaveTag(): void;
 }
 
-/** As many as any screen holds. The others follow while the person reads these. */
-const FIRST = 30;
+/** Enough episodes to fill any screen. The others are rendered afterwards. */
+const FIRST_EPISODE_COUNT = 30;
 
-export function EpisodeYearList({ episodes, isLoading, failure, fetchAgain, tagId, onLeaveTag }: EpisodeYearListProps) {
+export function EpisodeYearList({
+  episodes,
+  isLoading,
+  errorMessage,
+  fetchAgain,
+  tagId,
+  onLeaveTag,
+}: EpisodeYearListProps) {
   const KIV = useKiv();
   const userid = useDossier((state) => state.currentUserId);
-  const chosen = useMemo(
+  const filteredEpisodes = useMemo(
     () => (tagId ? episodes.filter((episode) => hasTag(episode, tagId)) : [...episodes]),
     [episodes, tagId],
   );
-  const shown = useDeferredValue(chosen, chosen.slice(0, FIRST));
-  const years = useMemo(() => groupEpisodesByYear(KIV, shown), [KIV, shown]);
-  const { label, image } = readTag(tagId);
+  const shownEpisodes = useDeferredValue(filteredEpisodes, filteredEpisodes.slice(0, FIRST_EPISODE_COUNT));
+  const years = useMemo(() => groupEpisodesByYear(KIV, shownEpisodes), [KIV, shownEpisodes]);
+  const { label, image } = parseTag(tagId);
 
-  useKeptPlace(KIV, !isLoading && shown === chosen, true);
+  useRestoredListPosition(KIV, !isLoading && shownEpisodes === filteredEpisodes, true);
 
   if (isLoading) return <UiSpinner />;
-  if (failure !== undefined) return <FetchFailure reason={failure} onRetry={fetchAgain} />;
+  if (errorMessage !== undefined) return <FetchErrorCard reason={errorMessage} onRetry={fetchAgain} />;
   return (
     <>
-      <Drawings icons={episodeIcons} />
+      <IconSprite icons={episodeIcons} />
       <ManualUpdateBlock />
       {tagId && (
         <div>
-          <WayBack onClick={onLeaveTag}>{t("Back")}</WayBack>
+          <PageBackButton onClick={onLeaveTag}>{t("Back")}</PageBackButton>
           <h2 className="qv-health__tag">{image ? <img src={image} alt={label} /> : label}</h2>
         </div>
       )}
-      {chosen.length === 0 && (
-        <StateCard icon={faFolderOpen} title={t("Empty Dossier Title")} text={t("Empty Dossier Message")} />
+      {filteredEpisodes.length === 0 && (
+        <StatusCard icon={faFolderOpen} title={t("Empty Dossier Title")} text={t("Empty Dossier Message")} />
       )}
-      {years.map(({ year, episodes: ofYear }) => (
+      {years.map(({ year, episodes: yearEpisodes }) => (
         <section key={year} aria-label={year || undefined}>
           {year && <h2 className="qv-health__year">{year}</h2>}
           <ul className="qv-health-list">
-            {ofYear.map((episode) => (
+            {yearEpisodes.map((episode) => (
               <EpisodeRow key={episode.episodeid} episode={episode} tagId={tagId} userid={userid} />
             ))}
           </ul>
@@ -81,23 +88,23 @@ const EpisodeRow = memo(function EpisodeRow({ episode, tagId, userid }: EpisodeR
     !empty(created) && start && formatDayMonth(KIV, start),
     category_description && t(category_description),
   ];
-  const [only, ...others] = downloads;
+  const [firstDocument, ...otherDocuments] = downloads;
 
-  // Whoever opens an episode with a single document wants that document.
-  const redirectToCorrectPage = () => {
-    if (only && others.length === 0 && canBeOpened(only)) {
-      KIV.trigger("new-dossier:showDocument", userid, tagId, only.downloadid);
+  // Opens the document directly if the episode has only one.
+  const openEpisodeOrDocument = () => {
+    if (firstDocument && otherDocuments.length === 0 && canOpenDocumentPage(firstDocument)) {
+      KIV.trigger("new-dossier:showDocument", userid, tagId, firstDocument.downloadid);
     } else {
       KIV.trigger("new-dossier:showEpisode", userid, tagId, episode.episodeid);
     }
   };
   return (
-    <Row
-      icon={episodeIcon(episode)}
+    <ListRow
+      icon={getEpisodeIcon(episode)}
       head={head.filter(Boolean).join(" · ")}
-      title={episodeTitle(episode)}
+      title={getEpisodeTitle(episode)}
       isNew={downloads.some((document) => isNewDossierDocument(KIV, document))}
-      onClick={() => openFromList(KIV, redirectToCorrectPage)}
+      onClick={() => openFromList(KIV, openEpisodeOrDocument)}
       e2eid={`episode-${episode.episodeid}`}
     />
   );

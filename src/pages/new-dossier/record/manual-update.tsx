@@ -1,15 +1,21 @@
 import { useState } from "react";
-import { awaitAccess, missingDatumText, tellDone } from "../../../health-record/outcomes.ts";
+import {
+  createAccessContext,
+  getMissingDataText,
+  notifyDocumentSuccess,
+} from "../../../health-record/notifications.ts";
 import { isParentsDossierManualUpdate } from "../../../health-record/settings.ts";
 import { UiButton, UiDialog, UiNotice, UiText, UiTextInput, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
-import { healthRecordUser } from "../../../records/health-record-user.ts";
-import { followAppWideRefusal } from "../../../shell/refusals.ts";
-import { fetchEpisodes } from "../operations.ts";
-import { asRefusal, refusalText } from "../refusal.ts";
+import { getLoggedHealthRecordUser } from "../../../records/health-record-user.ts";
+import { handleAppWideError } from "../../../shell/response-errors.ts";
+import { t } from "../../../translations/translator.ts";
+import { getErrorText, toErrorResponse } from "../response-errors.ts";
 import { useDossier, useDossierDispatch } from "../store.ts";
+import { fetchEpisodes } from "../thunks.ts";
 
-/** Some clinics bring a relative's record up to date only when they are asked, by the id of a new result. */
+/**
+ * Updates a family member's record by the id of a new result. Some clinics do not update these records automatically.
+ */
 export function ManualUpdateBlock() {
   const KIV = useKiv();
   const dispatch = useDossierDispatch();
@@ -19,8 +25,8 @@ export function ManualUpdateBlock() {
   const [error, setError] = useState("");
   const [resultId, setResultId] = useState("");
 
-  const isOwn = String(userid) === String(KIV.getLoggedUserId());
-  if (isOwn || !isParentsDossierManualUpdate(KIV) || !KIV.config.isDossierIntegrated(KIV)) return null;
+  const isOwnRecord = String(userid) === String(KIV.getLoggedUserId());
+  if (isOwnRecord || !isParentsDossierManualUpdate(KIV) || !KIV.config.isDossierIntegrated(KIV)) return null;
 
   const open = () => {
     setError("");
@@ -32,21 +38,21 @@ export function ManualUpdateBlock() {
     setError(resultId.trim() ? "" : t("Dossier Fields Alert"));
     if (!resultId.trim()) return;
     setIsLoading(true);
-    const outcome = awaitAccess(KIV, userid);
+    const requestContext = createAccessContext(KIV, userid);
     try {
-      await healthRecordUser(KIV)._confirmDossierTwoFactor(userid, null, resultId.trim(), false);
-      if (!outcome.isHere()) {
-        tellDone(KIV, outcome);
+      await getLoggedHealthRecordUser(KIV)._confirmDossierTwoFactor(userid, null, resultId.trim(), false);
+      if (!requestContext.isStillOnPage()) {
+        notifyDocumentSuccess(KIV, requestContext);
         return;
       }
-      // The dialog goes with the old list. Where no new one comes, the page says so.
+      // Closes the dialog even if the new list cannot be fetched, because the page then shows the error.
       await dispatch(fetchEpisodes(KIV));
       setIsOpen(false);
-    } catch (refusal) {
-      const isFollowed = followAppWideRefusal(KIV, asRefusal(refusal));
-      const msg = missingDatumText(KIV, userid, refusal) ?? refusalText(refusal);
-      if (!isFollowed && outcome.isHere()) setError(msg);
-      else if (!isFollowed) outcome.tell({ type: "danger", msg });
+    } catch (errorResponse) {
+      const isHandled = handleAppWideError(KIV, toErrorResponse(errorResponse));
+      const msg = getMissingDataText(KIV, userid, errorResponse) ?? getErrorText(errorResponse);
+      if (!isHandled && requestContext.isStillOnPage()) setError(msg);
+      else if (!isHandled) requestContext.notify({ type: "danger", msg });
     }
     setIsLoading(false);
   };

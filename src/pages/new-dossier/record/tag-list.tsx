@@ -1,16 +1,16 @@
 import { hasNewDossierDocuments } from "../../../health-record/document.ts";
-import { readTag } from "../../../health-record/episode.ts";
+import { parseTag } from "../../../health-record/episode.ts";
 import { useKiv } from "../../../kit/index.ts";
-import { openFromList, useKeptPlace } from "../../../shell/list-place.ts";
+import { openFromList, useRestoredListPosition } from "../../../shell/list-position.ts";
 import type { Episode } from "../episodes.ts";
-import { Row } from "../frame.tsx";
+import { ListRow } from "../page-components.tsx";
 import { useDossier } from "../store.ts";
 
 export function TagList({ episodes }: { episodes: readonly Episode[] }) {
   const KIV = useKiv();
   const userid = useDossier((state) => state.currentUserId);
-  useKeptPlace(KIV);
-  // As keys of a record, so that tags that are numbers come first and in their order.
+  useRestoredListPosition(KIV);
+  // An object sorts numeric tags first and in ascending order.
   const tags: Record<string, boolean> = {};
   for (const episode of episodes) {
     const isNew = hasNewDossierDocuments(KIV, episode);
@@ -19,9 +19,9 @@ export function TagList({ episodes }: { episodes: readonly Episode[] }) {
   return (
     <ul className="qv-health-list">
       {Object.entries(tags).map(([tag, isNew]) => (
-        <Row
+        <ListRow
           key={tag}
-          title={readTag(tag).label}
+          title={parseTag(tag).label}
           isNew={isNew}
           onClick={() => openFromList(KIV, () => KIV.trigger("new-dossier:showTagsTimeline", userid, tag))}
         />

@@ -2,30 +2,32 @@ import { faLock } from "@fortawesome/free-solid-svg-icons";
 import { useId } from "react";
 import { getParentsDossierMode, isParentsDossierEnabled } from "../../../health-record/settings.ts";
 import { type ClickOutsideProps, UiIcon, useKiv, withClickOutside } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
-import type { DossierUserInfo } from "../../../records/health-record-person.ts";
-import { healthRecordUser } from "../../../records/health-record-user.ts";
+import type { DossierUserInfo } from "../../../records/base-health-record-user.ts";
+import { getLoggedHealthRecordUser } from "../../../records/health-record-user.ts";
+import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { useDossier } from "../store.ts";
 
-const nameOf = ({ fname, lname }: DossierUserInfo) => [fname, lname].filter(Boolean).join(" ");
-const isActive = ({ dossier_privacy, dossier_strong_auth }: DossierUserInfo) =>
+const getUserName = ({ fname, lname }: DossierUserInfo) => [fname, lname].filter(Boolean).join(" ");
+const isRecordActivated = ({ dossier_privacy, dossier_strong_auth }: DossierUserInfo) =>
   Number.parseInt(String(dossier_privacy), 10) === 1 && !empty(dossier_strong_auth);
 
 function PersonName({ user }: { user: DossierUserInfo }) {
-  const isOff = !healthRecordUser(useKiv()).isDossierActive(user.id);
-  const pending = isOff ? "Dossier Person Switched Off" : "Patient Dossier To Activate";
+  const isSwitchedOff = !getLoggedHealthRecordUser(useKiv()).isDossierActive(user.id);
+  const inactiveTextKey = isSwitchedOff ? "Dossier Person Switched Off" : "Patient Dossier To Activate";
   return (
     <span className="qv-health-person">
-      <span>{nameOf(user)}</span>
-      <span className={isActive(user) && !isOff ? "qv-health-person__active" : "qv-health-person__pending"}>
-        {t(isActive(user) && !isOff ? "Patient Active Dossier" : pending)}
+      <span>{getUserName(user)}</span>
+      <span
+        className={isRecordActivated(user) && !isSwitchedOff ? "qv-health-person__active" : "qv-health-person__pending"}
+      >
+        {t(isRecordActivated(user) && !isSwitchedOff ? "Patient Active Dossier" : inactiveTextKey)}
       </span>
     </span>
   );
 }
 
-/** Whose record is open; where the clinic shows relatives' records, the way to them. */
+/** Shows whose record is open. If the clinic allows family records, it also lets the user switch to them. */
 export const DossierUserSelector = withClickOutside(function DossierUserSelector({
   open,
   onClick,
@@ -37,27 +39,28 @@ export const DossierUserSelector = withClickOutside(function DossierUserSelector
   const users = useDossier((state) => state.users);
   const currentUserId = useDossier((state) => state.currentUserId);
   const isCurrent = (user: DossierUserInfo) => String(user.id) === String(currentUserId);
-  const chosen = users.find(isCurrent);
-  const others = users.filter((user) => !isCurrent(user));
-  const isFirstRelative = users.length === 1 && isParentsDossierEnabled(KIV) && healthRecordUser(KIV).isDossierActive();
+  const currentUser = users.find(isCurrent);
+  const otherUsers = users.filter((user) => !isCurrent(user));
+  const isFirstFamilyMember =
+    users.length === 1 && isParentsDossierEnabled(KIV) && getLoggedHealthRecordUser(KIV).isDossierActive();
 
-  const openDossierOf = (user: DossierUserInfo) => {
+  const openDossier = (user: DossierUserInfo) => {
     onClick?.();
     KIV.execute("KIV:clearAlert");
     KIV.trigger("new-dossier:show", user.id);
   };
-  const registerNewParent = () =>
+  const openFamilyRegistration = () =>
     KIV.changePage("profile", "profile/family/new", {
       anchor: { page: "dossier", route: `/user/${currentUserId ?? KIV.getLoggedUserId()}` },
       alert: { type: "info", msg: t("Dossier Register New Relative") },
     });
 
-  const mayAdd = KIV.config.allowFamilies();
-  if (empty(getParentsDossierMode(KIV)) || (others.length === 0 && !mayAdd)) {
-    const user = chosen ?? users[0];
+  const canAddFamilyMember = KIV.config.allowFamilies();
+  if (empty(getParentsDossierMode(KIV)) || (otherUsers.length === 0 && !canAddFamilyMember)) {
+    const user = currentUser ?? users[0];
     return (
       <p className="qv-health-selector__locked">
-        <UiIcon name={faLock} color="text_light" /> {user && nameOf(user)}
+        <UiIcon name={faLock} color="text_light" /> {user && getUserName(user)}
       </p>
     );
   }
@@ -76,22 +79,22 @@ export const DossierUserSelector = withClickOutside(function DossierUserSelector
         aria-labelledby={label ? `${id}label ${id}head` : undefined}
         onClick={onClick}
       >
-        {chosen ? <PersonName user={chosen} /> : t("Select")}
+        {currentUser ? <PersonName user={currentUser} /> : t("Select")}
       </button>
       {open && (
         <ul className="qv-health-selector__list">
-          {others.map((user) => (
+          {otherUsers.map((user) => (
             <li key={user.id}>
-              <button type="button" onClick={() => openDossierOf(user)}>
+              <button type="button" onClick={() => openDossier(user)}>
                 <PersonName user={user} />
               </button>
             </li>
           ))}
-          {mayAdd && (
+          {canAddFamilyMember && (
             <li>
-              <button type="button" className="qv-health-selector__add" onClick={registerNewParent}>
+              <button type="button" className="qv-health-selector__add" onClick={openFamilyRegistration}>
                 <UiIcon name="PlusSolid" />
-                {t(isFirstRelative ? "Dossier Member Activation" : "Dossier Add Member")}
+                {t(isFirstFamilyMember ? "Dossier Member Activation" : "Dossier Add Member")}
               </button>
             </li>
           )}

@@ -1,42 +1,42 @@
 import { useRef, useState } from "react";
 import { PASSCODE_LENGTH, PASSCODE_MIN_LENGTH } from "../../../health-record/constants.ts";
 import { UiButton, UiFormField, UiNotice, UiText, UiTextInput } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
 import { ScreenCard } from "../../../shell/components/index.ts";
+import { t } from "../../../translations/translator.ts";
 
 interface SharedDocumentPasscodeFormProps {
   isLoading: boolean;
-  /** What the platform said of the last passcode. */
-  refusal: string;
-  /** No passcode opens the link any more. */
+  /** The platform's error message for the last passcode. */
+  errorText: string;
+  /** The link has expired, so no passcode can open it. */
   isExpired: boolean;
-  /** Resolves with whether it was refused. */
+  /** Resolves with true if the passcode was wrong. */
   onSubmit(passcode: string): Promise<boolean>;
 }
 
 export function SharedDocumentPasscodeForm({
   isLoading,
-  refusal,
+  errorText,
   isExpired,
   onSubmit,
 }: SharedDocumentPasscodeFormProps) {
   const [passcode, setPasscode] = useState("");
   const [isIncomplete, setIsIncomplete] = useState(false);
-  const field = useRef<HTMLInputElement>(null);
+  const inputElement = useRef<HTMLInputElement>(null);
   const submit = async () => {
     const isTooShort = passcode.trim().length < PASSCODE_MIN_LENGTH;
     setIsIncomplete(isTooShort);
     if (isTooShort || isExpired || isLoading || !(await onSubmit(passcode.trim()))) return;
     setPasscode("");
-    field.current?.focus({ preventScroll: true });
+    inputElement.current?.focus({ preventScroll: true });
   };
   return (
     <ScreenCard title={t("Insert Shared Passcode Title")}>
       <UiText>{t("Insert Shared Passcode")}</UiText>
-      <div role="alert">{refusal && <UiNotice type="danger">{refusal}</UiNotice>}</div>
+      <div role="alert">{errorText && <UiNotice type="danger">{errorText}</UiNotice>}</div>
       <UiFormField title={t("Shared Passcode")}>
         <UiTextInput
-          ref={field}
+          ref={inputElement}
           type="code"
           placeholder=""
           size="big"

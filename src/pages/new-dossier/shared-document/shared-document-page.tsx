@@ -1,14 +1,14 @@
 import { faLinkSlash } from "@fortawesome/free-solid-svg-icons";
 import { useEffect, useRef, useState } from "react";
-import type { Id } from "../../../core/envelope.ts";
-import { isRefusedCode } from "../../../health-record/code.ts";
+import type { Id } from "../../../core/platform-data.ts";
 import type { DossierDocumentFields } from "../../../health-record/document.ts";
 import { validateDocument } from "../../../health-record/requests.ts";
+import { isWrongCode } from "../../../health-record/verification.ts";
 import { UiButton, UiSpinner, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
-import { StateCard } from "../../../shell/components/index.ts";
-import { Page } from "../frame.tsx";
-import { refusalText } from "../refusal.ts";
+import { StatusCard } from "../../../shell/components/index.ts";
+import { t } from "../../../translations/translator.ts";
+import { Page } from "../page-components.tsx";
+import { getErrorText } from "../response-errors.ts";
 import { SharedDocumentPasscodeForm } from "./passcode-form.tsx";
 import { SharedDocumentView } from "./shared-document-view.tsx";
 
@@ -22,45 +22,45 @@ export function SharedDocumentPage({ documentId, sharingId, hasPasscode }: Share
   const KIV = useKiv();
   const [document, setDocument] = useState<DossierDocumentFields>();
   const [isLoading, setIsLoading] = useState(!hasPasscode);
-  const [refusal, setRefusal] = useState("");
+  const [errorText, setErrorText] = useState("");
   const [isExpired, setIsExpired] = useState(false);
-  const isGone = useRef(false);
+  const isUnmounted = useRef(false);
 
-  /** Resolves with whether the passcode was refused. */
+  /** Resolves with true if the passcode was wrong. */
   const validate = async (passcode = ""): Promise<boolean> => {
-    setRefusal("");
+    setErrorText("");
     setIsLoading(true);
-    const answer = await validateDocument(KIV, documentId, sharingId, passcode);
-    if (isGone.current) return false;
+    const response = await validateDocument(KIV, documentId, sharingId, passcode);
+    if (isUnmounted.current) return false;
     setIsLoading(false);
-    if (answer.result === "OK" && answer.return) {
-      setDocument(answer.return);
+    if (response.result === "OK" && response.return) {
+      setDocument(response.return);
       return false;
     }
-    setRefusal(refusalText(answer));
-    setIsExpired(answer.exception === "VELQUIN_DOWNLOAD_SHARING_EXPIRED");
-    return isRefusedCode(answer);
+    setErrorText(getErrorText(response));
+    setIsExpired(response.exception === "VELQUIN_DOWNLOAD_SHARING_EXPIRED");
+    return isWrongCode(response);
   };
   // biome-ignore lint/correctness/useExhaustiveDependencies: a link without a passcode opens by itself, once
   useEffect(() => {
-    isGone.current = false;
+    isUnmounted.current = false;
     KIV.trigger("showBack", false);
     if (!hasPasscode) void validate();
     return () => {
-      isGone.current = true;
+      isUnmounted.current = true;
     };
   }, []);
 
   if (document) return <SharedDocumentView document={document} />;
   if (hasPasscode) {
-    return <SharedDocumentPasscodeForm {...{ isLoading, refusal, isExpired }} onSubmit={validate} />;
+    return <SharedDocumentPasscodeForm {...{ isLoading, errorText, isExpired }} onSubmit={validate} />;
   }
   if (isLoading) return <UiSpinner />;
   return (
     <Page>
-      <StateCard icon={faLinkSlash} title={t("Dossier Link Closed")} text={refusal}>
+      <StatusCard icon={faLinkSlash} title={t("Dossier Link Closed")} text={errorText}>
         {!isExpired && <UiButton onClick={() => void validate()}>{t("Kiv Request Retry")}</UiButton>}
-      </StateCard>
+      </StatusCard>
     </Page>
   );
 }

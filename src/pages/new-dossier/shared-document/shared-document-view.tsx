@@ -1,23 +1,23 @@
 import { faArrowUpRightFromSquare, faDownload } from "@fortawesome/free-solid-svg-icons";
-import { isOn } from "../../../core/envelope.ts";
+import { isFlagOn } from "../../../core/platform-data.ts";
 import { type DossierDocumentFields, getDocumentOpenMode } from "../../../health-record/document.ts";
 import { DocumentLinks } from "../../../health-record/document-links.ts";
 import { UiButton, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
+import { t } from "../../../translations/translator.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { documentKind, documentName } from "../episode/headers.tsx";
-import { Card, Markup, Page } from "../frame.tsx";
-import { FileSaverSection } from "../sharing/file-saver-section.tsx";
+import { getDocumentCategoryLabel, getDocumentTitle } from "../episode/headers.tsx";
+import { Card, Page, SafeMarkup } from "../page-components.tsx";
+import { DropboxSection } from "../sharing/dropbox-section.tsx";
 
-/** The link's own token opens the file; nothing of the patient's record is known here. */
+/** Shows a document to its recipient. The link's token downloads the file. */
 export function SharedDocumentView({ document }: { document: DossierDocumentFields }) {
   const KIV = useKiv();
   const { type = "", url, filename } = document;
   const { open, download } = getDocumentOpenMode(KIV, type);
-  const address = (query = {}) => DocumentLinks.getFileDownloadUrl(KIV, { ...query, token: KIV.querystring.token });
-  const canSave = isOn(KIV.config.getInstanceConfig("viewOptions")?.saveOnCloud) && !isMobileApp();
-  const title = documentName(document) || documentKind(document);
+  const getFileUrl = (query = {}) => DocumentLinks.getFileDownloadUrl(KIV, { ...query, token: KIV.querystring.token });
+  const canSaveToDropbox = isFlagOn(KIV.config.getInstanceConfig("viewOptions")?.saveOnCloud) && !isMobileApp();
+  const title = getDocumentTitle(document) || getDocumentCategoryLabel(document);
   return (
     <Page>
       <Card>
@@ -28,13 +28,13 @@ export function SharedDocumentView({ document }: { document: DossierDocumentFiel
           </div>
         </header>
         {empty(url) ? (
-          <Markup text={t("Dossier Loading Actions")} />
+          <SafeMarkup text={t("Dossier Loading Actions")} />
         ) : (
           <div className="qv-health__actions">
             {open && (
               <UiButton
                 icon={faArrowUpRightFromSquare}
-                onClick={() => DocumentLinks.openExternalUrl(KIV, address({ readonly: 1 }))}
+                onClick={() => DocumentLinks.openExternalUrl(KIV, getFileUrl({ readonly: 1 }))}
               >
                 {t("Show: document")}
               </UiButton>
@@ -43,17 +43,17 @@ export function SharedDocumentView({ document }: { document: DossierDocumentFiel
               <UiButton
                 type={open ? "light" : "solid"}
                 icon={faDownload}
-                onClick={() => DocumentLinks.openDownloadUrl(KIV, address())}
+                onClick={() => DocumentLinks.openDownloadUrl(KIV, getFileUrl())}
               >
                 {t("Results Keep Save")}
               </UiButton>
             )}
           </div>
         )}
-        {canSave && !empty(url) && (
-          <FileSaverSection
+        {canSaveToDropbox && !empty(url) && (
+          <DropboxSection
             filename={filename}
-            withAddress={(save) => save(address({ mobile: 0, action_performed: "dropbox" }))}
+            withFileUrl={(save) => save(getFileUrl({ mobile: 0, action_performed: "dropbox" }))}
           />
         )}
       </Card>

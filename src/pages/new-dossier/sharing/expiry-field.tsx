@@ -1,23 +1,23 @@
 import { useEffect, useId, useRef, useState } from "react";
 import { formatInstanceDate, formatTodayInstanceDate, parseInstanceDate } from "../../../core/formats/date-helpers.ts";
-import { datePlaceholder, getMonthsArray, getWeekDaysAbbreviatedArray } from "../../../core/formats/human-dates.ts";
+import { getDatePlaceholder, getMonthsArray, getWeekDaysAbbreviatedArray } from "../../../core/formats/human-dates.ts";
 import { Datepicker } from "../../../kit/calendar/datepicker.ts";
 import { UiIcon, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
+import { t } from "../../../translations/translator.ts";
 
 interface ExpiryFieldProps {
-  /** In the clinic's format; empty for no end. */
+  /** Date in the clinic's format. Empty if the link never expires. */
   value: string;
   onChange(value: string): void;
 }
 
-/** A day from today on. */
+/** Selects the day on which the shared link expires, today or later. */
 export function ExpiryField({ value, onChange }: ExpiryFieldProps) {
   const KIV = useKiv();
   const id = useId();
-  const field = useRef<HTMLButtonElement>(null);
-  const choose = useRef(onChange);
-  choose.current = onChange;
+  const buttonElement = useRef<HTMLButtonElement>(null);
+  const latestOnChange = useRef(onChange);
+  latestOnChange.current = onChange;
   const [isOpen, setIsOpen] = useState(false);
 
   useEffect(() => {
@@ -34,9 +34,9 @@ export function ExpiryField({ value, onChange }: ExpiryFieldProps) {
       selectedDate: day,
       dateToShow: day,
       minDate: today,
-      onDaySelect(chosen) {
-        choose.current(formatInstanceDate(KIV, chosen));
-        field.current?.focus();
+      onDaySelect(selectedDay) {
+        latestOnChange.current(formatInstanceDate(KIV, selectedDay));
+        buttonElement.current?.focus();
         setIsOpen(false);
       },
     });
@@ -48,7 +48,7 @@ export function ExpiryField({ value, onChange }: ExpiryFieldProps) {
         {t("Dossier Expiry")}
       </span>
       <button
-        ref={field}
+        ref={buttonElement}
         id={`${id}field`}
         type="button"
         className="qv-health-selector__head"
@@ -57,7 +57,7 @@ export function ExpiryField({ value, onChange }: ExpiryFieldProps) {
         aria-describedby={`${id}about`}
         onClick={() => setIsOpen(!isOpen)}
       >
-        {value || datePlaceholder(KIV)}
+        {value || getDatePlaceholder(KIV)}
         <UiIcon name="CalendarDaysLight" color="primary" size="medium" />
       </button>
       {isOpen && <div data-qv-calendar />}

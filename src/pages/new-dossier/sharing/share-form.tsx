@@ -1,117 +1,118 @@
 import { useEffect, useMemo, useRef, useState } from "react";
-import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { awaitOutcome } from "../../../core/page/outcome.ts";
-import { closeWhenOver } from "../../../health-record/access.ts";
+import { createRequestContext } from "../../../core/page/request-context.ts";
+import type { Id } from "../../../core/platform-data.ts";
+import { lockExpiredRecord } from "../../../health-record/access.ts";
 import { PASSCODE_LENGTH } from "../../../health-record/constants.ts";
-import { aboutDocument, type DossierDocumentFields } from "../../../health-record/document.ts";
-import { aboutRecord, tellShared } from "../../../health-record/outcomes.ts";
-import { documentSharer } from "../../../health-record/requests.ts";
-import { trackDocument } from "../../../health-record/tracking.ts";
+import { type DossierDocumentFields, getDocumentName } from "../../../health-record/document.ts";
+import { addFamilyMemberName, notifyDocumentShared } from "../../../health-record/notifications.ts";
+import { createDocumentSharer } from "../../../health-record/requests.ts";
+import { trackDocumentAction } from "../../../health-record/tracking.ts";
 import { UiButton, UiCheckbox, UiFormField, UiNotice, UiTextArea, UiTextInput, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
-import { followAppWideRefusal } from "../../../shell/refusals.ts";
-import { unsentWords } from "../../../shell/unsent.ts";
-import { RecordOwner } from "../episode/headers.tsx";
-import { refusalText } from "../refusal.ts";
+import { createFreeTextDraft } from "../../../shell/free-text-draft.ts";
+import { handleAppWideError } from "../../../shell/response-errors.ts";
+import { t } from "../../../translations/translator.ts";
+import { RecordOwnerName } from "../episode/headers.tsx";
+import { getErrorText } from "../response-errors.ts";
 import { useDossier } from "../store.ts";
 import { ExpiryField } from "./expiry-field.tsx";
 import { SharedLink } from "./shared-link.tsx";
 
-export type ShareWay = "email" | "link";
+export type ShareMethod = "email" | "link";
 
 const empty = { email: "", note: "", passcode: "", expiration: "", once: "" };
 
-/** What stands in an open form that has not been sent: the session may end on the way. */
-export const unsentShare = (KIV: Kiv, downloadid: Id) =>
-  unsentWords<typeof empty & { way: string }>(KIV, `share-${downloadid}`);
+/** Draft of the share form. It survives if the session ends before the form is sent. */
+export const createShareDraft = (KIV: Kiv, downloadid: Id) =>
+  createFreeTextDraft<typeof empty & { way: string }>(KIV, `share-${downloadid}`);
 
 interface ShareFormProps {
   document: DossierDocumentFields;
-  /** By e-mail the platform writes to the recipient; a link is the patient's to pass on. */
-  way: ShareWay;
-  /** The mail is on its way; `msg` is what the platform says of it. */
+  /** "email": the platform sends the document to the recipient. "link": the patient passes the link on. */
+  way: ShareMethod;
+  /** Called after the email was sent. `msg` is the platform's confirmation. */
   onSent(msg: string | undefined): void;
 }
 
 export function ShareForm({ document, way, onSent }: ShareFormProps) {
   const KIV = useKiv();
   const userid = useDossier((state) => state.currentUserId) ?? "";
-  const unsent = useMemo(() => unsentShare(KIV, document.downloadid), [KIV, document.downloadid]);
-  const [writer] = useState(() => KIV.getLoggedUserId());
-  const [fields, setFields] = useState(() => ({ ...empty, ...unsent.read() }));
-  const [hasTried, setHasTried] = useState(false);
+  const shareDraft = useMemo(() => createShareDraft(KIV, document.downloadid), [KIV, document.downloadid]);
+  const [writerId] = useState(() => KIV.getLoggedUserId());
+  const [fields, setFields] = useState(() => ({ ...empty, ...shareDraft.load() }));
+  const [hasSubmitted, setHasSubmitted] = useState(false);
   const [isLoading, setIsLoading] = useState(false);
-  const [refusal, setRefusal] = useState("");
+  const [errorText, setErrorText] = useState("");
   const [link, setLink] = useState("");
-  const [shareIt] = useState(() => documentSharer(KIV, document.downloadid, userid));
-  const byMail = way === "email";
+  const [shareDocument] = useState(() => createDocumentSharer(KIV, document.downloadid, userid));
+  const isByEmail = way === "email";
   const { email, note, passcode, expiration, once } = fields;
-  const fill = (name: keyof typeof fields) => (value: string) => setFields((before) => ({ ...before, [name]: value }));
+  const createFieldSetter = (name: keyof typeof fields) => (value: string) =>
+    setFields((previousFields) => ({ ...previousFields, [name]: value }));
 
-  const isGone = useRef(false);
+  const isUnmounted = useRef(false);
   useEffect(() => {
-    isGone.current = false;
+    isUnmounted.current = false;
     return () => {
-      isGone.current = true;
+      isUnmounted.current = true;
     };
   }, []);
 
   useEffect(() => {
-    const isTyped = Object.entries(fields).some(([name, value]) => name !== "way" && value);
-    unsent.keep(writer, isTyped && !link ? { ...fields, way } : undefined);
-  }, [unsent, writer, fields, way, link]);
+    const hasInput = Object.entries(fields).some(([name, value]) => name !== "way" && value);
+    shareDraft.keep(writerId, hasInput && !link ? { ...fields, way } : undefined);
+  }, [shareDraft, writerId, fields, way, link]);
 
-  const emailError = byMail ? KIV.TM._validateEmail(email.trim()).email : undefined;
+  const emailError = isByEmail ? KIV.TM._validateEmail(email.trim()).email : undefined;
   const isTooShort = passcode !== "" && passcode.length < PASSCODE_LENGTH;
 
   const send = async () => {
-    setHasTried(true);
-    if (emailError || isTooShort || closeWhenOver(KIV)) return;
-    setRefusal("");
+    setHasSubmitted(true);
+    if (emailError || isTooShort || lockExpiredRecord(KIV)) return;
+    setErrorText("");
     setIsLoading(true);
     const details = { id: document.downloadid, passcode, onetime: once ? 1 : 0, expiration };
-    const request = byMail ? { ...details, email: email.trim(), note } : { ...details, return_link: 1 as const };
-    const outcome = awaitOutcome(KIV, {
-      about: aboutRecord(KIV, userid, aboutDocument(document)),
-      isShown: () => !isGone.current,
+    const request = isByEmail ? { ...details, email: email.trim(), note } : { ...details, return_link: 1 as const };
+    const requestContext = createRequestContext(KIV, {
+      subjectName: addFamilyMemberName(KIV, userid, getDocumentName(document)),
+      isShown: () => !isUnmounted.current,
     });
-    const words = unsent.read();
-    const answer = await shareIt(request, false, outcome).catch((failure) => failure);
+    const sentDraft = shareDraft.load();
+    const response = await shareDocument(request, false, requestContext).catch((error) => error);
     setIsLoading(false);
-    if (answer?.result !== "OK") {
-      if (followAppWideRefusal(KIV, answer)) return;
-      if (outcome.isHere()) setRefusal(refusalText(answer));
-      else outcome.tell({ type: "danger", msg: refusalText(answer) });
+    if (response?.result !== "OK") {
+      if (handleAppWideError(KIV, response)) return;
+      if (requestContext.isStillOnPage()) setErrorText(getErrorText(response));
+      else requestContext.notify({ type: "danger", msg: getErrorText(response) });
       return;
     }
-    trackDocument(KIV, "Share");
-    unsent.taken(words);
-    if (!outcome.isHere()) tellShared(KIV, outcome, answer);
-    else if (byMail) onSent(answer.msg);
-    else setLink(answer.download_sharing_link ?? "");
+    trackDocumentAction(KIV, "Share");
+    shareDraft.deleteSent(sentDraft);
+    if (!requestContext.isStillOnPage()) notifyDocumentShared(KIV, requestContext, response);
+    else if (isByEmail) onSent(response.msg);
+    else setLink(response.download_sharing_link ?? "");
   };
 
   if (link) return <SharedLink link={link} />;
   return (
     <div className="qv-health__form">
       <div>
-        <strong>{aboutDocument(document)}</strong>
-        <RecordOwner />
+        <strong>{getDocumentName(document)}</strong>
+        <RecordOwnerName />
       </div>
-      {byMail && (
+      {isByEmail && (
         <>
           <UiFormField title={t("Dossier Email Sharing Recipient")} isRequired>
             <UiTextInput
               placeholder={t("Dossier Email")}
               autoComplete="off"
               value={email}
-              error={hasTried ? emailError : undefined}
-              onChange={fill("email")}
+              error={hasSubmitted ? emailError : undefined}
+              onChange={createFieldSetter("email")}
             />
           </UiFormField>
           <UiFormField title={t("Dossier Email Sharing Notes")}>
-            <UiTextArea placeholder={t("Dossier Email Body")} value={note} onChange={fill("note")} />
+            <UiTextArea placeholder={t("Dossier Email Body")} value={note} onChange={createFieldSetter("note")} />
           </UiFormField>
         </>
       )}
@@ -125,21 +126,21 @@ export function ShareForm({ document, way, onSent }: ShareFormProps) {
           autoComplete="off"
           charsLimit={PASSCODE_LENGTH}
           value={passcode}
-          error={hasTried && isTooShort ? t("Passcode Too Short: long", [PASSCODE_LENGTH]) : undefined}
-          onChange={fill("passcode")}
+          error={hasSubmitted && isTooShort ? t("Passcode Too Short: long", [PASSCODE_LENGTH]) : undefined}
+          onChange={createFieldSetter("passcode")}
         />
       </UiFormField>
-      <ExpiryField value={expiration} onChange={fill("expiration")} />
+      <ExpiryField value={expiration} onChange={createFieldSetter("expiration")} />
       <UiFormField title={t("Dossier One Time Download Title")}>
-        <UiCheckbox ticksByText checked={once !== ""} onClick={() => fill("once")(once ? "" : "1")}>
+        <UiCheckbox isTextClickable checked={once !== ""} onClick={() => createFieldSetter("once")(once ? "" : "1")}>
           {t("Shared Document OneTime")}
           <div className="qv-health__text">{t("Shared Document OneTime Desc")}</div>
         </UiCheckbox>
       </UiFormField>
       <UiNotice type="warning">{t("Results Share Privacy")}</UiNotice>
-      {refusal && <UiNotice type="danger">{refusal}</UiNotice>}
+      {errorText && <UiNotice type="danger">{errorText}</UiNotice>}
       <UiButton loading={isLoading} onClick={send}>
-        {t(byMail ? "Send" : "Dossier Document Get Link")}
+        {t(isByEmail ? "Send" : "Dossier Document Get Link")}
       </UiButton>
     </div>
   );

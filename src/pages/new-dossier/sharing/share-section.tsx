@@ -1,31 +1,34 @@
 import { faEnvelope } from "@fortawesome/free-regular-svg-icons";
 import { faLink } from "@fortawesome/free-solid-svg-icons";
 import { useCallback, useEffect, useRef, useState } from "react";
-import { formatWrittenMoment } from "../../../core/formats/written-moment.ts";
+import { formatPlatformDateTime } from "../../../core/formats/platform-date-time.ts";
 import type { DossierDocumentFields } from "../../../health-record/document.ts";
 import { fetchShares } from "../../../health-record/requests.ts";
-import { type DocumentSharing, isShareActive, sharesByEmail } from "../../../health-record/sharing.ts";
+import { type DocumentSharing, filterEmailShares, isShareActive } from "../../../health-record/sharing.ts";
 import { UiButton, UiDialog, useKiv } from "../../../kit/index.ts";
 import { useAppEvent } from "../../../kit/use-app-event.ts";
-import { phraseKeys, t } from "../../../phrases/translator.ts";
+import { declareTranslationKeys, t } from "../../../translations/translator.ts";
 import { useDossier } from "../store.ts";
-import { ShareForm, type ShareWay, unsentShare } from "./share-form.tsx";
+import { createShareDraft, ShareForm, type ShareMethod } from "./share-form.tsx";
 
-const ways: ShareWay[] = ["email", "link"];
+const shareMethods: ShareMethod[] = ["email", "link"];
 const icons = { email: faEnvelope, link: faLink };
-const titles = phraseKeys({ email: "Dossier Share Document: by email", link: "Dossier Document Get Link" });
+const titleKeys = declareTranslationKeys({
+  email: "Dossier Share Document: by email",
+  link: "Dossier Document Get Link",
+});
 
-/** The shares of a document that somebody was sent; a late answer belongs to another document. */
+/** Fetches who received the document by email. Ignores the response of a previous request. */
 function useShares(downloadid: DossierDocumentFields["downloadid"]) {
   const KIV = useKiv();
   const userid = useDossier((state) => state.currentUserId) ?? "";
   const [shares, setShares] = useState<DocumentSharing[]>([]);
-  const latest = useRef(0);
+  const latestRequest = useRef(0);
   const getDocumentShares = useCallback(async () => {
-    latest.current += 1;
-    const asked = latest.current;
-    const found = await fetchShares(KIV, downloadid, userid);
-    if (asked === latest.current) setShares(sharesByEmail(found));
+    latestRequest.current += 1;
+    const requestNumber = latestRequest.current;
+    const newShares = await fetchShares(KIV, downloadid, userid);
+    if (requestNumber === latestRequest.current) setShares(filterEmailShares(newShares));
   }, [KIV, downloadid, userid]);
   useEffect(() => {
     void getDocumentShares();
@@ -35,33 +38,34 @@ function useShares(downloadid: DossierDocumentFields["downloadid"]) {
 
 interface ShareSectionProps {
   document: DossierDocumentFields;
-  /** Without it only those are listed who have the document already. */
+  /** If false, the section only lists who has received the document. */
   canShare: boolean;
 }
 
-/** Sends a document to somebody else, and says who has it. */
+/** Lets the patient share a document, and lists its recipients. */
 export function ShareSection({ document, canShare }: ShareSectionProps) {
   const KIV = useKiv();
-  const unsent = unsentShare(KIV, document.downloadid);
-  // A form that a new sign-in came between is still there, or nobody would know that it was not sent.
-  const [begun] = useState(() => unsent.read()?.way);
-  const [isOpen, setIsOpen] = useState(canShare && begun !== undefined);
-  const [way, setWay] = useState<ShareWay>(begun === "link" ? "link" : "email");
+  const shareDraft = createShareDraft(KIV, document.downloadid);
+  // Opens the form again if it has a draft. Otherwise a user who had to sign in again would not notice that it was not
+  // sent.
+  const [draftMethod] = useState(() => shareDraft.load()?.way);
+  const [isOpen, setIsOpen] = useState(canShare && draftMethod !== undefined);
+  const [way, setWay] = useState<ShareMethod>(draftMethod === "link" ? "link" : "email");
   const { shares, getDocumentShares } = useShares(document.downloadid);
 
-  const open = (chosen: ShareWay) => {
-    setWay(chosen);
+  const open = (method: ShareMethod) => {
+    setWay(method);
     setIsOpen(true);
   };
   const close = () => {
-    unsent.keep(undefined, undefined);
+    shareDraft.keep(undefined, undefined);
     setIsOpen(false);
   };
   useAppEvent("data:changed", (data) => {
     if (data !== "documents") return;
     void getDocumentShares();
-    // The form was opened again while its document was on the way: what has been sent stands there no longer.
-    if (!unsent.read()) setIsOpen(false);
+    // Closes a reopened form whose values have been sent meanwhile, so that they are not sent twice.
+    if (!shareDraft.load()) setIsOpen(false);
   });
   const onSent = (msg: string | undefined) => {
     close();
@@ -77,15 +81,15 @@ export function ShareSection({ document, canShare }: ShareSectionProps) {
         <>
           <p className="qv-health__text">{t("Dossier Downloadable Document Share Description")}</p>
           <div className="qv-health__actions">
-            {ways.map((each) => (
-              <UiButton key={each} type="light" icon={icons[each]} onClick={() => open(each)}>
-                {t(titles[each])}
+            {shareMethods.map((method) => (
+              <UiButton key={method} type="light" icon={icons[method]} onClick={() => open(method)}>
+                {t(titleKeys[method])}
               </UiButton>
             ))}
           </div>
           <UiDialog
             open={isOpen}
-            title={t(titles[way])}
+            title={t(titleKeys[way])}
             fullScreen={KIV.config.isMobile()}
             maxHeight="44rem"
             outClick={false}
@@ -99,14 +103,14 @@ export function ShareSection({ document, canShare }: ShareSectionProps) {
         <>
           <h3>{t("Dossier Document Shared With")}</h3>
           <ul className="qv-health__shares">
-            {shares.map((one) => (
-              <li key={`${one.email}/${one.created_timestamp}`}>
+            {shares.map((share) => (
+              <li key={`${share.email}/${share.created_timestamp}`}>
                 <span>
-                  {one.email}
-                  <small>{formatWrittenMoment(KIV, one.created)}</small>
+                  {share.email}
+                  <small>{formatPlatformDateTime(KIV, share.created)}</small>
                 </span>
-                <span className={isShareActive(one) ? "qv-health-person__active" : "qv-health-person__pending"}>
-                  {t(isShareActive(one) ? "Dossier Link Active" : "Dossier Link Expired")}
+                <span className={isShareActive(share) ? "qv-health-person__active" : "qv-health-person__pending"}>
+                  {t(isShareActive(share) ? "Dossier Link Active" : "Dossier Link Expired")}
                 </span>
               </li>
             ))}

@@ -2,16 +2,16 @@ import { faCopy } from "@fortawesome/free-regular-svg-icons";
 import { useEffect, useState } from "react";
 import { copyLink } from "../../../health-record/copy-link.ts";
 import { UiButton, UiNotice } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
+import { t } from "../../../translations/translator.ts";
 
-const CONFIRMATION = 2000;
+const COPIED_MESSAGE_MS = 2000;
 
-/** The new link, for the patient to pass on. */
+/** Shows the new link with a button that copies it. */
 export function SharedLink({ link }: { link: string }) {
   const [isCopied, setIsCopied] = useState(false);
   useEffect(() => {
     if (!isCopied) return;
-    const timer = setTimeout(() => setIsCopied(false), CONFIRMATION);
+    const timer = setTimeout(() => setIsCopied(false), COPIED_MESSAGE_MS);
     return () => clearTimeout(timer);
   }, [isCopied]);
   const copy = async () => setIsCopied(await copyLink(link));

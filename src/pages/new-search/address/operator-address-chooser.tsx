@@ -1,97 +1,97 @@
 import { useEffect, useRef, useState } from "react";
 import { UiButton, UiIcon } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
-import { addressItem } from "../criteria/items.ts";
-import type { Criterion } from "../criteria/types.ts";
-import { useSearch } from "../store/context.ts";
-import { keepLastAddress } from "../store/search.ts";
-import { selectCriterion } from "../store/selection.ts";
-import { loadAddressService, type Position } from "./places-service.ts";
+import { t } from "../../../translations/translator.ts";
+import { addressItem } from "../criteria/criterion-items.ts";
+import type { Criterion } from "../criteria/criterion-types.ts";
+import { saveLastAddress } from "../store/open-search.ts";
+import { useSearch } from "../store/search-context.ts";
+import { selectCriterion } from "../store/select-criterion.ts";
+import { type Coordinates, loadAddressService } from "./address-service.ts";
 import "./address.css";
 
-/** By this name clinics style the service's suggestions. */
-const FIELD = "google_autocomplete";
+/** Clinics style the suggestions of the maps service by this id. */
+const ADDRESS_INPUT_ID = "google_autocomplete";
 
 interface OperatorAddressChooserProps {
   criterion: Criterion;
-  /** The address that is chosen already. */
+  /** The address that is already selected. */
   value: string | undefined;
   backToAreaCriterion: () => void;
 }
 
-type Problem = "KIV Address Service Missing" | "KIV Address Not Found" | "KIV Address Without Suggestion";
+type AddressErrorKey = "KIV Address Service Missing" | "KIV Address Not Found" | "KIV Address Without Suggestion";
 
-/** An operator looks for times near an address: the patient's, or one that is typed. */
+/** Lets an operator search for slots near an address: the patient's address, or one that the operator types. */
 export function OperatorAddressChooser({ criterion, value, backToAreaCriterion }: OperatorAddressChooserProps) {
   const search = useSearch();
   const { name, icon } = criterion;
-  const field = useRef<HTMLInputElement>(null);
-  // What was chosen already comes before where the patient lives.
-  const [wanted] = useState(value === undefined ? search.selectedPatientAddress : null);
-  const [disabled, setDisabled] = useState(wanted !== null);
-  const [problem, setProblem] = useState<Problem>();
+  const inputRef = useRef<HTMLInputElement>(null);
+  // Fills in the patient's address, unless an address is already selected.
+  const [patientAddress] = useState(value === undefined ? search.selectedPatientAddress : null);
+  const [disabled, setDisabled] = useState(patientAddress !== null);
+  const [errorKey, setErrorKey] = useState<AddressErrorKey>();
 
   useEffect(() => {
-    const input = field.current;
+    const input = inputRef.current;
     if (!input) return;
-    let isGone = false;
-    let stopSuggesting = () => {};
+    let isUnmounted = false;
+    let removeSuggestions = () => {};
 
-    const choose = (position: Position | undefined) => {
-      setProblem(position ? undefined : "KIV Address Without Suggestion");
+    const selectPosition = (position: Coordinates | undefined) => {
+      setErrorKey(position ? undefined : "KIV Address Without Suggestion");
       if (!position) return;
       const address = { ...position, localization: input.value };
-      keepLastAddress(search.KIV, address);
+      saveLastAddress(search.KIV, address);
       selectCriterion(search, name, addressItem("KIV Select Address", address), address.localization);
     };
 
     const start = async () => {
       const service = await loadAddressService(search.KIV);
-      if (isGone) return;
-      stopSuggesting = service.suggest(input, choose);
+      if (isUnmounted) return;
+      removeSuggestions = service.suggest(input, selectPosition);
       search.selectedPatientAddress = null;
-      if (wanted === null) return;
-      const position = await service.find(input, wanted);
-      // Whoever has gone back to the list meanwhile does not want it any more.
-      if (isGone) return;
+      if (patientAddress === null) return;
+      const position = await service.find(input, patientAddress);
+      // Ignores the result if the operator has returned to the list of locations while the address was being looked up.
+      if (isUnmounted) return;
       setDisabled(false);
-      input.value = position ? wanted.trim() : "";
-      if (position) choose(position);
-      else setProblem("KIV Address Not Found");
+      input.value = position ? patientAddress.trim() : "";
+      if (position) selectPosition(position);
+      else setErrorKey("KIV Address Not Found");
     };
     start().catch((error) => {
       search.KIV.log(error);
-      if (!isGone) setProblem("KIV Address Service Missing");
+      if (!isUnmounted) setErrorKey("KIV Address Service Missing");
     });
     return () => {
-      isGone = true;
-      stopSuggesting();
+      isUnmounted = true;
+      removeSuggestions();
     };
-  }, [search, name, wanted]);
+  }, [search, name, patientAddress]);
 
   return (
     <section className="criterion-card" data-criterion={name}>
       <div className="criterion-card__row address-chooser__row">
         <UiIcon name={icon[0] ?? "LocationDotLight"} color="primary" size="large" />
         <div className="criterion-card__text address-chooser">
-          <label htmlFor={FIELD} className="criterion-card__question">
+          <label htmlFor={ADDRESS_INPUT_ID} className="criterion-card__question">
             {t("KIV Choose Address")}
           </label>
           <input
-            ref={field}
-            id={FIELD}
+            ref={inputRef}
+            id={ADDRESS_INPUT_ID}
             type="text"
             autoComplete="off"
             className="address-chooser__field"
             placeholder={t("KIV Address Placeholder")}
-            defaultValue={value ?? wanted ?? ""}
+            defaultValue={value ?? patientAddress ?? ""}
             disabled={disabled}
-            aria-describedby={problem && `${FIELD}-problem`}
+            aria-describedby={errorKey && `${ADDRESS_INPUT_ID}-problem`}
             data-e2eid="criterion-address"
           />
-          {problem && (
-            <span id={`${FIELD}-problem`} className="address-chooser__problem" role="alert">
-              {t(problem)}
+          {errorKey && (
+            <span id={`${ADDRESS_INPUT_ID}-problem`} className="address-chooser__problem" role="alert">
+              {t(errorKey)}
             </span>
           )}
         </div>

@@ -1,39 +1,39 @@
 import { type ReactNode, useEffect, useRef, useState } from "react";
 import { formatWeekdayDayMonth } from "../../../core/formats/human-dates.ts";
-import { UiButton, UiDialog, UiIcon, type UiIconName, useWindowForm } from "../../../kit/index.ts";
-import { safeMarkup } from "../../../kit/markup.ts";
-import { phraseKeys, t } from "../../../phrases/translator.ts";
+import { UiButton, UiDialog, UiIcon, type UiIconName, useIsMobilePage } from "../../../kit/index.ts";
+import { sanitizeMarkup } from "../../../kit/sanitize-markup.ts";
+import { hasLinkCriteria, removeAllLinkCriteria } from "../../../scheduling/booking-draft.ts";
+import { declareTranslationKeys, t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { forgetLink, isNarrowedByLink } from "../../../visit/visit.ts";
-import { isCriterionBlocked } from "../criteria/auto-choice.ts";
+import { isCriterionBlocked } from "../criteria/auto-selection.ts";
 import { COMBINED_CRITERION } from "../criteria/constants.ts";
-import { isNoSelection, wishTitle } from "../criteria/items.ts";
-import { isAnswered } from "../criteria/keys.ts";
-import { type Criterion, isPair } from "../criteria/types.ts";
-import { isLastPlace, isSuggested } from "../criteria/wizard.ts";
+import { hasSelection } from "../criteria/criterion-helpers.ts";
+import { getSelectionTitle, isNoSelection } from "../criteria/criterion-items.ts";
+import { type Criterion, isGroupedItem } from "../criteria/criterion-types.ts";
+import { isLastAreaAutoSelected, isLastAreaSuggestion } from "../criteria/wizard-state.ts";
 import { CriterionSelector } from "../lists/criterion-selector.tsx";
-import { DateAnswers } from "../lists/date-answers.tsx";
-import { useSearch, useSearchState } from "../store/context.ts";
-import { retryCriterion } from "../store/fetching.ts";
+import { LazyDateCriterion } from "../lists/lazy-date-criterion.tsx";
+import { retryCriterion } from "../store/fetch-lists.ts";
+import { useSearch, useSearchState } from "../store/search-context.ts";
 import "./cards.css";
 
 interface CriterionCardProps {
   criterion: Criterion;
-  /** Other ways to answer, below the question. */
+  /** Buttons below the criterion, such as "Add another service". */
   children?: ReactNode;
-  /** An operator wants to type an address. */
-  onAddress?: () => void;
+  /** Called when an operator wants to type an address. */
+  onEnterAddress?: () => void;
 }
 
-const chosenId = ({ selected, cart }: Criterion) =>
-  isPair(selected) ? selected.subItem.id : (selected ?? cart[0])?.id;
+const getSelectedId = ({ selected, cart }: Criterion) =>
+  isGroupedItem(selected) ? selected.subItem.id : (selected ?? cart[0])?.id;
 
-/** A question with its answer. Where there is a choice, a press opens the possible answers. */
-export function CriterionCard({ criterion, children, onAddress }: CriterionCardProps) {
+/** Shows a criterion with its selected item. A click opens the list of items, unless there is only one. */
+export function CriterionCard({ criterion, children, onEnterAddress }: CriterionCardProps) {
   const { settings } = useSearch();
   const { name, hasFetched, combinedCriteria } = criterion;
-  const asked = combinedCriteria.length > 0 ? combinedCriteria : [criterion];
-  const isEmpty = asked.every(({ data }) => !data?.length);
+  const shownCriteria = combinedCriteria.length > 0 ? combinedCriteria : [criterion];
+  const isEmpty = shownCriteria.every(({ data }) => !data?.length);
   const isBlocked = isCriterionBlocked(criterion, settings);
   return (
     <section className="criterion-card" data-criterion={name} tabIndex={-1}>
@@ -42,98 +42,105 @@ export function CriterionCard({ criterion, children, onAddress }: CriterionCardP
       ) : isEmpty ? (
         <CriterionEmptyCard criterion={criterion} />
       ) : isBlocked ? (
-        <div className="criterion-card__row" data-e2eid={`criterion-${name}-${chosenId(criterion)}-blocked`}>
-          <Question criterion={criterion} />
+        <div className="criterion-card__row" data-e2eid={`criterion-${name}-${getSelectedId(criterion)}-blocked`}>
+          <CriterionSummary criterion={criterion} />
         </div>
       ) : (
-        <OpenableCard criterion={criterion} onAddress={onAddress} />
+        <ExpandableCard criterion={criterion} onEnterAddress={onEnterAddress} />
       )}
-      {hasFetched && !isBlocked && isLastPlace(criterion, settings) && (
+      {hasFetched && !isBlocked && isLastAreaAutoSelected(criterion, settings) && (
         <p className="criterion-card__missed">{t("Kiv Search Last Place")}</p>
       )}
-      {hasFetched && <Missed criterion={criterion} />}
-      {hasFetched && <Description criterion={criterion} />}
+      {hasFetched && <UnavailableSelection criterion={criterion} />}
+      {hasFetched && <SelectionDescription criterion={criterion} />}
       {children}
     </section>
   );
 }
 
-const Icons = ({ icon }: { icon: UiIconName[] }) => (
+const CriterionIcons = ({ icon }: { icon: UiIconName[] }) => (
   <span className="criterion-card__icons">
-    {icon.map((glyph) => (
-      <UiIcon key={glyph} name={glyph} color="primary" size="large" />
+    {icon.map((iconName) => (
+      <UiIcon key={iconName} name={iconName} color="primary" size="large" />
     ))}
   </span>
 );
 
-function Question({ criterion }: { criterion: Criterion }) {
+function CriterionSummary({ criterion }: { criterion: Criterion }) {
   const { KIV } = useSearch();
   const { name, icon, labels, selected, selectedTitle, cart } = criterion;
-  const day = name === "dates" && !isPair(selected) && selected?.start_date;
-  const chosen = day ? formatWeekdayDayMonth(KIV, day) : selectedTitle;
-  const answer = cart.length > 0 ? cart.map(({ title }) => title).join(", ") : chosen;
+  const day = name === "dates" && !isGroupedItem(selected) && selected?.start_date;
+  const selectedText = day ? formatWeekdayDayMonth(KIV, day) : selectedTitle;
+  const selectionText = cart.length > 0 ? cart.map(({ title }) => title).join(", ") : selectedText;
   return (
     <>
-      <Icons icon={icon} />
+      <CriterionIcons icon={icon} />
       <span className="criterion-card__text">
         <span className="criterion-card__question">{t(labels.title)}</span>
-        <span className="criterion-card__answer" data-open={!isAnswered(criterion) || undefined}>
-          {answer}
+        <span className="criterion-card__answer" data-open={!hasSelection(criterion) || undefined}>
+          {selectionText}
         </span>
       </span>
     </>
   );
 }
 
-const namelessMissed: Record<string, string | undefined> = phraseKeys({
+const UNAVAILABLE_MESSAGE_KEYS: Record<string, string | undefined> = declareTranslationKeys({
   resources: "Kiv Doctor Missed",
   activities: "Kiv Service Missed",
 });
 
-/** An answer that was given before and does not fit the others any more. */
-export function Missed({ criterion }: { criterion: Criterion }) {
+/** Says that an item which the user had selected is not available with the other criteria. */
+export function UnavailableSelection({ criterion }: { criterion: Criterion }) {
   const { settings } = useSearch();
-  const { name, missed, cart } = criterion;
-  const services = useSearchState((state) => state.multipleCart.cart);
-  const given = name === "activities" ? services.map(({ activityid }) => activityid) : cart.map(({ id }) => id);
-  const title = missed && wishTitle(missed, given);
-  // A link may ask by number alone for a doctor who has left the clinic, or a service that is no more.
-  const nameless = missed && !title && !isNoSelection(missed) && namelessMissed[name];
-  // Nobody misses what only the page had proposed.
-  const isOwn = !isSuggested({ ...criterion, selected: null, cart: [], prevSelection: missed }, settings);
-  return isOwn && (title || nameless) ? (
+  const { name, unavailableSelection, cart } = criterion;
+  const cartServices = useSearchState((state) => state.multipleCart.cart);
+  const selectedIds =
+    name === "activities" ? cartServices.map(({ activityid }) => activityid) : cart.map(({ id }) => id);
+  const title = unavailableSelection && getSelectionTitle(unavailableSelection, selectedIds);
+  // A link may contain only the id of a doctor or service that no longer exists. The message then has no name.
+  const untitledMessageKey =
+    unavailableSelection && !title && !isNoSelection(unavailableSelection) && UNAVAILABLE_MESSAGE_KEYS[name];
+  // Shows no message if the app had only suggested this item.
+  const isChosenByUser = !isLastAreaSuggestion(
+    { ...criterion, selected: null, cart: [], prevSelection: unavailableSelection },
+    settings,
+  );
+  return isChosenByUser && (title || untitledMessageKey) ? (
     <p className="criterion-card__missed" role="status">
-      {title ? t("Kiv Criterion Missed", [title]) : t(nameless || "")}
+      {title ? t("Kiv Criterion Missed", [title]) : t(untitledMessageKey || "")}
     </p>
   ) : null;
 }
 
-/** What the clinic says of the chosen answer. */
-function Description({ criterion: { selected } }: { criterion: Criterion }) {
-  const { description } = (isPair(selected) ? selected.subItem : selected) ?? {};
+/** The clinic's description of the selected item. */
+function SelectionDescription({ criterion: { selected } }: { criterion: Criterion }) {
+  const { description } = (isGroupedItem(selected) ? selected.subItem : selected) ?? {};
   if (empty(description)) return null;
   // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned where it is inserted
-  return <div className="criterion-card__notice" dangerouslySetInnerHTML={safeMarkup(description ?? "")} />;
+  return <div className="criterion-card__notice" dangerouslySetInnerHTML={sanitizeMarkup(description ?? "")} />;
 }
 
-const namesOf = ({ name, combinedCriteria }: Criterion): string[] =>
-  (combinedCriteria.length > 0 ? combinedCriteria.map((one) => one.name) : [name]).map((key) => t(key));
+const getCriterionTitles = ({ name, combinedCriteria }: Criterion): string[] =>
+  (combinedCriteria.length > 0 ? combinedCriteria.map((innerCriterion) => innerCriterion.name) : [name]).map((key) =>
+    t(key),
+  );
 
 const CriterionLoaderCard = ({ criterion }: { criterion: Criterion }) => (
   <div className="criterion-card__row" role="status">
-    <Icons icon={criterion.icon} />
+    <CriterionIcons icon={criterion.icon} />
     <span className="criterion-card__text">
       {t(
         criterion.name === COMBINED_CRITERION ? "Kiv Search Combined Loader" : "Kiv Search Criterion Loading",
-        namesOf(criterion),
+        getCriterionTitles(criterion),
       )}
     </span>
     <UiIcon name="SpinnerThirdSolid" color="primary" rotate />
   </div>
 );
 
-/** Texts for a question without any possible answer, by whether it has to be answered. */
-const noData: Record<string, string | undefined> = phraseKeys({
+/** Messages for an empty list. The key says whether the criterion is compulsory. */
+const EMPTY_LIST_MESSAGE_KEYS: Record<string, string | undefined> = declareTranslationKeys({
   "true activities": "KIV Compulsory activities No Data",
   "false activities": "KIV Not Compulsory activities No Data",
   "true areas": "KIV Compulsory areas No Data",
@@ -150,40 +157,42 @@ const noData: Record<string, string | undefined> = phraseKeys({
   "false times": "KIV Not Compulsory times No Data",
 });
 
-/** Nothing to choose from: either there is nothing, or the list did not come. */
+/** Shown if the list is empty or could not be loaded. */
 function CriterionEmptyCard({ criterion }: { criterion: Criterion }) {
   const search = useSearch();
   const { name, icon, error, compulsory, combinedCriteria } = criterion;
-  // Earlier questions without a choice are no place to change anything either.
+  // True if no earlier criterion has items to choose from.
   const isFirst = useSearchState(
     ({ criteria }) =>
-      criteria.find(({ isHidden, data, name: one }) => one === name || (!isHidden && data?.length))?.name === name,
+      criteria.find(({ isHidden, data, name: criterionName }) => criterionName === name || (!isHidden && data?.length))
+        ?.name === name,
   );
-  const reason = error ?? combinedCriteria.find((one) => one.error)?.error;
-  // No earlier answer could be changed to find more.
-  const isHopeless = combinedCriteria.length > 0 || (compulsory && isFirst);
-  // Only the address can have narrowed the first question.
-  const isLinked = isNarrowedByLink(search.KIV) || isNarrowedByLink(search.getState().originalQuery);
-  const nothing = isLinked ? "No Results: outdated link" : "Kiv Criteria Zero Entities Found";
-  const text = reason ?? (isHopeless ? nothing : noData[`${compulsory} ${name}`]);
+  const errorMessage = error ?? combinedCriteria.find((innerCriterion) => innerCriterion.error)?.error;
+  // True if there is no earlier criterion that the user could change to fill this list.
+  const isSearchImpossible = combinedCriteria.length > 0 || (compulsory && isFirst);
+  // If the list of the first criterion is empty, the link that opened the app must have limited it.
+  const isLimitedByLink = hasLinkCriteria(search.KIV) || hasLinkCriteria(search.getState().originalQuery);
+  const emptySearchMessage = isLimitedByLink ? "No Results: outdated link" : "Kiv Criteria Zero Entities Found";
+  const text =
+    errorMessage ?? (isSearchImpossible ? emptySearchMessage : EMPTY_LIST_MESSAGE_KEYS[`${compulsory} ${name}`]);
   const retry = () => {
     search.KIV.execute("KIV:clearAlert");
     retryCriterion(search, name);
   };
   const searchAgain = () => {
-    forgetLink(search.KIV);
+    removeAllLinkCriteria(search.KIV);
     search.KIV.trigger("search:reset");
   };
   return (
-    <div className="criterion-card__row" data-state={compulsory || reason ? "problem" : undefined} role="status">
-      <Icons icon={icon} />
+    <div className="criterion-card__row" data-state={compulsory || errorMessage ? "problem" : undefined} role="status">
+      <CriterionIcons icon={icon} />
       <span className="criterion-card__text">{t(text ?? "Nothing found")}</span>
-      {reason && (
+      {errorMessage && (
         <UiButton type="light" size="small" onClick={retry}>
           {t("Retry")}
         </UiButton>
       )}
-      {!reason && isHopeless && isLinked && (
+      {!errorMessage && isSearchImpossible && isLimitedByLink && (
         <UiButton type="light" size="small" onClick={searchAgain}>
           {t("Search Again")}
         </UiButton>
@@ -192,67 +201,68 @@ function CriterionEmptyCard({ criterion }: { criterion: Criterion }) {
   );
 }
 
-function OpenableCard({ criterion, onAddress }: CriterionCardProps) {
-  const isMobile = useWindowForm();
+function ExpandableCard({ criterion, onEnterAddress }: CriterionCardProps) {
+  const isMobile = useIsMobilePage();
   const [isOpen, setOpen] = useState(false);
   const card = useRef<HTMLDivElement>(null);
-  const row = useRef<HTMLButtonElement>(null);
+  const rowButton = useRef<HTMLButtonElement>(null);
   const { name, labels } = criterion;
 
-  // Whoever came here with the keyboard while the list was on its way goes on from the question itself.
+  // Moves the keyboard focus from the loading card to the button that has replaced it.
   useEffect(() => {
-    if (card.current?.parentElement === document.activeElement) row.current?.focus({ preventScroll: true });
+    if (card.current?.parentElement === document.activeElement) rowButton.current?.focus({ preventScroll: true });
   }, []);
 
   useEffect(() => {
     if (!isOpen || isMobile) return;
-    // What is typed at once finds an answer. A tablet's keyboard would cover the list.
-    const isTouched = window.matchMedia?.("(pointer: coarse)").matches;
-    if (!isTouched) card.current?.querySelector("input")?.focus({ preventScroll: true });
-    // What has opened below the window's edge would not be seen. Another list may be closing above it.
-    const scrolling = requestAnimationFrame(() =>
+    // Focuses the search field, so that the user can type at once. On touch screens the keyboard would cover the list.
+    const hasTouchScreen = window.matchMedia?.("(pointer: coarse)").matches;
+    if (!hasTouchScreen) card.current?.querySelector("input")?.focus({ preventScroll: true });
+    // Scrolls the open list into view. Waits for the next frame, because another list may be closing above it.
+    const animationFrameId = requestAnimationFrame(() =>
       card.current?.scrollIntoView({ block: "nearest", behavior: "smooth" }),
     );
-    // Only once a press has done what it was meant for: the page moves as the list closes.
-    const leave = (event: MouseEvent | KeyboardEvent) => {
-      const place = card.current;
-      const isInside = place && (event.composedPath().includes(place) || place.contains(document.activeElement));
+    // Closes the list after the click has done its work, because closing moves the page.
+    const closeOnOutsideEvent = (event: MouseEvent | KeyboardEvent) => {
+      const cardElement = card.current;
+      const isInside =
+        cardElement && (event.composedPath().includes(cardElement) || cardElement.contains(document.activeElement));
       const isEscape = "key" in event && event.key === "Escape";
       if (isInside && !isEscape) return;
       setOpen(false);
-      if (isInside) row.current?.focus({ preventScroll: true });
+      if (isInside) rowButton.current?.focus({ preventScroll: true });
     };
-    document.addEventListener("click", leave);
-    document.addEventListener("keyup", leave);
+    document.addEventListener("click", closeOnOutsideEvent);
+    document.addEventListener("keyup", closeOnOutsideEvent);
     return () => {
-      cancelAnimationFrame(scrolling);
-      document.removeEventListener("click", leave);
-      document.removeEventListener("keyup", leave);
+      cancelAnimationFrame(animationFrameId);
+      document.removeEventListener("click", closeOnOutsideEvent);
+      document.removeEventListener("keyup", closeOnOutsideEvent);
     };
   }, [isOpen, isMobile]);
 
-  const close = () => {
+  const closeAndShowNext = () => {
     setOpen(false);
-    showNext(name, isMobile);
+    scrollToNextCriterion(name, isMobile);
   };
   const content =
     name === "dates" ? (
-      <DateAnswers criterion={criterion} onChosen={close} />
+      <LazyDateCriterion criterion={criterion} onChosen={closeAndShowNext} />
     ) : (
-      <CriterionSelector criterion={criterion} onChosen={close} onAddress={onAddress} />
+      <CriterionSelector criterion={criterion} onChosen={closeAndShowNext} onEnterAddress={onEnterAddress} />
     );
   return (
     <div ref={card} className={isOpen ? "criterion-card__open" : undefined}>
       <button
-        ref={row}
+        ref={rowButton}
         type="button"
         className="criterion-card__row"
         aria-expanded={isOpen}
         data-e2eid={`criterion-${name}`}
-        // The second tap of a double tap would close it again.
+        // Ignores the second click of a double click, which would close the list again.
         onClick={({ detail }) => detail < 2 && setOpen(!isOpen)}
       >
-        <Question criterion={criterion} />
+        <CriterionSummary criterion={criterion} />
         <span className="criterion-card__arrow" data-open={isOpen && !isMobile ? true : undefined}>
           <UiIcon name="ChevronRightSolid" color="primary" size="medium" />
         </span>
@@ -261,7 +271,7 @@ function OpenableCard({ criterion, onAddress }: CriterionCardProps) {
         <UiDialog
           open={isOpen}
           fullScreen
-          isFilled
+          hasScrollingContent
           title={t(labels.title)}
           onClose={() => setOpen(false)}
           e2eid={`criterion-${name}-fullscreen`}
@@ -275,14 +285,14 @@ function OpenableCard({ criterion, onAddress }: CriterionCardProps) {
   );
 }
 
-const cardsOnPage = () => [...document.querySelectorAll<HTMLElement>("[data-criterion]")];
+const getCriterionElements = () => [...document.querySelectorAll<HTMLElement>("[data-criterion]")];
 
-/** The next question comes into view by itself; with a keyboard one goes on from there, also while its list is coming. */
-function showNext(name: string, isMobile: boolean): void {
-  // By its place: the box for two questions gives way to the one that was answered.
-  const position = cardsOnPage().findIndex(({ dataset }) => dataset.criterion === name) + 1;
+/** Scrolls to the next criterion and focuses it for keyboard users, even while its list is loading. */
+function scrollToNextCriterion(name: string, isMobile: boolean): void {
+  // Finds the next criterion by its position, because the card of a combined criterion is replaced after a selection.
+  const nextIndex = getCriterionElements().findIndex(({ dataset }) => dataset.criterion === name) + 1;
   requestAnimationFrame(() => {
-    const next = cardsOnPage()[position];
+    const next = getCriterionElements()[nextIndex];
     next?.scrollIntoView({ block: "center", behavior: "smooth" });
     if (!isMobile) (next?.querySelector("button") ?? next)?.focus({ preventScroll: true });
   });

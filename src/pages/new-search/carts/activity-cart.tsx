@@ -1,40 +1,40 @@
 import { useMemo } from "react";
-import { t } from "../../../phrases/translator.ts";
-import { serviceName } from "../../../utilities/service-name.ts";
-import { type Criterion, isPair } from "../criteria/types.ts";
-import { addToCart, deleteFromCart } from "../store/carts.ts";
-import { useSearch, useSearchState } from "../store/context.ts";
-import { servicesToAdd } from "./addable.ts";
-import { AddEntry, CartList } from "./cart-list.tsx";
+import { t } from "../../../translations/translator.ts";
+import { getServiceName } from "../../../utilities/service-name.ts";
+import { type Criterion, isGroupedItem } from "../criteria/criterion-types.ts";
+import { useSearch, useSearchState } from "../store/search-context.ts";
+import { addToCart, deleteFromCart } from "../store/service-cart.ts";
+import { getAddableServices } from "./addable-items.ts";
+import { AddItem, CartList } from "./cart-list.tsx";
 
 export interface CartProps {
   criterion: Criterion;
-  /** The list of what can be added is open. */
+  /** True while the list of items to add is open. */
   isAdding: boolean;
   setAdding: (isAdding: boolean) => void;
 }
 
-/** Several services for which one looks for times together. */
+/** Several services that the user searches together. */
 export function MultipleActivityCart({ criterion, isAdding, setAdding }: CartProps) {
   const search = useSearch();
   const cart = useSearchState((state) => state.multipleCart.cart);
-  // As a new list it would close the group that somebody has opened, whenever the answer to another question comes.
-  const data = useMemo(() => servicesToAdd(criterion, cart), [criterion, cart]);
+  // Keeps the same list between renders. A new list would close the group that the user has opened.
+  const data = useMemo(() => getAddableServices(criterion, cart), [criterion, cart]);
   const rows = cart.map((entry) => ({
     id: entry.activityid,
-    title: serviceName(entry),
+    title: getServiceName(entry),
     isNumbered: true,
     onDelete: () => deleteFromCart(search, entry.activityid),
   }));
   return (
     <CartList criterion={criterion} title={t("KIV Multiple Cart Title")} rows={rows}>
-      <AddEntry
+      <AddItem
         criterion={criterion}
         data={data}
         label={t("KIV Multiple Add Button")}
         isOpen={isAdding}
         setOpen={setAdding}
-        add={(selection) => isPair(selection) && addToCart(search, selection)}
+        add={(selection) => isGroupedItem(selection) && addToCart(search, selection)}
       />
     </CartList>
   );

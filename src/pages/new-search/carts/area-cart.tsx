@@ -1,15 +1,15 @@
 import { useMemo } from "react";
-import { t } from "../../../phrases/translator.ts";
-import { useSearch } from "../store/context.ts";
-import { deleteFromCriterionCart, selectCriterion } from "../store/selection.ts";
+import { t } from "../../../translations/translator.ts";
+import { useSearch } from "../store/search-context.ts";
+import { deleteFromCriterionCart, selectCriterion } from "../store/select-criterion.ts";
 import type { CartProps } from "./activity-cart.tsx";
-import { areasToAdd } from "./addable.ts";
-import { AddEntry, CartList } from "./cart-list.tsx";
+import { getAddableAreas } from "./addable-items.ts";
+import { AddItem, CartList } from "./cart-list.tsx";
 
-/** Several places where the patient is willing to go. */
+/** Several locations where the patient accepts an appointment. */
 export function MultipleAreaCart({ criterion, isAdding, setAdding }: CartProps) {
   const search = useSearch();
-  const data = useMemo(() => areasToAdd(criterion), [criterion]);
+  const data = useMemo(() => getAddableAreas(criterion), [criterion]);
   const rows = criterion.cart.map((area) => ({
     id: area.id,
     title: area.title,
@@ -17,7 +17,7 @@ export function MultipleAreaCart({ criterion, isAdding, setAdding }: CartProps) 
   }));
   return (
     <CartList criterion={criterion} title={t("Where to Reserve")} rows={rows}>
-      <AddEntry
+      <AddItem
         criterion={criterion}
         data={data}
         label={t("KIV Multiple Area Add Button")}

@@ -1,20 +1,20 @@
 import { type Price, showPrice } from "../../../core/formats/money.ts";
 import { UiButton, UiIcon } from "../../../kit/index.ts";
-import { safeMarkup } from "../../../kit/markup.ts";
-import { t } from "../../../phrases/translator.ts";
+import { sanitizeMarkup } from "../../../kit/sanitize-markup.ts";
+import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { wholeNumber } from "../../../utilities/numbers.ts";
-import { serviceName } from "../../../utilities/service-name.ts";
-import type { CartEntry, Criterion } from "../criteria/types.ts";
-import { removeCart } from "../store/carts.ts";
-import { useSearch, useSearchState } from "../store/context.ts";
+import { toWholeNumber } from "../../../utilities/numbers.ts";
+import { getServiceName } from "../../../utilities/service-name.ts";
+import type { CartEntry, Criterion } from "../criteria/criterion-types.ts";
+import { useSearch, useSearchState } from "../store/search-context.ts";
+import { clearServices } from "../store/service-cart.ts";
 import { CartList } from "./cart-list.tsx";
 
-/** A price is certain once the insurance is known. */
-const hasPrice = ({ price, isHiddenPriceByInsurance }: CartEntry, insuranceFirstPosition: boolean): boolean =>
-  insuranceFirstPosition && wholeNumber(price) > 0 && empty(isHiddenPriceByInsurance);
+/** The price is final only if the insurance was chosen before the service. */
+const canShowPrice = ({ price, isHiddenPriceByInsurance }: CartEntry, insuranceFirstPosition: boolean): boolean =>
+  insuranceFirstPosition && toWholeNumber(price) > 0 && empty(isHiddenPriceByInsurance);
 
-/** What a set of services holds. */
+/** Shows the services of a bundle. */
 export function BundlePanel({ criterion }: { criterion: Criterion }) {
   const search = useSearch();
   const cart = useSearchState((state) => state.multipleCart.cart);
@@ -22,30 +22,30 @@ export function BundlePanel({ criterion }: { criterion: Criterion }) {
   const insuranceFirstPosition = useSearchState(({ criteria }) => criteria[0]?.name === "insurances");
 
   const rows = cart.map((entry) => {
-    const reason = empty(entry.bundle_error) ? "" : t(entry.bundle_msg ?? "");
-    const price = hasPrice(entry, insuranceFirstPosition) ? showPrice(search.KIV, entry.price as Price) : "";
+    const bookingError = empty(entry.bundle_error) ? "" : t(entry.bundle_msg ?? "");
+    const price = canShowPrice(entry, insuranceFirstPosition) ? showPrice(search.KIV, entry.price as Price) : "";
     return {
       id: entry.activityid,
-      title: serviceName(entry),
+      title: getServiceName(entry),
       isNumbered: true,
       e2eid: `bundle-${entry.typologyid}-${entry.activityid}`,
-      info: (reason || price) && (
+      info: (bookingError || price) && (
         <>
-          <UiIcon name="CircleInfoSolid" color={reason ? "danger" : "primary"} />
-          {[reason, price].filter(Boolean).join("\u00a0")}
+          <UiIcon name="CircleInfoSolid" color={bookingError ? "danger" : "primary"} />
+          {[bookingError, price].filter(Boolean).join("\u00a0")}
         </>
       ),
     };
   });
-  const heading = bundle ? serviceName(bundle) : criterion.selectedTitle;
+  const heading = bundle ? getServiceName(bundle) : criterion.selectedTitle;
   return (
     <CartList criterion={criterion} heading={heading} title={t("KIV Bundle Cart Includes")} rows={rows}>
       {!empty(bundle?.description) && (
         // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned where it is inserted
-        <div className="criterion-card__notice" dangerouslySetInnerHTML={safeMarkup(bundle?.description ?? "")} />
+        <div className="criterion-card__notice" dangerouslySetInnerHTML={sanitizeMarkup(bundle?.description ?? "")} />
       )}
       <div className="cart-add">
-        <UiButton type="text" icon="XmarkSolid" onClick={() => removeCart(search)} e2eid="bundle-delete">
+        <UiButton type="text" icon="XmarkSolid" onClick={() => clearServices(search)} e2eid="bundle-delete">
           {t("KIV Bundle Remove")}
         </UiButton>
       </div>

@@ -1,8 +1,8 @@
 import { type ReactNode, useId } from "react";
-import { UiButton, UiDialog, UiIcon, useWindowForm } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
-import { Missed } from "../cards/criterion-card.tsx";
-import type { Criterion, Item, Selection } from "../criteria/types.ts";
+import { UiButton, UiDialog, UiIcon, useIsMobilePage } from "../../../kit/index.ts";
+import { t } from "../../../translations/translator.ts";
+import { UnavailableSelection } from "../cards/criterion-card.tsx";
+import type { Criterion, Item, Selection } from "../criteria/criterion-types.ts";
 import { CriterionSelector } from "../lists/criterion-selector.tsx";
 import "./carts.css";
 
@@ -10,14 +10,14 @@ export interface CartRow {
   id: string;
   title: string;
   isNumbered?: boolean;
-  /** What has to be known about the entry. */
+  /** Why this service cannot be booked, or its price. */
   info?: ReactNode;
   e2eid?: string;
   onDelete?: () => void;
 }
 
-/** The pressed button has gone with its row: a keyboard goes on from the rest. */
-const focusCard = (name: string) =>
+/** Focuses the first button of the criterion, because the clicked button was removed together with its row. */
+const focusCriterion = (name: string) =>
   requestAnimationFrame(() => document.querySelector<HTMLElement>(`[data-criterion="${name}"] button`)?.focus());
 
 interface CartListProps {
@@ -28,7 +28,7 @@ interface CartListProps {
   children?: ReactNode;
 }
 
-/** Several answers to one question, which stand in the place of its card. */
+/** Shows several selected items in place of the criterion's card. */
 export function CartList({ criterion, heading, title, rows, children }: CartListProps) {
   const id = useId();
   const List = rows[0]?.isNumbered ? "ol" : "ul";
@@ -57,7 +57,7 @@ export function CartList({ criterion, heading, title, rows, children }: CartList
                 aria-label={t("KIV Cart Remove", [row.title])}
                 onClick={() => {
                   row.onDelete?.();
-                  focusCard(criterion.name);
+                  focusCriterion(criterion.name);
                 }}
               >
                 <UiIcon name="TrashCanLight" color="primary" />
@@ -66,7 +66,7 @@ export function CartList({ criterion, heading, title, rows, children }: CartList
           </li>
         ))}
       </List>
-      <Missed criterion={criterion} />
+      <UnavailableSelection criterion={criterion} />
       {children}
     </section>
   );
@@ -80,9 +80,9 @@ export const AddButton = ({ onClick, children, name }: { onClick: () => void; ch
   </div>
 );
 
-interface AddEntryProps {
+interface AddItemProps {
   criterion: Criterion;
-  /** What can be added. */
+  /** The items that can be added. */
   data: Item[];
   label: string;
   isOpen: boolean;
@@ -90,14 +90,14 @@ interface AddEntryProps {
   add: (selection: Selection) => void;
 }
 
-/** Offers what can be added: a button, then the list. */
-export function AddEntry({ criterion, data, label, isOpen, setOpen, add }: AddEntryProps) {
-  const isMobile = useWindowForm();
+/** Shows a button that opens the list of items to add. */
+export function AddItem({ criterion, data, label, isOpen, setOpen, add }: AddItemProps) {
+  const isMobile = useIsMobilePage();
   if (data.length === 0) return null;
   const list = (
     <CriterionSelector
       criterion={{ ...criterion, data, selected: null, cart: [] }}
-      choose={add}
+      onSelect={add}
       onChosen={() => setOpen(false)}
     />
   );

@@ -1,21 +1,21 @@
 import { expect, it } from "vitest";
-import { itemOf, settingsFor } from "../testing.ts";
-import { groupInsurancesByTags, planTag } from "./insurance-groups.ts";
-import { noSelectionItem } from "./items.ts";
-import type { Item } from "./types.ts";
+import { createItem, createSettings } from "../testing.ts";
+import { noSelectionItem } from "./criterion-items.ts";
+import type { Item } from "./criterion-types.ts";
+import { getPlanTag, groupInsurancesByTags } from "./insurance-groups.ts";
 
-const insurance = (id: string, ...tags: string[]): Item => ({ ...itemOf(id), title: id, tags });
-const tree = (items: Item[] | null): unknown =>
-  items?.map(({ title, subData }) => (subData?.length ? [title, tree(subData)] : title));
+const insurance = (id: string, ...tags: string[]): Item => ({ ...createItem(id), title: id, tags });
+const getTitleTree = (items: Item[] | null): unknown =>
+  items?.map(({ title, subData }) => (subData?.length ? [title, getTitleTree(subData)] : title));
 
 it("lists an insurance in the group of each of its tags", () => {
   const items = [insurance("A", "10", "North side park"), insurance("B"), insurance("C", "2"), noSelectionItem("Any")];
   const groups = groupInsurancesByTags(
     "insurances",
     items,
-    settingsFor({ insurancesGroupedByTags: 2, lastInsurance: "C" }),
+    createSettings({ insurancesGroupedByTags: 2, lastInsurance: "C" }),
   );
-  expect(tree(groups)).toEqual([
+  expect(getTitleTree(groups)).toEqual([
     "KIV Last Insurance Used C",
     "Any",
     ["2", ["C"]],
@@ -24,39 +24,39 @@ it("lists an insurance in the group of each of its tags", () => {
     ["Untagged Insurances Group", ["B"]],
   ]);
   expect(groups?.[4]).toMatchObject({ id: "North_side park", subData: [{ insurance_tags: "North side park" }] });
-  // For every rule it is the insurance itself.
+  // The suggestion of the last insurance has the id and record of that insurance.
   expect(groups?.[0]).toMatchObject({ insurance_id: "C", raw: items[2]?.raw });
 });
 
-it("lists groups, their plans and insurances", () => {
+it("lists groups with their plans and insurances", () => {
   const items = [
     insurance("i3", "Zeta"),
     insurance("i1", "Alfa::Silver"),
     insurance("i2", "Alfa::Gold::Plus", "Alfa"),
     insurance("Beta"),
   ];
-  const groups = groupInsurancesByTags("insurances", items, settingsFor({ insurancesGroupedByTags: 2 }));
-  const other = "Kiv Triple Level Other Plans";
-  expect(tree(groups)).toEqual([
+  const groups = groupInsurancesByTags("insurances", items, createSettings({ insurancesGroupedByTags: 2 }));
+  const otherPlans = "Kiv Triple Level Other Plans";
+  expect(getTitleTree(groups)).toEqual([
     [
       "Alfa",
       [
         ["Gold::Plus", ["i2"]],
         ["Silver", ["i1"]],
-        [other, ["i2"]],
+        [otherPlans, ["i2"]],
       ],
     ],
     "Beta",
     ["Zeta", ["i3"]],
   ]);
-  expect([planTag("Alfa", "Gold::Plus"), planTag("Alfa", other), planTag("Zeta")]).toEqual([
+  expect([getPlanTag("Alfa", "Gold::Plus"), getPlanTag("Alfa", otherPlans), getPlanTag("Zeta")]).toEqual([
     "Alfa::Gold::Plus",
     "Alfa",
     "Zeta",
   ]);
 });
 
-it("leaves the insurances in one list where the address names a group", () => {
-  const settings = settingsFor({ insurancesGroupedByTags: 1, hasTagsInAddress: true });
+it("does not group insurances if the URL contains a group", () => {
+  const settings = createSettings({ insurancesGroupedByTags: 1, hasTagsInUrl: true });
   expect(groupInsurancesByTags("insurances", [insurance("A", "x")], settings)).toBeNull();
 });

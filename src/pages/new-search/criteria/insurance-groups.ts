@@ -1,78 +1,83 @@
-import { t } from "../../../phrases/translator.ts";
+import { t } from "../../../translations/translator.ts";
 import { CRITERION_NO_SELECTION } from "./constants.ts";
-import { preselectedInsuranceItem } from "./items.ts";
-import type { SearchSettings } from "./settings.ts";
-import type { Item } from "./types.ts";
+import { preselectedInsuranceItem } from "./criterion-items.ts";
+import type { Item } from "./criterion-types.ts";
+import type { SearchSettings } from "./search-settings.ts";
 
-const SEPARATOR = "::";
+const PLAN_SEPARATOR = "::";
 
-/** Group by group, and in the groups by plan: the clinic wants it so and names plans in its tags. */
-export const hasPlans = (grouping: number, items: readonly Item[]): boolean =>
-  grouping === 2 && items.some(({ tags }) => tags?.some((tag) => tag.includes(SEPARATOR)));
+/** True if the clinic groups insurances by plan and its tags contain plans, as in "Alfa::Gold". */
+export const hasInsurancePlans = (grouping: number, items: readonly Item[]): boolean =>
+  grouping === 2 && items.some(({ tags }) => tags?.some((tag) => tag.includes(PLAN_SEPARATOR)));
 
-const tagsOf = ({ tags }: Item): string[] => tags ?? [];
+const getTags = ({ tags }: Item): string[] => tags ?? [];
 
-function byTag(items: Item[]): Item[] {
-  // A record puts keys that are whole numbers first, in rising order.
+function groupByTag(items: Item[]): Item[] {
+  // An object lists keys that are whole numbers first, in ascending order.
   const groups: Record<string, Item[]> = {};
-  const put = (title: string, item: Item) => {
+  const addToGroup = (title: string, item: Item) => {
     if (!Object.hasOwn(groups, title)) groups[title] = [];
     groups[title]?.push(item);
   };
   for (const item of items) {
     const { insurance_tags: _, ...untagged } = item;
-    if (tagsOf(item).length === 0) put(t("Untagged Insurances Group"), untagged);
-    for (const tag of tagsOf(item)) put(tag, { ...item, insurance_tags: tag });
+    if (getTags(item).length === 0) addToGroup(t("Untagged Insurances Group"), untagged);
+    for (const tag of getTags(item)) addToGroup(tag, { ...item, insurance_tags: tag });
   }
   return Object.entries(groups).map(([title, subData]) => ({ id: title.replace(" ", "_"), title, subData }));
 }
 
-const byTitle = (one: Item, other: Item) => (one.title < other.title ? -1 : one.title > other.title ? 1 : 0);
+const compareByTitle = (item: Item, otherItem: Item) =>
+  item.title < otherItem.title ? -1 : item.title > otherItem.title ? 1 : 0;
 
-function byPlan(items: Item[]): Item[] {
+function groupByPlan(items: Item[]): Item[] {
   const otherPlans = t("Kiv Triple Level Other Plans");
   let lastId = 0;
-  const entry = (title: string, more: Partial<Item>): Item => {
+  const createItem = (title: string, fields: Partial<Item>): Item => {
     lastId += 1;
-    return { id: String(lastId), title, ...more };
+    return { id: String(lastId), title, ...fields };
   };
-  const leaf = (insurance: Item) => entry(insurance.title, { insurance_id: insurance.id });
+  const createInsuranceItem = (insurance: Item) => createItem(insurance.title, { insurance_id: insurance.id });
   const groups = new Map<string, Map<string, Item[]>>();
   const untagged: Item[] = [];
   for (const item of items) {
-    if (tagsOf(item).length === 0) untagged.push(leaf(item));
-    for (const tag of tagsOf(item)) {
-      const cut = tag.indexOf(SEPARATOR);
-      const group = cut < 0 ? tag : tag.slice(0, cut);
-      const plan = (cut < 0 ? "" : tag.slice(cut + SEPARATOR.length)) || otherPlans;
+    if (getTags(item).length === 0) untagged.push(createInsuranceItem(item));
+    for (const tag of getTags(item)) {
+      const separatorIndex = tag.indexOf(PLAN_SEPARATOR);
+      const group = separatorIndex < 0 ? tag : tag.slice(0, separatorIndex);
+      const plan = (separatorIndex < 0 ? "" : tag.slice(separatorIndex + PLAN_SEPARATOR.length)) || otherPlans;
       const plans = groups.get(group) ?? new Map<string, Item[]>();
-      groups.set(group, plans.set(plan, [...(plans.get(plan) ?? []), leaf(item)]));
+      groups.set(group, plans.set(plan, [...(plans.get(plan) ?? []), createInsuranceItem(item)]));
     }
   }
   const grouped = [...groups].map(([title, plans]) => {
-    const others = plans.get(otherPlans);
-    if (others && plans.size === 1) return entry(title, { subData: others.sort(byTitle) });
-    const subData = [...plans].map(([plan, leaves]) => entry(plan, { subData: leaves.sort(byTitle) })).sort(byTitle);
-    const isOther = (one: Item) => one.title === otherPlans;
-    return entry(title, { subData: [...subData.filter((one) => !isOther(one)), ...subData.filter(isOther)] });
+    const otherPlanItems = plans.get(otherPlans);
+    if (otherPlanItems && plans.size === 1) return createItem(title, { subData: otherPlanItems.sort(compareByTitle) });
+    const subData = [...plans]
+      .map(([plan, planItems]) => createItem(plan, { subData: planItems.sort(compareByTitle) }))
+      .sort(compareByTitle);
+    const isOtherPlans = (item: Item) => item.title === otherPlans;
+    return createItem(title, {
+      subData: [...subData.filter((item) => !isOtherPlans(item)), ...subData.filter(isOtherPlans)],
+    });
   });
-  return [...untagged, ...grouped].sort(byTitle);
+  return [...untagged, ...grouped].sort(compareByTitle);
 }
 
-/** The insurances by the groups that the clinic has given them; null when they stand in one list. */
+/** Groups the insurances by the clinic's tags. Returns null if the clinic does not group them. */
 export function groupInsurancesByTags(name: string, items: Item[], settings: SearchSettings): Item[] | null {
-  const { insurancesGroupedByTags: grouping, lastInsurance, hasTagsInAddress } = settings;
-  if (name !== "insurances" || hasTagsInAddress || grouping === 0) return null;
-  const noChoice = items.find(({ id }) => id === CRITERION_NO_SELECTION);
-  const insurances = items.filter((item) => item !== noChoice);
-  const last = lastInsurance && insurances.find(({ id }) => id === lastInsurance);
+  const { insurancesGroupedByTags: grouping, lastInsurance, hasTagsInUrl } = settings;
+  if (name !== "insurances" || hasTagsInUrl || grouping === 0) return null;
+  const noSelection = items.find(({ id }) => id === CRITERION_NO_SELECTION);
+  const insurances = items.filter((item) => item !== noSelection);
+  const lastInsuranceItem = lastInsurance && insurances.find(({ id }) => id === lastInsurance);
   return [
-    ...(last ? [preselectedInsuranceItem(last)] : []),
-    ...(noChoice ? [{ ...noChoice, subData: [] }] : []),
-    ...(hasPlans(grouping, insurances) ? byPlan(insurances) : byTag(insurances)),
+    ...(lastInsuranceItem ? [preselectedInsuranceItem(lastInsuranceItem)] : []),
+    ...(noSelection ? [{ ...noSelection, subData: [] }] : []),
+    ...(hasInsurancePlans(grouping, insurances) ? groupByPlan(insurances) : groupByTag(insurances)),
   ];
 }
 
-/** The tag under which a person found an insurance. Insurances without a plan have their group's title alone. */
-export const planTag = (group: string, plan?: string): string =>
-  plan === undefined || plan === t("Kiv Triple Level Other Plans") ? group : `${group}${SEPARATOR}${plan}`;
+/** Returns the tag of a group and plan. Insurances without a plan have only the group's title as their tag. */
+export const getPlanTag = (group: string, plan?: string): string =>
+  plan === undefined || plan === t("Kiv Triple Level Other Plans") ? group : `${group}${PLAN_SEPARATOR}${plan}`;

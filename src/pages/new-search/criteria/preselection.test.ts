@@ -1,19 +1,22 @@
 import { expect, test } from "vitest";
-import { build } from "../testing.ts";
-import { wishTitle } from "./items.ts";
-import type { Wishes } from "./preselection.ts";
-import type { SearchSettings } from "./settings.ts";
-import type { CriterionName } from "./types.ts";
+import { buildCriteria } from "../testing.ts";
+import { getSelectionTitle } from "./criterion-items.ts";
+import type { CriterionName } from "./criterion-types.ts";
+import type { PreselectionFields } from "./preselection.ts";
+import type { SearchSettings } from "./search-settings.ts";
 
-test("a whole province is spoken of by its name, also when an address asks for it", () => {
-  const { criteria } = build({ locationName: "provinces_areas" }, { wishes: { province: "reggio emilia" } });
-  const wish = criteria.find(({ name }) => name === "provinces_areas")?.prevSelection;
-  expect(wish && wishTitle(wish)).toBe("Reggio Emilia: Search All Areas In Province");
+test("names a whole province, even if a link selects it", () => {
+  const { criteria } = buildCriteria(
+    { locationName: "provinces_areas" },
+    { preselection: { province: "reggio emilia" } },
+  );
+  const previousSelection = criteria.find(({ name }) => name === "provinces_areas")?.prevSelection;
+  expect(previousSelection && getSelectionTitle(previousSelection)).toBe("Reggio Emilia: Search All Areas In Province");
 });
 
-const near = { latitude: "45.4", longitude: "11.0" };
+const coordinates = { latitude: "45.4", longitude: "11.0" };
 
-test.each<[string, Partial<SearchSettings>, CriterionName, Wishes, unknown]>([
+test.each<[string, Partial<SearchSettings>, CriterionName, PreselectionFields, unknown]>([
   [
     "an insurance with its group",
     { insurancesGroupedByTags: 1 },
@@ -58,22 +61,22 @@ test.each<[string, Partial<SearchSettings>, CriterionName, Wishes, unknown]>([
     "the patient's position",
     {},
     "areas",
-    { ...near, searchByAddress: "0" },
-    { type: "SIMPLE", values: [{ id: "CRITERION_LOCALIZATION_AREA", title: "KIV Near Me", ...near }] },
+    { ...coordinates, searchByAddress: "0" },
+    { type: "SIMPLE", values: [{ id: "CRITERION_LOCALIZATION_AREA", title: "KIV Near Me", ...coordinates }] },
   ],
   [
     "an operator's position",
     { isOperator: true, locationName: "regions_areas" },
     "regions_areas",
-    near,
-    { id: "CRITERION_LOCALIZATION_AREA", title: "KIV Select Address", ...near },
+    coordinates,
+    { id: "CRITERION_LOCALIZATION_AREA", title: "KIV Select Address", ...coordinates },
   ],
   [
     "an address",
     {},
     "areas",
-    { ...near, searchByAddress: "1" },
-    { values: [{ id: "CRITERION_ADDRESS_AREA", address: { ...near, localization: "Via Roma 1" } }] },
+    { ...coordinates, searchByAddress: "1" },
+    { values: [{ id: "CRITERION_ADDRESS_AREA", address: { ...coordinates, localization: "Via Roma 1" } }] },
   ],
   [
     "no address that has gone",
@@ -82,14 +85,17 @@ test.each<[string, Partial<SearchSettings>, CriterionName, Wishes, unknown]>([
     { latitude: "1", longitude: "2", searchByAddress: "1" },
     { type: "SIMPLE", values: [] },
   ],
-])("starts from %s", (_, settings, name, wishes, wanted) => {
-  const { criteria } = build(settings, { wishes, lastAddress: { ...near, localization: "Via Roma 1" } });
-  const found = criteria.find((criterion) => criterion.name === name)?.prevSelection;
-  if (wanted === null) expect(found).toBeNull();
-  else expect(found).toMatchObject(wanted as object);
+])("preselects %s", (_, settings, name, preselection, expectedSelection) => {
+  const { criteria } = buildCriteria(settings, {
+    preselection,
+    lastAddress: { ...coordinates, localization: "Via Roma 1" },
+  });
+  const selection = criteria.find((criterion) => criterion.name === name)?.prevSelection;
+  if (expectedSelection === null) expect(selection).toBeNull();
+  else expect(selection).toMatchObject(expectedSelection as object);
 });
 
-test.each<[string, Wishes, unknown]>([
+test.each<[string, PreselectionFields, unknown]>([
   [
     "several services",
     { all_typologyids: ["10", "20"], all_activityids: ["101", "201"] },
@@ -100,8 +106,8 @@ test.each<[string, Wishes, unknown]>([
   ],
   ["nothing of lists that do not match", { all_typologyids: ["10", "20"], all_activityids: ["101"] }, null],
   ["a set and not its contents", { all_typologyids: ["10"], all_activityids: ["101"], bundle_activityid: "900" }, null],
-])("brings back %s", (_, wishes, cart) => {
-  const services = build({}, { wishes }).criteria[0];
+])("preselects %s for the cart", (_, preselection, cart) => {
+  const services = buildCriteria({}, { preselection }).criteria[0];
   expect(services?.prevSelectionCart).toEqual(cart);
-  expect(services?.prevSelectionBundleId).toBe(wishes.bundle_activityid ?? null);
+  expect(services?.prevSelectionBundleId).toBe(preselection.bundle_activityid ?? null);
 });

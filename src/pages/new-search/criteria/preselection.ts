@@ -1,120 +1,141 @@
 import { realEmpty } from "../../../utilities/emptiness.ts";
-import { wholeOrZero } from "../../../utilities/numbers.ts";
+import { toWholeNumberOrZero } from "../../../utilities/numbers.ts";
 import { upperCaseFirstLetterEveryWord } from "../../../utilities/text.ts";
 import { DOUBLE_CRITERION, SINGLE_CRITERION } from "./constants.ts";
-import { addressItem, localizationItem, noSelectionItem, subdataNoSelectionItem } from "./items.ts";
-import { idKeyLogic, isGroupedLocation } from "./keys.ts";
-import type { SearchSettings } from "./settings.ts";
-import type { AddressOfArea, Criterion, Entity, Item, PreviousSelection, WantedAreas } from "./types.ts";
+import { idKeyLogic, isGroupedLocationCriterion } from "./criterion-helpers.ts";
+import { addressItem, localizationItem, noSelectionItem, subdataNoSelectionItem } from "./criterion-items.ts";
+import type { Criterion, Entity, Item, PreviousAreas, PreviousSelection, SearchAddress } from "./criterion-types.ts";
+import type { SearchSettings } from "./search-settings.ts";
 
-/** The answers that a search starts from, by the search's own fields. */
-export type Wishes = Record<string, unknown>;
+/** The criteria that a new search preselects, by their search fields. */
+export type PreselectionFields = Record<string, unknown>;
 
-const isGiven = (value: unknown) => !realEmpty(value) && value !== 0 && value !== "0";
+const hasValue = (value: unknown) => !realEmpty(value) && value !== 0 && value !== "0";
 
-/** A link may carry the name beside the id, so that the page can speak of an answer before its list has come. */
-function named(id: string, { keys }: Criterion, wishes: Wishes, entity?: Entity): Partial<Item> & { id: string } {
-  const title = wishes[keys.find((key) => key.key_ui === "title" && key.key_entity === entity)?.key_logic ?? ""];
+/** Adds the title if the link contains one, so that the page can show the item before its list has loaded. */
+function createPartialItem(
+  id: string,
+  { keys }: Criterion,
+  preselection: PreselectionFields,
+  entity?: Entity,
+): Partial<Item> & { id: string } {
+  const title = preselection[keys.find((key) => key.key_ui === "title" && key.key_entity === entity)?.key_logic ?? ""];
   return { id, ...(typeof title === "string" && title && { title }) };
 }
 
-/** A day, a time of day, an insurance, a doctor or places. */
+/** Returns the preselected day, time of day, insurance, doctor or locations, or null. */
 export function readSinglePreselection(
   criterion: Criterion,
-  wishes: Wishes,
+  preselection: PreselectionFields,
   settings: SearchSettings,
 ): PreviousSelection | null {
   const { name, keys } = criterion;
-  const value = wishes[idKeyLogic(name, keys)];
+  const value = preselection[idKeyLogic(name, keys)];
   if (name === "times") return realEmpty(value) ? null : { minTime: value as string };
-  // The address names the question without an answer: the person wants none.
+  // An empty value means that the user wants no item of this criterion.
   if (value === "" && name !== "areas" && name !== "dates")
     return noSelectionItem(criterion.labels.notCompulsoryPlaceholder);
-  const { resourceid } = wishes;
-  if (name === "resources" && !isGiven(value) && isGiven(resourceid)) {
-    return { ...named(String(resourceid), criterion, wishes), resourceid: String(resourceid) };
+  const { resourceid } = preselection;
+  if (name === "resources" && !hasValue(value) && hasValue(resourceid)) {
+    return { ...createPartialItem(String(resourceid), criterion, preselection), resourceid: String(resourceid) };
   }
-  if (!isGiven(value)) return null;
-  // Whoever comes back from the free times finds the day on which they began.
-  if (name === "dates") return { start_date: String(isGiven(wishes.init_start_date) ? wishes.init_start_date : value) };
+  if (!hasValue(value)) return null;
+  // Uses the first day of the previous search if the user returns from the list of slots.
+  if (name === "dates")
+    return { start_date: String(hasValue(preselection.init_start_date) ? preselection.init_start_date : value) };
   if (name === "areas") {
     const ids = [value].flat().map(String);
-    const values = ids.map((id) => (ids.length > 1 ? { id } : named(id, criterion, wishes)));
-    return { type: values.length > 1 ? "CART" : "SIMPLE", values } satisfies WantedAreas;
+    const values = ids.map((id) => (ids.length > 1 ? { id } : createPartialItem(id, criterion, preselection)));
+    return { type: values.length > 1 ? "CART" : "SIMPLE", values } satisfies PreviousAreas;
   }
-  const isByTag = name === "insurances" && settings.insurancesGroupedByTags > 0 && isGiven(wishes.insurance_tags);
+  const hasTag = name === "insurances" && settings.insurancesGroupedByTags > 0 && hasValue(preselection.insurance_tags);
   return {
-    ...named(String(value), criterion, wishes),
-    ...(isByTag && { insurance_tags: String(wishes.insurance_tags) }),
+    ...createPartialItem(String(value), criterion, preselection),
+    ...(hasTag && { insurance_tags: String(preselection.insurance_tags) }),
   };
 }
 
-/** A service, or a place with its province or region. */
-export function readDoublePreselection(criterion: Criterion, wishes: Wishes): PreviousSelection | null {
+/** Returns the preselected service, or the location with its province or region. Returns null if there is none. */
+export function readDoublePreselection(
+  criterion: Criterion,
+  preselection: PreselectionFields,
+): PreviousSelection | null {
   const { name, keys, entities, labels } = criterion;
   const [groups, members] = entities as [Entity, Entity];
-  const group = wishes[idKeyLogic(name, keys, groups)];
-  const member = [wishes[idKeyLogic(name, keys, members)]].flat()[0];
-  // A link may name the service or the place alone, which says its group too.
-  const isAlone = !isGiven(group) && isGiven(member);
-  if (!isGiven(group) && !isAlone) return null;
-  // Provinces and regions go by their names.
-  const isNamed = isGroupedLocation(name) && !isAlone;
+  const group = preselection[idKeyLogic(name, keys, groups)];
+  const member = [preselection[idKeyLogic(name, keys, members)]].flat()[0];
+  // A link may contain a service or location without its group. The list then finds the group.
+  const isGroupMissing = !hasValue(group) && hasValue(member);
+  if (!hasValue(group) && !isGroupMissing) return null;
+  // The id of a province or region is its name.
+  const hasGroupTitle = isGroupedLocationCriterion(name) && !isGroupMissing;
   const item = {
-    id: isAlone ? "" : String(group).toLowerCase(),
-    ...(isNamed && { title: upperCaseFirstLetterEveryWord(group) }),
+    id: isGroupMissing ? "" : String(group).toLowerCase(),
+    ...(hasGroupTitle && { title: upperCaseFirstLetterEveryWord(group) }),
   };
-  if (isGiven(member)) return { item, subItem: named(String(member).toLowerCase(), criterion, wishes, members) };
-  return isGroupedLocation(name)
+  if (hasValue(member))
+    return { item, subItem: createPartialItem(String(member).toLowerCase(), criterion, preselection, members) };
+  return isGroupedLocationCriterion(name)
     ? { item, subItem: subdataNoSelectionItem(labels.notCompulsorySubdataPlaceholder) }
     : null;
 }
 
-/** The device's position or an operator's address, as the search was made around it. */
-function wantedPlace(wishes: Wishes, settings: SearchSettings, lastAddress: AddressOfArea): Item | undefined {
-  const { latitude, longitude, searchByAddress } = wishes as Record<string, string | undefined>;
-  if (!isGiven(latitude) || !isGiven(longitude)) return undefined;
-  if (wholeOrZero(searchByAddress) === 0) {
+/**
+ * Returns the item for a search near the device's position or near an address. Returns undefined for other searches.
+ */
+function findNearbyItem(
+  preselection: PreselectionFields,
+  settings: SearchSettings,
+  lastAddress: SearchAddress,
+): Item | undefined {
+  const { latitude, longitude, searchByAddress } = preselection as Record<string, string | undefined>;
+  if (!hasValue(latitude) || !hasValue(longitude)) return undefined;
+  if (toWholeNumberOrZero(searchByAddress) === 0) {
     return localizationItem(settings.isOperator ? "KIV Select Address" : "KIV Near Me", latitude, longitude);
   }
-  const isSame = String(lastAddress.latitude) === latitude && String(lastAddress.longitude) === longitude;
-  if (!isSame) return undefined;
+  const isLastAddress = String(lastAddress.latitude) === latitude && String(lastAddress.longitude) === longitude;
+  if (!isLastAddress) return undefined;
   return addressItem("KIV Select Address", { latitude, longitude, localization: lastAddress.localization ?? "" });
 }
 
-function previousServices(wishes: Wishes): Partial<Criterion> {
-  const { all_typologyids: typologies, all_activityids: activities, bundle_activityid: bundle } = wishes;
-  if (isGiven(bundle)) return { prevSelectionBundleId: String(bundle).toLowerCase() };
+function getPreviousCart(preselection: PreselectionFields): Partial<Criterion> {
+  const { all_typologyids: typologies, all_activityids: activities, bundle_activityid: bundle } = preselection;
+  if (hasValue(bundle)) return { prevSelectionBundleId: String(bundle).toLowerCase() };
   if (!Array.isArray(typologies) || !Array.isArray(activities)) return {};
   if (typologies.length === 0 || typologies.length !== activities.length) return {};
-  const lower = (id: unknown) => String(id).toLowerCase();
+  const toLowerCaseText = (id: unknown) => String(id).toLowerCase();
   return {
-    prevSelectionCart: typologies.map((id, position) => {
-      const activityid = lower(activities[position]);
-      const isNamed = activityid === lower(wishes.activityid) && isGiven(wishes.activityTitle);
-      return { typologyid: lower(id), activityid, ...(isNamed && { activityTitle: String(wishes.activityTitle) }) };
+    prevSelectionCart: typologies.map((id, index) => {
+      const activityid = toLowerCaseText(activities[index]);
+      const hasTitle = activityid === toLowerCaseText(preselection.activityid) && hasValue(preselection.activityTitle);
+      return {
+        typologyid: toLowerCaseText(id),
+        activityid,
+        ...(hasTitle && { activityTitle: String(preselection.activityTitle) }),
+      };
     }),
   };
 }
 
-/** The criteria with the answers that they take up as soon as their lists have come. */
+/** Adds the preselected items to the criteria. They are selected as soon as their lists have loaded. */
 export function applyPreselection(
   criteria: Criterion[],
-  wishes: Wishes,
+  preselection: PreselectionFields,
   settings: SearchSettings,
-  lastAddress: AddressOfArea,
+  lastAddress: SearchAddress,
 ): Criterion[] {
-  const place = wantedPlace(wishes, settings, lastAddress);
+  const nearbyItem = findNearbyItem(preselection, settings, lastAddress);
   return criteria.map((criterion) => {
     if (criterion.type === DOUBLE_CRITERION) {
-      const wanted = readDoublePreselection(criterion, wishes);
-      if (criterion.name === "activities") return { ...criterion, prevSelection: wanted, ...previousServices(wishes) };
-      return { ...criterion, prevSelection: place ?? wanted };
+      const selection = readDoublePreselection(criterion, preselection);
+      if (criterion.name === "activities")
+        return { ...criterion, prevSelection: selection, ...getPreviousCart(preselection) };
+      return { ...criterion, prevSelection: nearbyItem ?? selection };
     }
     if (criterion.type !== SINGLE_CRITERION) return { ...criterion };
-    const wanted = readSinglePreselection(criterion, wishes, settings);
-    if (criterion.name !== "areas") return { ...criterion, prevSelection: wanted };
-    const nearby: WantedAreas = { type: "SIMPLE", values: place ? [place] : [] };
-    return { ...criterion, prevSelection: wanted ?? nearby };
+    const selection = readSinglePreselection(criterion, preselection, settings);
+    if (criterion.name !== "areas") return { ...criterion, prevSelection: selection };
+    const nearbySelection: PreviousAreas = { type: "SIMPLE", values: nearbyItem ? [nearbyItem] : [] };
+    return { ...criterion, prevSelection: selection ?? nearbySelection };
   });
 }

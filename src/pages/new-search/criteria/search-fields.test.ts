@@ -1,22 +1,32 @@
 import { expect, it, test } from "vitest";
-import { answered, build, itemOf, serviceOf } from "../testing.ts";
-import { addressItem, localizationItem, subdataNoSelectionItem } from "./items.ts";
-import { answersToSearchFields, criterionToSearchFields, waitingSearchFields } from "./search-fields.ts";
-import type { SearchSettings } from "./settings.ts";
-import type { Criterion, CriterionName } from "./types.ts";
+import { applySelections, buildCriteria, createItem, createServiceItem } from "../testing.ts";
+import { addressItem, localizationItem, subdataNoSelectionItem } from "./criterion-items.ts";
+import type { Criterion, CriterionName } from "./criterion-types.ts";
+import { criterionToSearchFields, getPendingSearchFields, getSelectedSearchFields } from "./search-fields.ts";
+import type { SearchSettings } from "./search-settings.ts";
 
-const near = { latitude: "45", longitude: "11" };
+const coordinates = { latitude: "45", longitude: "11" };
 
 test.each<[string, CriterionName, Partial<Criterion>, object, Partial<SearchSettings>?]>([
   [
     "a service",
     "activities",
-    { selected: serviceOf() },
+    { selected: createServiceItem() },
     { typologyid: "10", typologyTitle: "Title 10", activityid: "101", activityTitle: "Title 101" },
   ],
-  ["several places", "areas", { cart: [itemOf("4"), itemOf("9")] }, { areaid: ["4", "9"] }],
-  ["a position", "areas", { cart: [localizationItem("x", "45", "11")] }, { ...near, searchByAddress: "0", areaid: [] }],
-  ["an address", "areas", { cart: [addressItem("x", near)] }, { ...near, searchByAddress: "1", areaid: [] }],
+  ["several places", "areas", { cart: [createItem("4"), createItem("9")] }, { areaid: ["4", "9"] }],
+  [
+    "a position",
+    "areas",
+    { cart: [localizationItem("x", "45", "11")] },
+    { ...coordinates, searchByAddress: "0", areaid: [] },
+  ],
+  [
+    "an address",
+    "areas",
+    { cart: [addressItem("x", coordinates)] },
+    { ...coordinates, searchByAddress: "1", areaid: [] },
+  ],
   [
     "a time of day",
     "times",
@@ -59,16 +69,16 @@ test.each<[string, CriterionName, Partial<Criterion>, object, Partial<SearchSett
     { province: "verona", areaid: "", areaTitle: "" },
     { locationName: "provinces_areas" },
   ],
-])("searches for %s", (_, name, answer, fields, settings) => {
-  const criterion = build(settings).criteria.find((one) => one.name === name) as Criterion;
-  expect(criterionToSearchFields({ ...criterion, ...answer })).toEqual(fields);
+])("creates the search fields for %s", (_, name, selection, fields, settings) => {
+  const criterion = buildCriteria(settings).criteria.find((item) => item.name === name) as Criterion;
+  expect(criterionToSearchFields({ ...criterion, ...selection })).toEqual(fields);
 });
 
-it("leaves out what a hidden question holds, and adds the services of a set", () => {
-  const { criteria } = build();
+it("leaves out hidden criteria, and adds the services of a bundle", () => {
+  const { criteria } = buildCriteria();
   const entry = { typologyid: "10", activityid: "101", typologyTitle: "", activityTitle: "" };
-  const fields = answersToSearchFields({
-    criteria: answered(criteria, { resources: { selected: itemOf("3"), isHidden: true } }),
+  const fields = getSelectedSearchFields({
+    criteria: applySelections(criteria, { resources: { selected: createItem("3"), isHidden: true } }),
     multipleCart: { cart: [entry], mode: "BUNDLE_CART" },
     bundle: { activityid: "900", bundle_nominal_search_for: "101" } as never,
   });
@@ -80,8 +90,8 @@ it("leaves out what a hidden question holds, and adds the services of a set", ()
   expect(fields).not.toHaveProperty("resourceid");
 });
 
-it("names the answers whose lists are still to come", () => {
-  const wishes = {
+it("returns the preselected items whose lists have not loaded yet", () => {
+  const preselection = {
     typologyid: "10",
     activityid: "101",
     insuranceid: "7",
@@ -89,5 +99,5 @@ it("names the answers whose lists are still to come", () => {
     minTime: "420",
     resourceid: "3",
   };
-  expect(waitingSearchFields(build({}, { wishes }).criteria)).toEqual(wishes);
+  expect(getPendingSearchFields(buildCriteria({}, { preselection }).criteria)).toEqual(preselection);
 });

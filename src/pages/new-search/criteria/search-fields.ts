@@ -1,4 +1,4 @@
-import type { AnswerEvent, Question } from "../../../visit/answers.ts";
+import type { CriterionEvent, Question } from "../../../scheduling/criteria.ts";
 import {
   BUNDLE_CART,
   CRITERION_ADDRESS_AREA,
@@ -9,27 +9,33 @@ import {
   DOUBLE_CRITERION,
   SINGLE_CRITERION,
 } from "./constants.ts";
-import { isNoSelection, isOutsideGroups, isPositionOrAddress } from "./items.ts";
-import { entityKeys, idKeyLogic, isAnswered, isGroupedLocation, searchObjectKeys } from "./keys.ts";
+import {
+  entityKeys,
+  hasSelection,
+  idKeyLogic,
+  isGroupedLocationCriterion,
+  searchObjectKeys,
+} from "./criterion-helpers.ts";
+import { isNoSelection, isPositionOrAddress, isUngroupedDoctor } from "./criterion-items.ts";
 import {
   type Bundle,
   type Criterion,
-  type CriterionKey,
+  type CriterionFieldMapping,
   type CriterionName,
   type Entity,
   type Item,
-  isPair,
-  isWantedAreas,
+  isGroupedItem,
+  isPreviousAreas,
   type MultipleCart,
   type PreviousSelection,
-} from "./types.ts";
+} from "./criterion-types.ts";
 
-type Fields = Record<string, unknown>;
+type SearchFields = Record<string, unknown>;
 
-const blank = (names: string[]): Fields => Object.fromEntries(names.map((name) => [name, ""]));
+const createEmptyFields = (names: string[]): SearchFields => Object.fromEntries(names.map((name) => [name, ""]));
 
-/** Where places are looked for; nothing for any other item. */
-function placeFields(item: Partial<Item> | undefined): Fields | undefined {
+/** Returns the search fields for a position or an address, and undefined for any other item. */
+function getNearbyFields(item: Partial<Item> | undefined): SearchFields | undefined {
   if (item?.id === CRITERION_LOCALIZATION_AREA) {
     return { latitude: item.latitude, longitude: item.longitude, searchByAddress: "0" };
   }
@@ -37,39 +43,41 @@ function placeFields(item: Partial<Item> | undefined): Fields | undefined {
   return { latitude: item.address?.latitude, longitude: item.address?.longitude, searchByAddress: "1" };
 }
 
-function itemFields(item: Partial<Item>, keys: CriterionKey[]): Fields {
-  const fields: Fields = {};
+function getItemFields(item: Partial<Item>, keys: CriterionFieldMapping[]): SearchFields {
+  const fields: SearchFields = {};
   for (const [name, value] of Object.entries(item)) {
-    const key = keys.find((one) => one.key_ui === name);
+    const key = keys.find((criterionKey) => criterionKey.key_ui === name);
     if (key?.useInSearchObject) fields[key.key_logic] = value;
   }
   return fields;
 }
 
-const areaFields = (cart: Partial<Item>[]): Fields => ({
-  ...(cart.length === 1 && placeFields(cart[0])),
-  areaid: cart.filter((one) => !isPositionOrAddress(one)).map(({ id }) => id),
+const getAreaFields = (cart: Partial<Item>[]): SearchFields => ({
+  ...(cart.length === 1 && getNearbyFields(cart[0])),
+  areaid: cart.filter((area) => !isPositionOrAddress(area)).map(({ id }) => id),
 });
 
-function emptyFields({ type, keys }: Criterion): Fields {
-  if (type === SINGLE_CRITERION) return blank(searchObjectKeys(keys));
-  return type === DOUBLE_CRITERION ? blank(keys.map((key) => key.key_logic)) : {};
+function getEmptyFields({ type, keys }: Criterion): SearchFields {
+  if (type === SINGLE_CRITERION) return createEmptyFields(searchObjectKeys(keys));
+  return type === DOUBLE_CRITERION ? createEmptyFields(keys.map((key) => key.key_logic)) : {};
 }
 
-/** What the criterion's answer adds to the search. */
-export function criterionToSearchFields(criterion: Criterion): Fields {
+/** Returns the search fields for the selected items of a criterion. */
+export function criterionToSearchFields(criterion: Criterion): SearchFields {
   const { name, keys, entities, selected, cart } = criterion;
-  if (!selected && cart.length === 0) return emptyFields(criterion);
-  if (name === "areas") return areaFields(cart);
+  if (!selected && cart.length === 0) return getEmptyFields(criterion);
+  if (name === "areas") return getAreaFields(cart);
   if (!selected) return {};
-  if (isPair(selected)) {
+  if (isGroupedItem(selected)) {
     const { item, subItem } = selected;
     const [groups, members] = entities as [Entity, Entity];
-    const isWholeGroup = isGroupedLocation(name) && subItem.id === CRITERION_SUBDATA_NO_SELECTION;
-    const ofLevel = (entity: Entity) => keys.filter((key) => key.key_entity === entity);
+    const isWholeGroup = isGroupedLocationCriterion(name) && subItem.id === CRITERION_SUBDATA_NO_SELECTION;
+    const getKeysOfEntity = (entity: Entity) => keys.filter((key) => key.key_entity === entity);
     return {
-      ...itemFields(item, ofLevel(groups)),
-      ...(isWholeGroup ? blank(entityKeys(keys, members)) : itemFields(subItem, ofLevel(members))),
+      ...getItemFields(item, getKeysOfEntity(groups)),
+      ...(isWholeGroup
+        ? createEmptyFields(entityKeys(keys, members))
+        : getItemFields(subItem, getKeysOfEntity(members))),
     };
   }
   if (selected.id === CRITERION_PRESELECTED_INSURANCE) {
@@ -79,17 +87,19 @@ export function criterionToSearchFields(criterion: Criterion): Fields {
     const { resourceid, resource_consumerid } = selected;
     return { ...(resourceid && { resourceid }), ...(resource_consumerid && { resource_consumerid }) };
   }
-  return placeFields(selected) ?? itemFields(selected, keys);
+  return getNearbyFields(selected) ?? getItemFields(selected, keys);
 }
 
-export interface Answers {
+export interface SearchSelections {
   criteria: readonly Criterion[];
   multipleCart: MultipleCart;
   bundle: Bundle | null;
 }
 
-/** Several services at once, which the platform wants besides the one chosen last. */
-function cartFields({ multipleCart: { cart, mode }, bundle }: Answers): Fields {
+/**
+ * Returns the fields for several services. The platform needs them in addition to the service that was selected last.
+ */
+function getCartFields({ multipleCart: { cart, mode }, bundle }: SearchSelections): SearchFields {
   if (cart.length === 0) return {};
   return {
     all_typologyids: cart.map(({ typologyid }) => typologyid),
@@ -99,80 +109,99 @@ function cartFields({ multipleCart: { cart, mode }, bundle }: Answers): Fields {
   };
 }
 
-/** The search that the answers describe. What a hidden criterion holds is no part of it. */
-export const answersToSearchFields = (answers: Answers): Fields =>
+/** Returns the search fields for all selected items. Hidden criteria are left out. */
+export const getSelectedSearchFields = (selections: SearchSelections): SearchFields =>
   Object.assign(
     {},
-    ...answers.criteria.filter(({ isHidden }) => !isHidden).map(criterionToSearchFields),
-    cartFields(answers),
+    ...selections.criteria.filter(({ isHidden }) => !isHidden).map(criterionToSearchFields),
+    getCartFields(selections),
   );
 
-/** A wish goes by its id, but the page may have to name it before its list has come, or without. */
-function nameField({ keys }: Criterion, { title }: Partial<Item>, entity?: Entity): Fields {
-  const key = keys.find((one) => one.key_ui === "title" && one.key_entity === entity && one.useInSearchObject);
+/** Adds the title to the id, because the page may need the title before the list has loaded. */
+function getTitleField({ keys }: Criterion, { title }: Partial<Item>, entity?: Entity): SearchFields {
+  const key = keys.find(
+    (criterionKey) =>
+      criterionKey.key_ui === "title" && criterionKey.key_entity === entity && criterionKey.useInSearchObject,
+  );
   return key && title ? { [key.key_logic]: title } : {};
 }
 
-const isName = (field: string) => /title$|name$/i.test(field);
+const isTitleField = (field: string) => /title$|name$/i.test(field);
 
-/** The answer that waits for its criterion's list. */
-export function waitingFields(criterion: Criterion): Fields {
-  const { name, keys, entities, prevSelection: wanted, prevSelectionCart, prevSelectionBundleId } = criterion;
-  const isAnswered = criterion.selected !== null || criterion.cart.length > 0;
-  const services: Fields = {
+/** Returns the search fields for the item that will be selected as soon as the criterion's list has loaded. */
+export function getPendingFields(criterion: Criterion): SearchFields {
+  const {
+    name,
+    keys,
+    entities,
+    prevSelection: previousSelection,
+    prevSelectionCart,
+    prevSelectionBundleId,
+  } = criterion;
+  const isSelected = criterion.selected !== null || criterion.cart.length > 0;
+  const services: SearchFields = {
     ...(prevSelectionCart?.length && {
       all_typologyids: prevSelectionCart.map(({ typologyid }) => typologyid),
       all_activityids: prevSelectionCart.map(({ activityid }) => activityid),
     }),
     ...(prevSelectionBundleId && { bundle_activityid: prevSelectionBundleId }),
   };
-  if (isAnswered || !wanted || isNoSelection(wanted)) return services;
-  if (isWantedAreas(wanted)) {
-    const [area, ...others] = wanted.values;
+  if (isSelected || !previousSelection || isNoSelection(previousSelection)) return services;
+  if (isPreviousAreas(previousSelection)) {
+    const [area, ...otherAreas] = previousSelection.values;
     if (!area) return {};
-    return { ...areaFields(wanted.values), ...(others.length === 0 && nameField(criterion, area)) };
-  }
-  if ("item" in wanted) {
-    const [groups, members] = entities as [Entity, Entity];
-    const isWholeGroup = wanted.subItem.id === CRITERION_SUBDATA_NO_SELECTION;
     return {
-      [idKeyLogic(name, keys, groups)]: wanted.item.id,
+      ...getAreaFields(previousSelection.values),
+      ...(otherAreas.length === 0 && getTitleField(criterion, area)),
+    };
+  }
+  if ("item" in previousSelection) {
+    const [groups, members] = entities as [Entity, Entity];
+    const isWholeGroup = previousSelection.subItem.id === CRITERION_SUBDATA_NO_SELECTION;
+    return {
+      [idKeyLogic(name, keys, groups)]: previousSelection.item.id,
       ...(!isWholeGroup && {
-        [idKeyLogic(name, keys, members)]: wanted.subItem.id,
-        ...nameField(criterion, wanted.subItem, members),
+        [idKeyLogic(name, keys, members)]: previousSelection.subItem.id,
+        ...getTitleField(criterion, previousSelection.subItem, members),
       }),
       ...services,
     };
   }
-  const place = placeFields(wanted);
-  if (place) return place;
-  if (isOutsideGroups(wanted)) {
-    return { resourceid: wanted.resourceid, ...(wanted.title && { resourceName: wanted.title }) };
+  const nearbyFields = getNearbyFields(previousSelection);
+  if (nearbyFields) return nearbyFields;
+  if (isUngroupedDoctor(previousSelection)) {
+    return {
+      resourceid: previousSelection.resourceid,
+      ...(previousSelection.title && { resourceName: previousSelection.title }),
+    };
   }
   const field = idKeyLogic(name, keys);
-  if (name === "dates") return { [field]: wanted.start_date };
-  if (name === "times") return { [field]: wanted.minTime };
-  if (wanted.id === CRITERION_PRESELECTED_RESOURCE) {
-    return { [field]: wanted.resourceid ?? wanted.resource_consumerid };
+  if (name === "dates") return { [field]: previousSelection.start_date };
+  if (name === "times") return { [field]: previousSelection.minTime };
+  if (previousSelection.id === CRITERION_PRESELECTED_RESOURCE) {
+    return { [field]: previousSelection.resourceid ?? previousSelection.resource_consumerid };
   }
-  const isLast = wanted.id === CRITERION_PRESELECTED_INSURANCE;
+  const isLastInsurance = previousSelection.id === CRITERION_PRESELECTED_INSURANCE;
   return {
-    [field]: isLast ? wanted.insurance_id : wanted.id,
-    ...nameField(criterion, isLast ? { title: wanted.insurance_title ?? "" } : wanted),
-    ...(wanted.insurance_tags && { insurance_tags: wanted.insurance_tags }),
+    [field]: isLastInsurance ? previousSelection.insurance_id : previousSelection.id,
+    ...getTitleField(
+      criterion,
+      isLastInsurance ? { title: previousSelection.insurance_title ?? "" } : previousSelection,
+    ),
+    ...(previousSelection.insurance_tags && { insurance_tags: previousSelection.insurance_tags }),
   };
 }
 
-const sameId = (one: unknown, other: unknown) =>
-  [one].flat().map(String).sort().join().toLowerCase() === [other].flat().map(String).sort().join().toLowerCase();
+const isSameId = (id: unknown, otherId: unknown) =>
+  [id].flat().map(String).sort().join().toLowerCase() === [otherId].flat().map(String).sort().join().toLowerCase();
 
-function wishFields(criterion: Criterion, wish: PreviousSelection | null): Fields {
-  if (!wish) return {};
-  const prevSelectionCart = ("item" in wish && wish.services) || criterion.prevSelectionCart;
-  return waitingFields({ ...criterion, selected: null, cart: [], prevSelection: wish, prevSelectionCart });
+function getSelectionFields(criterion: Criterion, selection: PreviousSelection | null): SearchFields {
+  if (!selection) return {};
+  const prevSelectionCart = ("item" in selection && selection.services) || criterion.prevSelectionCart;
+  return getPendingFields({ ...criterion, selected: null, cart: [], prevSelection: selection, prevSelectionCart });
 }
 
-const questionOf: Partial<Record<CriterionName, Question>> = {
+const DRAFT_CRITERION_NAMES: Partial<Record<CriterionName, Question>> = {
   activities: "service",
   insurances: "insurance",
   areas: "place",
@@ -183,51 +212,65 @@ const questionOf: Partial<Record<CriterionName, Question>> = {
   times: "hours",
 };
 
-/** What the person wants of a question that has no answer, or one that does not count. */
-function openWish({ missed, isFilledIn, selected, cart, prevSelection }: Criterion): PreviousSelection | null {
-  if (missed || isFilledIn) return missed;
+/** Returns the item that the user wants, even if it is not available or not selected. */
+function getUserSelection({
+  unavailableSelection,
+  isPrefilled,
+  selected,
+  cart,
+  prevSelection,
+}: Criterion): PreviousSelection | null {
+  if (unavailableSelection || isPrefilled) return unavailableSelection;
   return selected ?? (cart.length > 0 ? { type: "CART", values: cart } : prevSelection);
 }
 
-/** What the visit has to know of an answer: whose it is, and what the person had wanted. */
-export function answerEvents(criterion: Criterion, answers: Answers): AnswerEvent[] {
-  const question = questionOf[criterion.name];
-  const fields = { ...criterionToSearchFields(criterion), ...(criterion.name === "activities" && cartFields(answers)) };
-  if (!question) return [];
-  if (criterion.isHidden || !isAnswered(criterion)) {
-    const isWaiting = Object.keys(waitingFields(criterion)).length > 0;
-    // A list that is still to come may hold the answer.
-    if (isWaiting && !criterion.isHidden && !criterion.hasFetched && !criterion.missed) return [];
-    const fields = wishFields(criterion, openWish(criterion));
-    const isWanted = Object.keys(fields).length > 0;
+/** Creates the events that tell the booking draft what the user has chosen and what the app has prefilled. */
+export function createCriterionEvents(criterion: Criterion, selections: SearchSelections): CriterionEvent[] {
+  const criterionName = DRAFT_CRITERION_NAMES[criterion.name];
+  const fields = {
+    ...criterionToSearchFields(criterion),
+    ...(criterion.name === "activities" && getCartFields(selections)),
+  };
+  if (!criterionName) return [];
+  if (criterion.isHidden || !hasSelection(criterion)) {
+    const hasPendingFields = Object.keys(getPendingFields(criterion)).length > 0;
+    // Creates no events while the list is loading, because it may contain the wanted item.
+    if (hasPendingFields && !criterion.isHidden && !criterion.hasFetched && !criterion.unavailableSelection) return [];
+    const fields = getSelectionFields(criterion, getUserSelection(criterion));
+    const hasUserSelection = Object.keys(fields).length > 0;
     return [
-      { type: "give", question, fields },
-      ...(isWanted ? [{ type: "fillIn", question, fields: {} } as const] : []),
+      { type: "give", question: criterionName, fields },
+      ...(hasUserSelection ? [{ type: "fillIn", question: criterionName, fields: {} } as const] : []),
     ];
   }
-  if (!criterion.isFilledIn) return [{ type: "give", question, fields }];
-  const own = wishFields(criterion, criterion.missed);
+  if (!criterion.isPrefilled) return [{ type: "give", question: criterionName, fields }];
+  const userFields = getSelectionFields(criterion, criterion.unavailableSelection);
   return [
-    { type: "give", question, fields: own },
-    { type: "fillIn", question, fields },
+    { type: "give", question: criterionName, fields: userFields },
+    { type: "fillIn", question: criterionName, fields },
   ];
 }
 
-/** Whether the criterion's answer is the one that was wanted. */
-export function answersWish(criterion: Criterion, wish: PreviousSelection): boolean {
+/** True if the criterion's selected item is the one that the user had wanted. */
+export function isPreviousSelectionSelected(criterion: Criterion, previousSelection: PreviousSelection): boolean {
   const fields = criterionToSearchFields(criterion);
-  // A set of services is chosen like any other service.
-  const given: Fields = { bundle_activityid: fields.activityid, ...fields };
-  const wanted = wishFields(criterion, wish);
-  return Object.entries(wanted).every(([name, value]) => !value || isName(name) || sameId(value, given[name]));
+  // A bundle is selected like any other service, so its id is also the service's id.
+  const selectedFields: SearchFields = { bundle_activityid: fields.activityid, ...fields };
+  const previousFields = getSelectionFields(criterion, previousSelection);
+  return Object.entries(previousFields).every(
+    ([name, value]) => !value || isTitleField(name) || isSameId(value, selectedFields[name]),
+  );
 }
 
-/** Answers that are still to be given again: the route names them as well, so that a reload loses none. */
-export const waitingSearchFields = (criteria: readonly Criterion[]): Fields =>
-  Object.assign({}, ...criteria.filter(({ isHidden }) => !isHidden).map(waitingFields));
+/**
+ * Returns the fields of items that will be selected after their lists have loaded. The route contains them too, so that
+ * a reload keeps them.
+ */
+export const getPendingSearchFields = (criteria: readonly Criterion[]): SearchFields =>
+  Object.assign({}, ...criteria.filter(({ isHidden }) => !isHidden).map(getPendingFields));
 
-/** Kept from one answer to the next although no criterion writes them. */
-export const carriedFields = [
+/** Search fields that no criterion sets. They are kept when a selection changes. */
+export const CARRIED_FIELDS = [
   "combinedEntity",
   "init_start_date",
   "priority",

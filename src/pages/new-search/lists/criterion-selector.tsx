@@ -1,116 +1,130 @@
 import { useDeferredValue, useEffect, useMemo, useState } from "react";
 import { UiIcon } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
+import { t } from "../../../translations/translator.ts";
 import { CRITERION_ADDRESS_AREA, CRITERION_LOCALIZATION_AREA } from "../criteria/constants.ts";
-import type { Criterion, Item, Selection } from "../criteria/types.ts";
-import { useSearch } from "../store/context.ts";
-import { chooseNearby } from "../store/nearby.ts";
-import { askForAddress, selectCriterion, selectedCombinedCriterion } from "../store/selection.ts";
-import { EntryList } from "./entry-list.tsx";
+import type { Criterion, Item, Selection } from "../criteria/criterion-types.ts";
+import { useSearch } from "../store/search-context.ts";
+import { openAddressInput, selectCriterion, selectedCombinedCriterion } from "../store/select-criterion.ts";
+import { selectNearby } from "../store/select-nearby.ts";
+import { createCombinedRows, createCriterionList, type ListRow } from "./criterion-list.ts";
 import { FilterField } from "./filter-field.tsx";
-import { answerList, combinedRows, type Row } from "./rows.ts";
+import { VirtualItemList } from "./virtual-item-list.tsx";
 
 interface CriterionSelectorProps {
   criterion: Criterion;
-  /** The list can close: an answer was given, or is on its way. */
+  /** Called when the list can close, because an item was selected. */
   onChosen?: () => void;
-  /** What a choice does, when it is more than the question's answer. */
-  choose?: (selection: Selection) => void;
-  /** An operator wants to type an address. */
-  onAddress?: () => void;
+  /** Replaces the normal selection, for example to add the item to a cart. */
+  onSelect?: (selection: Selection) => void;
+  /** Called when an operator wants to type an address. */
+  onEnterAddress?: () => void;
 }
 
 /**
- * The possible answers to a question, which can be searched, and opened group by group. The box for two questions shows
- * one of them at a time, and searches both.
+ * Shows the items of a criterion, with a text filter and groups that can be opened. A combined criterion shows one of
+ * its two lists at a time, but the filter searches both.
  */
-export function CriterionSelector({ criterion, onChosen, choose, onAddress }: CriterionSelectorProps) {
+export function CriterionSelector({ criterion, onChosen, onSelect, onEnterAddress }: CriterionSelectorProps) {
   const search = useSearch();
   const { settings } = search;
   const { labels, combinedCriteria } = criterion;
-  const [tab, setTab] = useState(0);
-  const shown = combinedCriteria[tab] ?? criterion;
-  const answers = useMemo(() => answerList(shown, settings), [shown, settings]);
+  const [tabIndex, setTabIndex] = useState(0);
+  const shownCriterion = combinedCriteria[tabIndex] ?? criterion;
+  const criterionList = useMemo(() => createCriterionList(shownCriterion, settings), [shownCriterion, settings]);
   const [text, setText] = useState("");
-  const [open, setOpen] = useState<Item[]>(() => answers.opened());
-  /** The one of two questions whose finds are all shown. */
-  const [whole, setWhole] = useState<Criterion>();
-  const typed = useDeferredValue(text);
-  const isBrowsing = typed.trim() === "";
+  const [openGroups, setOpenGroups] = useState<Item[]>(() => criterionList.getInitialGroups());
+  /** The one of two combined criteria whose results are all shown. */
+  const [expandedCriterion, setExpandedCriterion] = useState<Criterion>();
+  const deferredText = useDeferredValue(text);
+  const isBrowsing = deferredText.trim() === "";
   const rows = useMemo(
     () =>
       isBrowsing || combinedCriteria.length === 0
-        ? answers.rows(typed, open)
-        : combinedRows(combinedCriteria, settings, typed, whole),
-    [answers, typed, open, isBrowsing, combinedCriteria, settings, whole],
+        ? criterionList.getRows(deferredText, openGroups)
+        : createCombinedRows(combinedCriteria, settings, deferredText, expandedCriterion),
+    [criterionList, deferredText, openGroups, isBrowsing, combinedCriteria, settings, expandedCriterion],
   );
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new list or answer opens its own group
-  useEffect(() => setOpen(answers.opened()), [shown.data, shown.selected, shown.name]);
+  useEffect(
+    () => setOpenGroups(criterionList.getInitialGroups()),
+    [shownCriterion.data, shownCriterion.selected, shownCriterion.name],
+  );
 
-  const change = (next: string) => {
-    setText(next);
-    setWhole(undefined);
+  const changeText = (nextText: string) => {
+    setText(nextText);
+    setExpandedCriterion(undefined);
   };
 
-  const press = ({ kind, item, selection, of = shown }: Row) => {
+  const handleRowClick = ({ kind, item, selection, of: rowCriterion = shownCriterion }: ListRow) => {
     if (kind === "group") {
-      if (isBrowsing) setOpen([...open, item]);
-      else setWhole(of);
+      if (isBrowsing) setOpenGroups([...openGroups, item]);
+      else setExpandedCriterion(rowCriterion);
       return;
     }
     if (!selection) return;
-    const answer = (chosen: Selection) => {
-      if (choose) choose(chosen);
-      else if (of.insideCombined) selectedCombinedCriterion(search, of.name, chosen);
-      else selectCriterion(search, of.name, chosen);
+    const select = (selectedItem: Selection) => {
+      if (onSelect) onSelect(selectedItem);
+      else if (rowCriterion.insideCombined) selectedCombinedCriterion(search, rowCriterion.name, selectedItem);
+      else selectCriterion(search, rowCriterion.name, selectedItem);
     };
-    if (item.id === CRITERION_LOCALIZATION_AREA) void chooseNearby(search, of, item, answer);
-    else if (item.id === CRITERION_ADDRESS_AREA && onAddress) onAddress();
-    else if (item.id === CRITERION_ADDRESS_AREA && of.insideCombined) askForAddress(search, of.name);
-    else answer(selection);
+    if (item.id === CRITERION_LOCALIZATION_AREA) void selectNearby(search, rowCriterion, item, select);
+    else if (item.id === CRITERION_ADDRESS_AREA && onEnterAddress) onEnterAddress();
+    else if (item.id === CRITERION_ADDRESS_AREA && rowCriterion.insideCombined)
+      openAddressInput(search, rowCriterion.name);
+    else select(selection);
     onChosen?.();
   };
 
-  const back = whole
+  const backButton = expandedCriterion
     ? {
         id: undefined,
-        label: t("Kiv Search Combined Results", [t(whole.labels.name), typed]),
-        go: () => setWhole(undefined),
+        label: t("Kiv Search Combined Results", [t(expandedCriterion.labels.name), deferredText]),
+        go: () => setExpandedCriterion(undefined),
       }
-    : isBrowsing && open.length > 0
+    : isBrowsing && openGroups.length > 0
       ? {
-          id: `id-${open.at(-1)?.id}`,
-          label: open.map(({ title }) => title).join(": "),
-          go: () => setOpen(open.slice(0, -1)),
+          id: `id-${openGroups.at(-1)?.id}`,
+          label: openGroups.map(({ title }) => title).join(": "),
+          go: () => setOpenGroups(openGroups.slice(0, -1)),
         }
       : undefined;
 
   return (
     <div className="criterion-list" data-e2eid={`search-content-${criterion.name}`}>
-      <EntryList
+      <VirtualItemList
         rows={rows}
-        label={t(shown.labels.title)}
-        onPress={press}
-        field={(keys) => (
+        label={t(shownCriterion.labels.title)}
+        onRowClick={handleRowClick}
+        field={(comboboxProps) => (
           <>
             {labels.inputPlaceholder && (
-              <FilterField {...keys} value={text} onChange={change} placeholder={t(labels.inputPlaceholder)} />
+              <FilterField
+                {...comboboxProps}
+                value={text}
+                onChange={changeText}
+                placeholder={t(labels.inputPlaceholder)}
+              />
             )}
             {isBrowsing && combinedCriteria.length > 0 && (
               <div className="criterion-tabs">
                 {combinedCriteria.map((one, index) => (
-                  <button key={one.name} type="button" aria-pressed={index === tab} onClick={() => setTab(index)}>
+                  <button
+                    key={one.name}
+                    type="button"
+                    aria-pressed={index === tabIndex}
+                    onClick={() => setTabIndex(index)}
+                  >
                     <UiIcon name={one.icon[0] ?? ""} color="primary" />
                     {t(one.labels.name)}
                   </button>
                 ))}
               </div>
             )}
-            {back && (
-              <button type="button" className="criterion-list__back" onClick={back.go} data-e2eid={back.id}>
+            {backButton && (
+              <button type="button" className="criterion-list__back" onClick={backButton.go} data-e2eid={backButton.id}>
                 <UiIcon name="ChevronLeftSolid" color="primary" />
-                {back.label}
+                {backButton.label}
               </button>
             )}
           </>

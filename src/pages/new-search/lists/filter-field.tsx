@@ -1,19 +1,19 @@
 import { UiIcon } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
-import type { FieldKeys } from "./entry-list.tsx";
+import { t } from "../../../translations/translator.ts";
+import type { ComboboxProps } from "./virtual-item-list.tsx";
 
-interface FilterFieldProps extends FieldKeys {
+interface FilterFieldProps extends ComboboxProps {
   value: string;
   onChange: (text: string) => void;
   placeholder: string;
 }
 
-/** Where a person types to shorten a list. */
-export const FilterField = ({ value, onChange, placeholder, ...keys }: FilterFieldProps) => (
+/** The text field that filters a list. */
+export const FilterField = ({ value, onChange, placeholder, ...comboboxProps }: FilterFieldProps) => (
   <div className="criterion-filter">
     <UiIcon name="MagnifyingGlassLight" color="primary" />
     <input
-      {...keys}
+      {...comboboxProps}
       type="text"
       inputMode="search"
       enterKeyHint="search"

@@ -1,15 +1,15 @@
-import { markMatches } from "../../../utilities/mark-matches.ts";
+import { splitByMatches } from "../../../utilities/split-by-matches.ts";
 
-/** A text with what the person has typed marked in it. */
+/** Highlights the typed text in an item's text. */
 export const MarkedText = ({ text = "", highlight = "" }: { text?: string; highlight?: string }) => (
   <>
-    {markMatches(text, highlight).map(({ text: stretch, isMatch, at }) =>
+    {splitByMatches(text, highlight).map(({ text: part, isMatch, at }) =>
       isMatch ? (
         <mark key={at} className="qv-match">
-          {stretch}
+          {part}
         </mark>
       ) : (
-        <span key={at}>{stretch}</span>
+        <span key={at}>{part}</span>
       ),
     )}
   </>

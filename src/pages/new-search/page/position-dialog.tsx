@@ -1,8 +1,8 @@
 import { UiDialog } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
-import { useSearch, useSearchState } from "../store/context.ts";
+import { t } from "../../../translations/translator.ts";
+import { useSearch, useSearchState } from "../store/search-context.ts";
 
-/** After "near me" on a device that cannot or may not tell where it is. */
+/** Tells the user that the device's position is not available, after a click on "near me". */
 export function PositionDialog() {
   const { dispatch } = useSearch();
   const isOpen = useSearchState((state) => state.ui.areaPositionDialogOpen);

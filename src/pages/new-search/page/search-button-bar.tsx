@@ -1,14 +1,14 @@
 import { useState } from "react";
-import { AnalyticsSender, analyticsEvents } from "../../../core/device/analytics.ts";
+import { ANALYTICS_EVENTS, AnalyticsSender } from "../../../core/device/analytics.ts";
 import { UiButton } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
-import { chosenTitles } from "../criteria/titles.ts";
-import { deferredButtonState, type PrescriptionFlow, searchButtonEnabled } from "../criteria/wizard.ts";
-import { requestDeferred, wishesForClinic } from "../deferred/request.ts";
-import { useSearch, useSearchState } from "../store/context.ts";
-import { availabilitiesRoute } from "../store/route.ts";
+import { t } from "../../../translations/translator.ts";
+import { getSelectedTitles } from "../criteria/selected-titles.ts";
+import { deferredButtonState, type PrescriptionFlow, searchButtonEnabled } from "../criteria/wizard-state.ts";
+import { fetchHiddenSelections, sendDeferredRequest } from "../deferred/request-from-search.ts";
+import { useSearch, useSearchState } from "../store/search-context.ts";
+import { getAvailabilitiesRoute } from "../store/search-route.ts";
 
-/** What the answers lead to: free times, or a request that the clinic answers. */
+/** Shows the button that opens the free slots, or the one that sends a request to the clinic. */
 export function SearchButtonBar({ prescriptionFlow }: { prescriptionFlow: PrescriptionFlow }) {
   const search = useSearch();
   const { KIV } = search;
@@ -19,25 +19,25 @@ export function SearchButtonBar({ prescriptionFlow }: { prescriptionFlow: Prescr
   const isPatientMissing = useSearchState(() => search.isWaitingForPatient());
   if (isFormOpen || isPatientMissing) return null;
 
-  const deferred = deferredButtonState(criteria, KIV.isLoggedIn());
-  const showFreeTimes = () => {
-    AnalyticsSender.send(analyticsEvents.SEARCH_STARTED, chosenTitles(search.getState()));
-    KIV.changePage("availabilities", availabilitiesRoute(search));
+  const buttonState = deferredButtonState(criteria, KIV.isLoggedIn());
+  const openSlotList = () => {
+    AnalyticsSender.send(ANALYTICS_EVENTS.SEARCH_STARTED, getSelectedTitles(search.getState()));
+    KIV.changePage("availabilities", getAvailabilitiesRoute(search));
   };
   return (
     <div className="new-search__actions">
-      {deferred.showDeferredButton ? (
-        // A new choice is a new request.
+      {buttonState.showDeferredButton ? (
+        // Resets the button when a selection changes, because that is a new request.
         <DeferredButton
-          key={JSON.stringify(chosenTitles({ criteria, multipleCart }))}
-          label={deferred.deferredButtonLabel}
-          readFromInsurance={deferred.readFromInsurance}
+          key={JSON.stringify(getSelectedTitles({ criteria, multipleCart }))}
+          label={buttonState.deferredButtonLabel}
+          readFromInsurance={buttonState.readFromInsurance}
         />
       ) : (
         <UiButton
           width="100%"
-          disabled={!searchButtonEnabled(criteria, multipleCart, deferred.notBookable)}
-          onClick={showFreeTimes}
+          disabled={!searchButtonEnabled(criteria, multipleCart, buttonState.notBookable)}
+          onClick={openSlotList}
           e2eid="search-confirm-btn"
         >
           {t("Search: see free times")}
@@ -47,22 +47,22 @@ export function SearchButtonBar({ prescriptionFlow }: { prescriptionFlow: Prescr
   );
 }
 
-/** Once the clinic has the request, it is not sent again for the same choice. */
+/** Sends the request. The button stays disabled after the clinic has received it. */
 function DeferredButton({ label, readFromInsurance }: { label: string; readFromInsurance: boolean }) {
   const search = useSearch();
   const [state, setState] = useState<"ready" | "sending" | "sent">("ready");
-  // Known before the tap: a browser lets the clinic's own form open only right after one.
-  const [wishes] = useState(() => wishesForClinic(search));
-  const send = async () => {
+  // Starts fetching before the click. Browsers block the clinic's form unless it opens right after a click.
+  const [hiddenSelections] = useState(() => fetchHiddenSelections(search));
+  const sendRequest = async () => {
     setState("sending");
-    setState((await requestDeferred(search, readFromInsurance, await wishes)) ? "sent" : "ready");
+    setState((await sendDeferredRequest(search, readFromInsurance, await hiddenSelections)) ? "sent" : "ready");
   };
   return (
     <UiButton
       width="100%"
       loading={state === "sending"}
       disabled={state === "sent"}
-      onClick={() => void send()}
+      onClick={() => void sendRequest()}
       e2eid="search-deferred-btn"
     >
       {label}

@@ -1,9 +1,9 @@
 import { useEffect } from "react";
-import { t } from "../../../phrases/translator.ts";
-import { isPrescribed } from "../../../visit/payer.ts";
-import { derivePrescriptionFlow } from "../criteria/wizard.ts";
-import { useSearch, useSearchState } from "../store/context.ts";
-import { keepListsFilled } from "../store/fetching.ts";
+import { isSearchWithPrescription } from "../../../scheduling/search-insurance.ts";
+import { t } from "../../../translations/translator.ts";
+import { derivePrescriptionFlow } from "../criteria/wizard-state.ts";
+import { startFetchingLists } from "../store/fetch-lists.ts";
+import { useSearch, useSearchState } from "../store/search-context.ts";
 import { PositionDialog } from "./position-dialog.tsx";
 import { SearchButtonBar } from "./search-button-bar.tsx";
 import { SearchWizard } from "./search-wizard.tsx";
@@ -14,10 +14,10 @@ export function SearchPage() {
   const criteria = useSearchState((state) => state.criteria);
   const { KIV, searchObject, settings } = search;
   const code = String(searchObject.get("prescription_code") ?? "");
-  // Whoever has chosen the service from a prescription is not asked for its codes.
-  const isAsked = settings.searchesByPrescription && !isPrescribed(KIV, searchObject.toJSON());
-  const prescriptionFlow = derivePrescriptionFlow(criteria, code, isAsked);
-  useEffect(() => keepListsFilled(search), [search]);
+  // Does not ask for the prescription's code if the user has come from the page of a prescription.
+  const canEnterPrescription = settings.searchesByPrescription && !isSearchWithPrescription(KIV, searchObject.toJSON());
+  const prescriptionFlow = derivePrescriptionFlow(criteria, code, canEnterPrescription);
+  useEffect(() => startFetchingLists(search), [search]);
   return (
     <div className="new-search">
       <h1>{t("App Title Searching")}</h1>

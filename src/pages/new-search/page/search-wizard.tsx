@@ -1,35 +1,38 @@
-import { QuestionCard } from "../cards/question-card.tsx";
-import { type PrescriptionFlow, visibleWizardCriteria } from "../criteria/wizard.ts";
+import { CriterionView } from "../cards/criterion-view.tsx";
+import { type PrescriptionFlow, visibleWizardCriteria } from "../criteria/wizard-state.ts";
 import { PatientCriterion } from "../patient/patient-criterion.tsx";
-import { PrescriptionCodeForm } from "../prescription/code-form.tsx";
-import { PrescriptionCriterionHeader, PrescriptionSearchQuestion } from "../prescription/question.tsx";
-import { useSearch, useSearchState } from "../store/context.ts";
-import { OpenWishes } from "./open-wishes.tsx";
+import { PrescriptionCodeForm } from "../prescription/prescription-code-form.tsx";
+import {
+  PrescriptionCriterionHeader,
+  PrescriptionSearchQuestion,
+} from "../prescription/prescription-search-question.tsx";
+import { useSearch, useSearchState } from "../store/search-context.ts";
+import { HiddenSelections } from "./hidden-selections.tsx";
 
-/** One question after the other: each appears once those before it that need an answer have one. */
+/** Shows the criteria step by step. Each appears once all compulsory criteria before it have a selection. */
 export function SearchWizard({ prescriptionFlow }: { prescriptionFlow: PrescriptionFlow }) {
   const search = useSearch();
   const { isInsuranceNRESelected, prescriptionFormSelectorVisible } = prescriptionFlow;
   const isFormOpen = useSearchState((state) => state.ui.prescriptionFormOpen) || isInsuranceNRESelected;
   const isPatientMissing = useSearchState(() => search.isWaitingForPatient());
-  const asksCriteria = !(prescriptionFormSelectorVisible && isFormOpen);
+  const showsCriteria = !(prescriptionFormSelectorVisible && isFormOpen);
   return (
     <div className="new-search__criteria">
       {prescriptionFormSelectorVisible && <PrescriptionSearchQuestion />}
-      {asksCriteria && search.settings.selectsPatientFirst && <PatientCriterion />}
-      {asksCriteria && !isPatientMissing && <OpenWishes />}
-      {asksCriteria && !isPatientMissing && <Questions prescriptionFlow={prescriptionFlow} />}
+      {showsCriteria && search.settings.selectsPatientFirst && <PatientCriterion />}
+      {showsCriteria && !isPatientMissing && <HiddenSelections />}
+      {showsCriteria && !isPatientMissing && <CriteriaCards prescriptionFlow={prescriptionFlow} />}
       {isFormOpen && <PrescriptionCodeForm prescriptionFlow={prescriptionFlow} />}
     </div>
   );
 }
 
-/** A prescription stands first, or after the insurance that it belongs to. */
-function Questions({ prescriptionFlow }: { prescriptionFlow: PrescriptionFlow }) {
+/** Shows the criteria. A prescription is first, or after the insurance to which it belongs. */
+function CriteriaCards({ prescriptionFlow }: { prescriptionFlow: PrescriptionFlow }) {
   const criteria = useSearchState((state) => state.criteria);
   const { isInsuranceNRESelected, prescriptionCode } = prescriptionFlow;
   const cards = visibleWizardCriteria(criteria, isInsuranceNRESelected).map((criterion) => (
-    <QuestionCard key={criterion.name} criterion={criterion} />
+    <CriterionView key={criterion.name} criterion={criterion} />
   ));
   if (prescriptionCode) {
     const header = <PrescriptionCriterionHeader key="prescription" selectedTitle={prescriptionCode} />;

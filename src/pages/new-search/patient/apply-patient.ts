@@ -1,13 +1,18 @@
-import type { Flag } from "../../../core/envelope.ts";
+import type { Flag } from "../../../core/platform-data.ts";
 import { setSelectedUser } from "../../../kit/clinic/patient-search.ts";
-import { t } from "../../../phrases/translator.ts";
-import { prescriptionSearch } from "../../../records/prescription-search.ts";
-import { isLocation } from "../criteria/keys.ts";
-import { clear, emptyCart } from "../store/answers.ts";
-import { forgetWishes } from "../store/fetching.ts";
-import { navigateToSearchQuery, updateSearchObjectFromCriteria } from "../store/route.ts";
-import type { Search } from "../store/search.ts";
-import { type ClinicPatient, type PatientSettings, patientAddress, patientSearchFields } from "./patient-fields.ts";
+import { getPrescriptionSearch } from "../../../records/prescription-search.ts";
+import { t } from "../../../translations/translator.ts";
+import { isLocationCriterion } from "../criteria/criterion-helpers.ts";
+import { clearPreviousSelection } from "../store/fetch-lists.ts";
+import type { Search } from "../store/open-search.ts";
+import { navigateToSearchQuery, updateSearchObjectFromCriteria } from "../store/search-route.ts";
+import { clear, clearCart } from "../store/selection-updates.ts";
+import {
+  type ClinicPatient,
+  formatPatientAddress,
+  getPatientSearchFields,
+  type PatientSearchSettings,
+} from "./patient-fields.ts";
 
 declare module "../../../core/config/instance-settings.ts" {
   interface InstanceSettings {
@@ -15,10 +20,10 @@ declare module "../../../core/config/instance-settings.ts" {
   }
 }
 
-function readSettings({ KIV: { config }, settings }: Search): PatientSettings {
+function getPatientSearchSettings({ KIV: { config }, settings }: Search): PatientSearchSettings {
   return {
-    takesInsurance: config.isSettingOn("preSelectLastBookedInsurance"),
-    takesPlace: config.isSettingOn("kivPrefilterFavoriteLocation"),
+    usesLastInsurance: config.isSettingOn("preSelectLastBookedInsurance"),
+    usesLastLocation: config.isSettingOn("kivPrefilterFavoriteLocation"),
     searchesProvinces: config.isSettingOn("activateProvincesResearch"),
     searchesRegions: config.isSettingOn("activateRegionsResearch"),
     usesClinicSystem: config.isSettingOn("forceKivPatientSearchOnLegacy"),
@@ -26,20 +31,24 @@ function readSettings({ KIV: { config }, settings }: Search): PatientSettings {
   };
 }
 
-/** The address field of the places takes the patient's address, once. */
+/** Saves the patient's address, which the address field of the search will use once. */
 export function applyPatientAddress(search: Search, patient: ClinicPatient): void {
-  search.selectedPatientAddress = patientAddress(patient, readSettings(search)) ?? search.selectedPatientAddress;
+  search.selectedPatientAddress =
+    formatPatientAddress(patient, getPatientSearchSettings(search)) ?? search.selectedPatientAddress;
 }
 
-/** Begins the search anew for this patient, or for nobody: every list may differ. What was answered else stays. */
+/**
+ * Restarts the search for this patient, or without a patient, because every list may differ. Keeps the other
+ * selections.
+ */
 export function updatePatientData(search: Search, patient?: ClinicPatient): void {
   const { KIV, searchObject, dispatch, getState } = search;
   try {
-    // Insurance and place are the new patient's, also where the lists have not come yet.
+    // Clears the previous patient's insurance and location, even if their lists have not loaded yet.
     for (const { name } of getState().criteria) {
-      if (name === "insurances" || isLocation(name)) dispatch({ type: "CLEAR_PREV_SELECTION", name });
+      if (name === "insurances" || isLocationCriterion(name)) dispatch({ type: "CLEAR_PREV_SELECTION", name });
     }
-    const fields = { ...searchObject.toJSON(), ...patientSearchFields(patient, readSettings(search)) };
+    const fields = { ...searchObject.toJSON(), ...getPatientSearchFields(patient, getPatientSearchSettings(search)) };
     searchObject.resetAndLoad(fields, { ...KIV.querystring, ...getState().originalQuery.forceQuerystring });
     navigateToSearchQuery(search, true);
   } catch (error) {
@@ -48,18 +57,18 @@ export function updatePatientData(search: Search, patient?: ClinicPatient): void
   }
 }
 
-/** The search is about nobody any more, and what was answered for that patient is open again. */
+/** Removes the patient from the search and clears everything that was selected for that patient. */
 export function resetSelectedUser(search: Search): void {
   const { KIV, searchObject } = search;
-  const code = searchObject.get("prescription_code") || prescriptionSearch(KIV)?.prescription_code;
+  const code = searchObject.get("prescription_code") || getPrescriptionSearch(KIV)?.prescription_code;
   const userid = searchObject.get("userid");
-  // The booking leaves it out for the next one, and says so.
-  if (code && userid) KIV.localStorage.set("prescriptionUsedFor", { code, userid });
+  // Saves to whom the prescription belongs, so that the next patient's booking leaves it out and says so.
+  if (code && userid) KIV.localStorage.set("prescriptionPatient", { code, userid });
   search.store.dispatch(setSelectedUser(null));
-  emptyCart(search);
+  clearCart(search);
   for (const criterion of search.getState().criteria) {
     clear(search, criterion);
-    forgetWishes(search, criterion.name);
+    clearPreviousSelection(search, criterion.name);
   }
   updateSearchObjectFromCriteria(search);
   updatePatientData(search);

@@ -4,18 +4,18 @@ import { ApiStatus } from "../../../core/requests/api-status.ts";
 import { getPatient } from "../../../kit/clinic/patient-search.ts";
 import { PatientSearchField } from "../../../kit/clinic/patient-search-field.tsx";
 import { UiActionRow, UiBadge, UiButton, UiIcon, UiTooltip } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
-import { fullName } from "../../../records/user-fields.ts";
-import { startNewPatient } from "../../../staff/new-patient.ts";
-import { canOperatorCreatePatient } from "../../../staff/rights.ts";
+import { getFullName } from "../../../records/user-fields.ts";
+import { startNewPatientDraft } from "../../../staff/new-patient-drafts.ts";
+import { canOperatorCreatePatient } from "../../../staff/staff-permissions.ts";
+import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { pathSegment } from "../../../utilities/path-segment.ts";
-import { useSearch, useSearchState } from "../store/context.ts";
+import { encodePathSegment } from "../../../utilities/path-segment.ts";
+import { useSearch, useSearchState } from "../store/search-context.ts";
 import { applyPatientAddress, resetSelectedUser, updatePatientData } from "./apply-patient.ts";
 import type { ClinicPatient } from "./patient-fields.ts";
 import "./patient.css";
 
-/** Whom an operator books for: chosen before everything else, as every list depends on it. */
+/** Lets an operator choose the patient before everything else, because every list depends on the patient. */
 export function PatientCriterion() {
   const search = useSearch();
   const { KIV, store, searchObject } = search;
@@ -28,7 +28,7 @@ export function PatientCriterion() {
     void store.dispatch(getPatient(KIV, userid));
   }, [KIV, store, userid]);
 
-  // Before the places ask for the address.
+  // Runs before the location criterion reads the patient's address.
   useLayoutEffect(() => {
     if (!selectedUser) return;
     const isFromRoute = hasQuerystringUserid && store.getState().searchPatient.patient.status === ApiStatus.fulfilled;
@@ -46,9 +46,9 @@ export function PatientCriterion() {
       </section>
     );
   }
-  if (selectedUser && !empty(userid)) return <ChosenPatient patient={selectedUser.raw} />;
-  const register = () => {
-    startNewPatient(KIV);
+  if (selectedUser && !empty(userid)) return <SelectedPatient patient={selectedUser.raw} />;
+  const openNewPatientPage = () => {
+    startNewPatientDraft(KIV);
     const anchor = { page: "search", route: KIV.getCurrentRoute() };
     KIV.changePage("profile", "admin/profile/new", { anchor });
   };
@@ -58,7 +58,7 @@ export function PatientCriterion() {
       <p className="patient-criterion__text">{t("Kiv Patient Criterion Description")}</p>
       <PatientSearchField autoFocus />
       {canOperatorCreatePatient(KIV) && KIV.config.canChangePatient(KIV) && (
-        <UiActionRow icon="UserPlusSolid" onClick={register}>
+        <UiActionRow icon="UserPlusSolid" onClick={openNewPatientPage}>
           {t("Register User")}
         </UiActionRow>
       )}
@@ -66,7 +66,7 @@ export function PatientCriterion() {
   );
 }
 
-const Detail = ({ name, children }: { name: string; children: ReactNode }) =>
+const PatientDetail = ({ name, children }: { name: string; children: ReactNode }) =>
   children ? (
     <div>
       <dt>{name}</dt>
@@ -74,12 +74,12 @@ const Detail = ({ name, children }: { name: string; children: ReactNode }) =>
     </div>
   ) : null;
 
-function ChosenPatient({ patient }: { patient: ClinicPatient }) {
+function SelectedPatient({ patient }: { patient: ClinicPatient }) {
   const search = useSearch();
   const { KIV } = search;
   const { memberid, segments_info, idnumber, idtype, gender } = patient;
   const segments = segments_info ?? [];
-  const name = fullName(patient).trim();
+  const name = getFullName(patient).trim();
   return (
     <section className="patient-criterion" data-e2eid="patient-criterion">
       <div className="patient-criterion__head">
@@ -90,7 +90,7 @@ function ChosenPatient({ patient }: { patient: ClinicPatient }) {
             <button
               type="button"
               className="patient-criterion__name"
-              onClick={() => KIV.changePage("patients", `user/${pathSegment(memberid)}`)}
+              onClick={() => KIV.changePage("patients", `user/${encodePathSegment(memberid)}`)}
             >
               {name}
             </button>
@@ -113,12 +113,12 @@ function ChosenPatient({ patient }: { patient: ClinicPatient }) {
         </div>
       )}
       <dl className="patient-criterion__details">
-        <Detail name={translateIDType(KIV, idtype)}>{idnumber}</Detail>
-        <Detail name={t("Birthday")}>{patient.birthday_formatted ?? patient.birthday}</Detail>
-        <Detail name={t("Birthplace")}>{patient.birthplace}</Detail>
-        <Detail name={t("Gender")}>
+        <PatientDetail name={translateIDType(KIV, idtype)}>{idnumber}</PatientDetail>
+        <PatientDetail name={t("Birthday")}>{patient.birthday_formatted ?? patient.birthday}</PatientDetail>
+        <PatientDetail name={t("Birthplace")}>{patient.birthplace}</PatientDetail>
+        <PatientDetail name={t("Gender")}>
           {!empty(gender) && t(gender === "M" ? "KIV Gender Male" : "KIV Gender Female")}
-        </Detail>
+        </PatientDetail>
       </dl>
     </section>
   );

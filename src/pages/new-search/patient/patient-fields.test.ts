@@ -1,15 +1,15 @@
 import { expect, it } from "vitest";
-import { type PatientSettings, patientAddress, patientSearchFields } from "./patient-fields.ts";
+import { formatPatientAddress, getPatientSearchFields, type PatientSearchSettings } from "./patient-fields.ts";
 
-const off: PatientSettings = {
-  takesInsurance: false,
-  takesPlace: false,
+const off: PatientSearchSettings = {
+  usesLastInsurance: false,
+  usesLastLocation: false,
   searchesProvinces: false,
   searchesRegions: false,
   usesClinicSystem: false,
   usesAddress: false,
 };
-const anna = {
+const patient = {
   memberid: "1001",
   insuranceid: "2",
   insurance_plan: "A%B",
@@ -18,25 +18,25 @@ const anna = {
   street_number: "0",
   city: "Verona",
 };
-const plain = { userid: "1001", insuranceid: "", areaid: "", province: "", region: "", searchByAddress: "" };
+const emptyFields = { userid: "1001", insuranceid: "", areaid: "", province: "", region: "", searchByAddress: "" };
 
-it.each<[string, Partial<PatientSettings>, Record<string, string>]>([
+it.each<[string, Partial<PatientSearchSettings>, Record<string, string>]>([
   ["only the patient by itself", {}, {}],
-  ["the insurance", { takesInsurance: true }, { insuranceid: "2" }],
-  ["the place", { takesPlace: true }, { areaid: "4" }],
-  ["the province", { takesPlace: true, searchesProvinces: true }, { areaid: "4", province: "Verona" }],
-  ["the region", { takesPlace: true, searchesRegions: true }, { areaid: "4", region: "Veneto" }],
+  ["the insurance", { usesLastInsurance: true }, { insuranceid: "2" }],
+  ["the place", { usesLastLocation: true }, { areaid: "4" }],
+  ["the province", { usesLastLocation: true, searchesProvinces: true }, { areaid: "4", province: "Verona" }],
+  ["the region", { usesLastLocation: true, searchesRegions: true }, { areaid: "4", region: "Veneto" }],
   ["no province without the place", { searchesProvinces: true, searchesRegions: true }, {}],
   ["that an address is searched", { usesAddress: true }, { searchByAddress: "1" }],
   ["the plan that the clinic's system wants", { usesClinicSystem: true }, { cache_group: "A%B" }],
-])("takes over %s", (_, settings, changes) =>
-  expect(patientSearchFields(anna, { ...off, ...settings })).toEqual({ ...plain, ...changes }),
+])("adds %s to the search", (_, settings, changes) =>
+  expect(getPatientSearchFields(patient, { ...off, ...settings })).toEqual({ ...emptyFields, ...changes }),
 );
 
-it("leaves nothing of a patient who is dropped", () =>
-  expect(patientSearchFields(undefined, off)).toEqual({ ...plain, userid: "", cache_group: "" }));
+it("clears all fields of the previous patient", () =>
+  expect(getPatientSearchFields(undefined, off)).toEqual({ ...emptyFields, userid: "", cache_group: "" }));
 
-it("writes the address without its empty parts", () => {
-  expect(patientAddress(anna, { ...off, usesAddress: true })).toBe("Via Mazzini Verona ");
-  expect(patientAddress({}, { ...off, usesAddress: true })).toBeNull();
+it("joins the parts of the address and leaves out empty ones", () => {
+  expect(formatPatientAddress(patient, { ...off, usesAddress: true })).toBe("Via Mazzini Verona ");
+  expect(formatPatientAddress({}, { ...off, usesAddress: true })).toBeNull();
 });

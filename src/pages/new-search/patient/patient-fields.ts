@@ -1,15 +1,14 @@
 import type { UserFields } from "../../../records/user-fields.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 
-export interface PatientSettings {
-  /** A patient's last insurance and place belong to the search. */
-  takesInsurance: boolean;
-  takesPlace: boolean;
+export interface PatientSearchSettings {
+  usesLastInsurance: boolean;
+  usesLastLocation: boolean;
   searchesProvinces: boolean;
   searchesRegions: boolean;
-  /** Patients come from the clinic's own system, which answers by insurance plan. */
+  /** The patients come from the clinic's own system, which needs the insurance plan. */
   usesClinicSystem: boolean;
-  /** The operator looks for places around an address. */
+  /** The operator searches for locations near an address. */
   usesAddress: boolean;
 }
 
@@ -17,32 +16,31 @@ export interface ClinicPatient extends UserFields {
   insurance_plan?: string;
 }
 
-const addressParts = ["address", "street_number", "cp", "city", "province", "country"] as const;
+const ADDRESS_FIELDS = ["address", "street_number", "cp", "city", "province", "country"] as const;
 
-/** Where the patient lives, as one line; nothing when the search is not about that. */
-export const patientAddress = (patient: ClinicPatient, { usesAddress }: PatientSettings): string | null =>
+/** Returns the patient's address in one line, or null if the search does not need it. */
+export const formatPatientAddress = (patient: ClinicPatient, { usesAddress }: PatientSearchSettings): string | null =>
   (usesAddress &&
-    addressParts
-      .filter((name) => !empty(patient[name]))
+    ADDRESS_FIELDS.filter((name) => !empty(patient[name]))
       .map((name) => `${patient[name]} `)
       .join("")) ||
   null;
 
-const nobody = { userid: "", insuranceid: "", areaid: "", province: "", region: "", searchByAddress: "" };
+const EMPTY_PATIENT_FIELDS = { userid: "", insuranceid: "", areaid: "", province: "", region: "", searchByAddress: "" };
 
-/** What choosing a patient, or nobody any more, changes in the search. */
-export function patientSearchFields(patient: ClinicPatient | undefined, settings: PatientSettings) {
-  if (!patient) return { ...nobody, cache_group: "" };
-  const { takesInsurance, takesPlace, searchesProvinces, searchesRegions, usesClinicSystem } = settings;
-  const { memberid, insuranceid, insurance_plan: plan, preSelectLastBookedArea: place } = patient;
+/** Returns the search fields that change when a patient is chosen, or cleared if `patient` is undefined. */
+export function getPatientSearchFields(patient: ClinicPatient | undefined, settings: PatientSearchSettings) {
+  if (!patient) return { ...EMPTY_PATIENT_FIELDS, cache_group: "" };
+  const { usesLastInsurance, usesLastLocation, searchesProvinces, searchesRegions, usesClinicSystem } = settings;
+  const { memberid, insuranceid, insurance_plan: plan, preSelectLastBookedArea: lastLocation } = patient;
   return {
-    ...nobody,
+    ...EMPTY_PATIENT_FIELDS,
     userid: memberid ?? "",
-    insuranceid: (takesInsurance && insuranceid) || "",
-    areaid: (takesPlace && place?.areaid) || "",
-    province: (takesPlace && searchesProvinces && place?.province) || "",
-    region: (takesPlace && searchesRegions && place?.region) || "",
-    ...(patientAddress(patient, settings) && { searchByAddress: "1" }),
+    insuranceid: (usesLastInsurance && insuranceid) || "",
+    areaid: (usesLastLocation && lastLocation?.areaid) || "",
+    province: (usesLastLocation && searchesProvinces && lastLocation?.province) || "",
+    region: (usesLastLocation && searchesRegions && lastLocation?.region) || "",
+    ...(formatPatientAddress(patient, settings) && { searchByAddress: "1" }),
     ...(usesClinicSystem && !empty(plan) && { cache_group: String(plan) }),
   };
 }

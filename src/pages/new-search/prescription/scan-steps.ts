@@ -1,7 +1,7 @@
-import { phraseKeys } from "../../../phrases/translator.ts";
-import { plainCode } from "../../../utilities/text.ts";
+import { declareTranslationKeys } from "../../../translations/translator.ts";
+import { normalizeCode } from "../../../utilities/text.ts";
 
-/** A prescription's code is printed as one barcode, or as two that follow each other. */
+/** The length of a prescription's code. It is printed as one barcode, or as two that belong together. */
 const CODE_LENGTH = 15;
 
 export type ScanType = "NRE_SINGLE_CODE" | "NRE_DOUBLE_CODE" | "ID_NUMBER";
@@ -15,7 +15,7 @@ interface ScanStep {
   maxLength: number;
 }
 
-export const scanSteps: Record<ScanType, ScanStep> = phraseKeys({
+export const SCAN_STEPS: Record<ScanType, ScanStep> = declareTranslationKeys({
   NRE_SINGLE_CODE: {
     title: "KIV Prescription Code",
     subTitle: "KIV Scan Prescription Single Code",
@@ -47,15 +47,15 @@ export interface ScanState {
   first: string;
   second: string;
   idnumber: string;
-  /** What stands in the field of the step. */
+  /** The current text of the step's input. */
   input: string;
-  /** The camera has read a code, which waits to be confirmed. */
+  /** True if the camera has read a code that the user has not confirmed yet. */
   isDetected: boolean;
-  /** Typed by hand: the camera must not write over it. */
+  /** True if the user has typed the text. The camera must not replace it. */
   isTyped: boolean;
 }
 
-export const noScan: ScanState = {
+export const INITIAL_SCAN_STATE: ScanState = {
   step: "NRE_SINGLE_CODE",
   first: "",
   second: "",
@@ -68,19 +68,19 @@ export const noScan: ScanState = {
 export type ScanEvent =
   { type: "typed"; text: string } | { type: "detected"; code: string } | { type: "confirm" | "back" | "retry" };
 
-/** The field may be confirmed. */
+/** True if the input can be confirmed. */
 export function isCodeComplete({ step, first, input }: ScanState): boolean {
   if (step === "NRE_DOUBLE_CODE") return first.length + input.length === CODE_LENGTH;
-  const { minLength, maxLength } = scanSteps[step];
+  const { minLength, maxLength } = SCAN_STEPS[step];
   return input.length >= minLength && input.length <= maxLength;
 }
 
-export const codeOf = ({ first, second }: ScanState): string => first + second;
+export const getPrescriptionCode = ({ first, second }: ScanState): string => first + second;
 
 const fields = { NRE_SINGLE_CODE: "first", NRE_DOUBLE_CODE: "second", ID_NUMBER: "idnumber" } as const;
 
-/** Another step, with what has been entered there before. */
-const at = (state: ScanState, step: ScanType): ScanState => ({
+/** Goes to another step and restores what was entered there. */
+const goToStep = (state: ScanState, step: ScanType): ScanState => ({
   ...state,
   step,
   input: state[fields[step]],
@@ -90,11 +90,11 @@ const at = (state: ScanState, step: ScanType): ScanState => ({
 
 function confirm(state: ScanState): ScanState {
   const { step, input } = state;
-  const kept = { ...state, [fields[step]]: input, isDetected: false };
-  if (step === "ID_NUMBER") return kept;
-  if (step === "NRE_SINGLE_CODE" && input.length < CODE_LENGTH) return at(kept, "NRE_DOUBLE_CODE");
-  // A whole code leaves no room for a second part that was read before.
-  return at(step === "NRE_SINGLE_CODE" ? { ...kept, second: "" } : kept, "ID_NUMBER");
+  const nextState = { ...state, [fields[step]]: input, isDetected: false };
+  if (step === "ID_NUMBER") return nextState;
+  if (step === "NRE_SINGLE_CODE" && input.length < CODE_LENGTH) return goToStep(nextState, "NRE_DOUBLE_CODE");
+  // A complete code has no second part, so an earlier one is cleared.
+  return goToStep(step === "NRE_SINGLE_CODE" ? { ...nextState, second: "" } : nextState, "ID_NUMBER");
 }
 
 export function scanReducer(state: ScanState, event: ScanEvent): ScanState {
@@ -103,19 +103,19 @@ export function scanReducer(state: ScanState, event: ScanEvent): ScanState {
     case "typed":
       return {
         ...state,
-        input: plainCode(event.text),
+        input: normalizeCode(event.text),
         isDetected: state.isDetected && event.text !== "",
         isTyped: !!event.text,
       };
     case "detected":
-      // The camera still looks at the barcode of the step before.
+      // Ignores the barcode of the previous step, which is still in front of the camera.
       if (state.isTyped || (step !== "NRE_SINGLE_CODE" && [first, second].includes(event.code))) return state;
       return { ...state, input: event.code, isDetected: true };
     case "confirm":
       return isCodeComplete(state) ? confirm(state) : state;
     case "back":
-      return at(state, step === "ID_NUMBER" && second ? "NRE_DOUBLE_CODE" : "NRE_SINGLE_CODE");
+      return goToStep(state, step === "ID_NUMBER" && second ? "NRE_DOUBLE_CODE" : "NRE_SINGLE_CODE");
     case "retry":
-      return at({ ...state, [fields[step]]: "" }, step);
+      return goToStep({ ...state, [fields[step]]: "" }, step);
   }
 }

@@ -1,51 +1,51 @@
-import type { Id } from "../../../core/envelope.ts";
+import type { Id } from "../../../core/platform-data.ts";
 import { realEmpty } from "../../../utilities/emptiness.ts";
 import { omitKeys } from "../../../utilities/record-keys.ts";
-import { isNoSelection } from "../criteria/items.ts";
 import {
   entityKeys,
   findCriterion,
-  isGroupedLocation,
-  isLocation,
-  locationIn,
-  positionOf,
+  findLocationCriterion,
+  getCriterionIndex,
+  isGroupedLocationCriterion,
+  isLocationCriterion,
   searchObjectKeys,
   withoutCartActivities,
   withoutCoordinates,
   withoutSingleActivity,
-} from "../criteria/keys.ts";
-import { waitingFields } from "../criteria/search-fields.ts";
-import type { Criterion, CriterionName, Entity } from "../criteria/types.ts";
-import { isSuggested } from "../criteria/wizard.ts";
-import type { Search } from "./search.ts";
+} from "../criteria/criterion-helpers.ts";
+import { isNoSelection } from "../criteria/criterion-items.ts";
+import type { Criterion, CriterionName, Entity } from "../criteria/criterion-types.ts";
+import { getPendingFields } from "../criteria/search-fields.ts";
+import { isLastAreaSuggestion } from "../criteria/wizard-state.ts";
+import type { Search } from "./open-search.ts";
 
-type Query = Record<string, unknown>;
+type QueryFields = Record<string, unknown>;
 
-/** The lists are not narrowed by where the patient is. */
-const placed = ({ settings }: Search, query: Query, isPlaceList: boolean): Query =>
-  settings.narrowsByPosition && !isPlaceList ? query : withoutCoordinates(query);
+/** Removes the position from the query, except for lists that depend on it. */
+const limitPositionFilter = ({ settings }: Search, query: QueryFields, isLocationList: boolean): QueryFields =>
+  settings.filtersByPosition && !isLocationList ? query : withoutCoordinates(query);
 
-const fixedInsurance = ({ settings }: Search) => settings.hasInsuranceInAddress && { prefiltered_insurance: 1 };
+const getForcedInsuranceFlag = ({ settings }: Search) => settings.hasInsuranceInUrl && { prefiltered_insurance: 1 };
 
-/** For several services at once the places and insurances have to fit all of them. */
-function forCart({ searchObject, getState }: Search, { name }: Criterion, query: Query): Query {
+/** With several services, locations and insurances must fit all of them. */
+function adaptToCart({ searchObject, getState }: Search, { name }: Criterion, query: QueryFields): QueryFields {
   const { criteria, multipleCart } = getState();
   const { length } = multipleCart.cart;
   if (length === 1) return withoutCartActivities(query);
-  const isAfter = positionOf(criteria, name) > positionOf(criteria, "activities");
-  const isCommon = length > 1 && isAfter && (name === "areas" || name === "insurances");
-  return isCommon ? withoutSingleActivity(query, searchObject.get("all_activityids")) : query;
+  const isAfter = getCriterionIndex(criteria, name) > getCriterionIndex(criteria, "activities");
+  const mustFitAllServices = length > 1 && isAfter && (name === "areas" || name === "insurances");
+  return mustFitAllServices ? withoutSingleActivity(query, searchObject.get("all_activityids")) : query;
 }
 
-/** Whoever has chosen a doctor first has no use for an insurance that leaves the doctor to the clinic. */
-function beginsWithDoctor({ getState }: Search): boolean {
+/** True if a doctor was selected before the insurance. Insurances without a choice of doctor are then left out. */
+function isDoctorSelectedFirst({ getState }: Search): boolean {
   const { criteria } = getState();
   const { selected } = findCriterion(criteria, "resources") ?? {};
-  const isFirst = positionOf(criteria, "resources") < positionOf(criteria, "insurances");
+  const isFirst = getCriterionIndex(criteria, "resources") < getCriterionIndex(criteria, "insurances");
   return isFirst && Boolean(selected && !isNoSelection(selected));
 }
 
-const BEGINNINGS = [
+const START_FIELDS = [
   "typologyid",
   "activityid",
   "all_activityids",
@@ -54,61 +54,79 @@ const BEGINNINGS = [
   "resource_consumerid",
 ];
 
-/** Whoever has begun at a place is offered what it has, until the place itself is asked for. */
-export function begunAt({ getState, settings, beginsAtPlace }: Search, name: CriterionName): Query {
-  if (!beginsAtPlace) return {};
+/**
+ * Returns the location with which the user has started the search. It limits the other lists until the list of
+ * locations is shown.
+ */
+export function getStartAreaQuery({ getState, settings, startsAtLocation }: Search, name: CriterionName): QueryFields {
+  if (!startsAtLocation) return {};
   const { criteria, originalQuery } = getState();
-  const place = locationIn(criteria);
-  const hasOther = BEGINNINGS.some((field) => !realEmpty(originalQuery.querystring[field]));
-  if (!place || hasOther || isLocation(name) || isSuggested(place, settings)) return {};
-  const { areaid } = waitingFields(place);
+  const location = findLocationCriterion(criteria);
+  const startsWithOtherCriterion = START_FIELDS.some((field) => !realEmpty(originalQuery.querystring[field]));
+  if (!location || startsWithOtherCriterion || isLocationCriterion(name) || isLastAreaSuggestion(location, settings))
+    return {};
+  const { areaid } = getPendingFields(location);
   return realEmpty(areaid) ? {} : { areaid };
 }
 
-/** What a one-level list is asked for: everything chosen so far but its own answer. */
-export function oneLevelQuery(search: Search, criterion: Criterion): Query {
+/** Returns the query for a list without groups. It contains all selections except the criterion's own. */
+export function createListQuery(search: Search, criterion: Criterion): QueryFields {
   const { name, keys, additionalFetchParams } = criterion;
   const { searchObject } = search;
-  // Until a service is chosen, the doctors are those for anything that the prescription covers.
-  const isForPrescribed = name === "resources" && realEmpty(searchObject.get("activityid"));
-  let query = searchObject.getFiltersToSearch([...searchObjectKeys(keys), "all_typologyids"], false, isForPrescribed);
-  const nominal = query.bundle_nominal_search_for as Id | undefined;
-  if (name === "resources" && nominal) {
-    const none = { activityTitle: null, typologyTitle: null, typologyid: null };
-    query = { ...query, ...none, activityid: nominal, all_activityids: null, all_typologyids: null };
+  // Until a service is selected, the list contains the doctors for all services of the prescription.
+  const isForAnyPrescribedService = name === "resources" && realEmpty(searchObject.get("activityid"));
+  let query = searchObject.getFiltersToSearch(
+    [...searchObjectKeys(keys), "all_typologyids"],
+    false,
+    isForAnyPrescribedService,
+  );
+  const doctorServiceId = query.bundle_nominal_search_for as Id | undefined;
+  if (name === "resources" && doctorServiceId) {
+    const emptyServiceFields = { activityTitle: null, typologyTitle: null, typologyid: null };
+    query = {
+      ...query,
+      ...emptyServiceFields,
+      activityid: doctorServiceId,
+      all_activityids: null,
+      all_typologyids: null,
+    };
   }
-  query = { ...placed(search, query, name === "areas"), ...begunAt(search, name), ...fixedInsurance(search) };
+  query = {
+    ...limitPositionFilter(search, query, name === "areas"),
+    ...getStartAreaQuery(search, name),
+    ...getForcedInsuranceFlag(search),
+  };
   return {
-    ...forCart(search, criterion, query),
+    ...adaptToCart(search, criterion, query),
     ...(!criterion.overwriteAPI && additionalFetchParams[name as Entity]),
-    ...(name === "insurances" && beginsWithDoctor(search) && { insurance_showResources: 1 }),
+    ...(name === "insurances" && isDoctorSelectedFirst(search) && { insurance_showResources: 1 }),
   };
 }
 
-/** The same for one level of a two-level list. */
-export function levelQuery(search: Search, criterion: Criterion, entity: Entity): Query {
+/** Returns the query for one level of a list with groups. */
+export function createLevelQuery(search: Search, criterion: Criterion, entity: Entity): QueryFields {
   const { name, keys, additionalFetchParams } = criterion;
-  const isServices = name === "activities";
+  const isServiceList = name === "activities";
   const query = {
-    ...search.searchObject.getFiltersToSearch(entityKeys(keys, entity), false, isServices),
+    ...search.searchObject.getFiltersToSearch(entityKeys(keys, entity), false, isServiceList),
     ...additionalFetchParams[entity],
   };
-  const complete = {
-    ...placed(search, query, isGroupedLocation(name)),
-    ...begunAt(search, name),
-    ...(isServices && search.settings.includesBundles && { includeBundles: 1 }),
-    ...fixedInsurance(search),
+  const completeQuery = {
+    ...limitPositionFilter(search, query, isGroupedLocationCriterion(name)),
+    ...getStartAreaQuery(search, name),
+    ...(isServiceList && search.settings.includesBundles && { includeBundles: 1 }),
+    ...getForcedInsuranceFlag(search),
   };
-  return isServices ? withoutCartActivities(complete) : complete;
+  return isServiceList ? withoutCartActivities(completeQuery) : completeQuery;
 }
 
-/** What the contents of a set of services are asked for. */
-export function bundleQuery(search: Search, activities: Criterion): Query {
-  const leftOut = entityKeys(activities.keys, "activities");
+/** Returns the query for the services of a bundle. */
+export function createBundleQuery(search: Search, activities: Criterion): QueryFields {
+  const omittedKeys = entityKeys(activities.keys, "activities");
   const query = {
-    ...search.searchObject.getFiltersToSearch(leftOut),
+    ...search.searchObject.getFiltersToSearch(omittedKeys),
     ...activities.additionalFetchParams.activities,
-    ...fixedInsurance(search),
+    ...getForcedInsuranceFlag(search),
   };
-  return omitKeys(withoutCartActivities(placed(search, query, false)), ["bundle_activityid"]);
+  return omitKeys(withoutCartActivities(limitPositionFilter(search, query, false)), ["bundle_activityid"]);
 }

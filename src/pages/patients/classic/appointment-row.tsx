@@ -1,34 +1,46 @@
-import type { Id } from "../../../core/envelope.ts";
+import type { Id } from "../../../core/platform-data.ts";
 import { UiIcon, type UiIconName, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
-import { visitWithOwnPayment } from "../../../records/own-payment.ts";
+import { applyPendingPaymentToAppointment } from "../../../records/apply-pending-payment.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { getPatientCompleteName } from "../../../records/reservation-patient.ts";
 import { getReservationStatusTag } from "../../../records/reservation-status.ts";
+import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { wholeNumber } from "../../../utilities/numbers.ts";
-import { serviceName } from "../../../utilities/service-name.ts";
-import type { AppointmentItem } from "../appointments.ts";
-import { useNextAwaited } from "../store.ts";
+import { toWholeNumber } from "../../../utilities/numbers.ts";
+import { getServiceName } from "../../../utilities/service-name.ts";
+import type { AppointmentItem } from "../appointment-item.ts";
+import { useIsSearchingNextPatient } from "../store.ts";
 
 interface AppointmentRowProps {
   item: AppointmentItem;
   reservation: ReservationFields;
-  /** A list of several people's appointments says whose each one is. */
-  namesPatient: boolean;
+  /** True in a list with appointments of several patients. */
+  showsPatientName: boolean;
   onOpen: (resid: Id) => void;
-  onMove: (resid: Id) => void;
+  onReschedule: (resid: Id) => void;
   onCancel: (resid: Id) => void;
 }
 
-export function AppointmentRow({ item, reservation, namesPatient, onOpen, onMove, onCancel }: AppointmentRowProps) {
+export function AppointmentRow({
+  item,
+  reservation,
+  showsPatientName,
+  onOpen,
+  onReschedule,
+  onCancel,
+}: AppointmentRowProps) {
   const KIV = useKiv();
-  const { status_class, status_text } = getReservationStatusTag(KIV, visitWithOwnPayment(KIV, reservation));
-  const place = !wholeNumber(reservation.isHiddenArea) && KIV.config.isSearchWidgetEnabled("areas");
+  const { status_class, status_text } = getReservationStatusTag(
+    KIV,
+    applyPendingPaymentToAppointment(KIV, reservation),
+  );
+  const isLocationVisible = !toWholeNumber(reservation.isHiddenArea) && KIV.config.isSearchWidgetEnabled("areas");
   const doctor = KIV.config.isSearchWidgetEnabled("resources") && reservation.name;
-  const details = [doctor, place && (reservation.webTitle || reservation.areaTitle)].filter((part) => !empty(part));
-  const isNextAwaited = useNextAwaited();
-  const mayMove = item.isReschedulable && wholeNumber(reservation.is_reschedulable) === 1;
+  const details = [doctor, isLocationVisible && (reservation.webTitle || reservation.areaTitle)].filter(
+    (part) => !empty(part),
+  );
+  const isSearchingNextPatient = useIsSearchingNextPatient();
+  const canReschedule = item.isReschedulable && toWholeNumber(reservation.is_reschedulable) === 1;
   return (
     <div className="qv-patient-row">
       <div className="qv-patient-row__when">
@@ -37,18 +49,18 @@ export function AppointmentRow({ item, reservation, namesPatient, onOpen, onMove
         {item.payment && <span className="qv-staff-status qv-staff-status--warning">{item.payment}</span>}
       </div>
       <div className="qv-patient-row__what">
-        {namesPatient && <strong>{getPatientCompleteName(reservation)}</strong>}
-        <span>{serviceName(reservation)}</span>
+        {showsPatientName && <strong>{getPatientCompleteName(reservation)}</strong>}
+        <span>{getServiceName(reservation)}</span>
         <span className="qv-patient-row__details">{details.join(" · ")}</span>
       </div>
       <div className="qv-patient-row__actions">
-        {mayMove && (
+        {canReschedule && (
           <RowButton
             item={item}
             icon="ClockRotateLeftLight"
             label="Kiv Reschedule Button"
-            run={onMove}
-            disabled={isNextAwaited}
+            run={onReschedule}
+            disabled={isSearchingNextPatient}
           />
         )}
         <RowButton item={item} icon="ChevronRightSolid" label="View" run={onOpen} />
@@ -58,7 +70,7 @@ export function AppointmentRow({ item, reservation, namesPatient, onOpen, onMove
             icon="TrashCanLight"
             label="Cancel Reservation"
             run={onCancel}
-            disabled={isNextAwaited}
+            disabled={isSearchingNextPatient}
             isDanger
           />
         )}

@@ -1,30 +1,31 @@
 import { useState } from "react";
 import { UiButton, UiDialog, UiToggle } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
-import type { ListOptions } from "../options.ts";
+import { t } from "../../../translations/translator.ts";
+import type { ListOptions } from "../list-options.ts";
 
-interface OptionsDialogProps {
+interface ListOptionsDialogProps {
   options: ListOptions;
   onClose: () => void;
   onSave: (options: ListOptions) => void;
 }
 
-export function OptionsDialog({ options, onClose, onSave }: OptionsDialogProps) {
-  const [chosen, setChosen] = useState(options);
-  const flip = (name: keyof ListOptions) => () => setChosen({ ...chosen, [name]: !chosen[name] });
+export function ListOptionsDialog({ options, onClose, onSave }: ListOptionsDialogProps) {
+  const [selectedOptions, setSelectedOptions] = useState(options);
+  const toggleOption = (name: keyof ListOptions) => () =>
+    setSelectedOptions({ ...selectedOptions, [name]: !selectedOptions[name] });
   return (
     <UiDialog open title={t("Kiv Patients Search Options Title")} onClose={onClose}>
       <UiDialog.Content>
         <div className="qv-patients__options">
           <UiToggle
             label={t("Kiv Patients Search Options Future Appts Only")}
-            enabled={chosen.optFutureRes}
-            onClick={flip("optFutureRes")}
+            enabled={selectedOptions.optFutureRes}
+            onClick={toggleOption("optFutureRes")}
           />
           <UiToggle
             label={t("Kiv Patients Search Options Show Cancelled Appts")}
-            enabled={chosen.optCancelledRes}
-            onClick={flip("optCancelledRes")}
+            enabled={selectedOptions.optCancelledRes}
+            onClick={toggleOption("optCancelledRes")}
           />
         </div>
       </UiDialog.Content>
@@ -33,7 +34,7 @@ export function OptionsDialog({ options, onClose, onSave }: OptionsDialogProps) 
           <UiButton type="light" onClick={onClose}>
             {t("Clear")}
           </UiButton>
-          <UiButton onClick={() => onSave(chosen)}>{t("OK")}</UiButton>
+          <UiButton onClick={() => onSave(selectedOptions)}>{t("OK")}</UiButton>
         </div>
       </UiDialog.Footer>
     </UiDialog>

@@ -1,38 +1,40 @@
 import type { ReactNode } from "react";
 import { ApiStatus } from "../../../core/requests/api-status.ts";
 import { UiSpinner, UiText, useKiv } from "../../../kit/index.ts";
-import { useChanges } from "../../../kit/use-changes.ts";
-import { usePortions } from "../../../kit/use-portions.ts";
-import { t } from "../../../phrases/translator.ts";
+import { useInfiniteScroll } from "../../../kit/use-infinite-scroll.ts";
+import { useRerenderOnPendingChange } from "../../../kit/use-rerender.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
-import { FailedCard } from "../../../shell/components/index.ts";
-import { keptListPlace, useKeptPlace } from "../../../shell/list-place.ts";
+import { ErrorCard } from "../../../shell/components/index.ts";
+import { getSavedListPosition, useRestoredListPosition } from "../../../shell/list-position.ts";
+import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { type AppointmentItem, appointmentItem } from "../appointments.ts";
-import { usePatientsApp } from "../context.ts";
-import { reloadAppointments } from "../operations.ts";
+import { type AppointmentItem, createAppointmentItem } from "../appointment-item.ts";
+import { reloadAppointments } from "../console-thunks.ts";
+import { usePatientsApp } from "../patients-context.ts";
 import { useConsole, useConsoleDispatch } from "../store.ts";
 
-const PORTION = 20;
+const ITEMS_PER_BATCH = 20;
 
 interface AppointmentsPanelProps {
-  /** Draws one appointment. */
+  /** Renders one appointment. */
   children: (item: AppointmentItem, reservation: ReservationFields) => ReactNode;
 }
 
-/** What is to come and what is past. The list stays while it is asked for anew. */
+/**
+ * Lists the patient's future and past appointments. While the list is fetched again, the old one stays on the screen.
+ */
 export function PatientAppointmentsPanel({ children }: AppointmentsPanelProps) {
   const KIV = useKiv();
   const app = usePatientsApp();
   const dispatch = useConsoleDispatch();
   const { data, status, failure } = useConsole((state) => state.reservations);
   const { future, past } = data;
-  useKeptPlace(KIV, Boolean(future && past));
+  useRestoredListPosition(KIV, Boolean(future && past));
   if (!future || !past) {
     if (status === ApiStatus.pending) return <UiSpinner />;
     if (status !== ApiStatus.rejected) return null;
     return (
-      <FailedCard
+      <ErrorCard
         title={t("Kiv Console List Failed")}
         reason={failure}
         onRetry={() => dispatch(reloadAppointments(KIV, app))}
@@ -48,34 +50,38 @@ export function PatientAppointmentsPanel({ children }: AppointmentsPanelProps) {
     >
       {future.length + past.length === 0 && <UiText color="text_light">{t("Patient Has No Appointment")}</UiText>}
       {future.length > 0 && <h2 className="qv-patient-list__title">{t("Appointments: to come")}</h2>}
-      <Rows reservations={future}>{children}</Rows>
+      <AppointmentRows reservations={future}>{children}</AppointmentRows>
       {empty(app.listQuery?.pastRes) && <UiText color="text_light">{t("Kiv Past Left Out")}</UiText>}
       {past.length > 0 && <h2 className="qv-patient-list__title">{t("Past")}</h2>}
-      <Rows reservations={past} isPast>
+      <AppointmentRows reservations={past} isPast>
         {children}
-      </Rows>
+      </AppointmentRows>
     </section>
   );
 }
 
-interface RowsProps extends AppointmentsPanelProps {
+interface AppointmentRowsProps extends AppointmentsPanelProps {
   reservations: ReservationFields[];
   isPast?: boolean;
 }
 
-function Rows({ reservations, isPast = false, children }: RowsProps) {
+function AppointmentRows({ reservations, isPast = false, children }: AppointmentRowsProps) {
   const KIV = useKiv();
-  const { drawn, isWhole, endRef } = usePortions(reservations, PORTION, keptListPlace().y);
-  useChanges();
+  const { visibleItems, isComplete, endRef } = useInfiniteScroll(
+    reservations,
+    ITEMS_PER_BATCH,
+    getSavedListPosition().y,
+  );
+  useRerenderOnPendingChange();
   if (reservations.length === 0) return null;
   return (
     <ul className="qv-patient-list__rows">
-      {drawn.map((reservation) => (
+      {visibleItems.map((reservation) => (
         <li key={reservation.resid} id={String(reservation.resid)}>
-          {children(appointmentItem(KIV, reservation, isPast), reservation)}
+          {children(createAppointmentItem(KIV, reservation, isPast), reservation)}
         </li>
       ))}
-      {!isWhole && <li key={drawn.length} ref={endRef} aria-hidden="true" />}
+      {!isComplete && <li key={visibleItems.length} ref={endRef} aria-hidden="true" />}
     </ul>
   );
 }

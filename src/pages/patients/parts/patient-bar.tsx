@@ -1,45 +1,53 @@
 import { useEffect, useRef } from "react";
-import { isFocusFree, restFocus } from "../../../core/page/focus.ts";
+import { isFocusUnused, moveFocusTo } from "../../../core/page/focus.ts";
 import { UiBadge, UiButton, UiTooltip, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
 import { PatientLine } from "../../../staff/patient-line.tsx";
-import { pathSegment } from "../../../utilities/path-segment.ts";
-import { bookForPatient, here } from "../bookings.ts";
-import { cardName } from "../card.ts";
-import { useConsole, useNextAwaited } from "../store.ts";
+import { t } from "../../../translations/translator.ts";
+import { encodePathSegment } from "../../../utilities/path-segment.ts";
+import { bookForPatient, getCurrentPageAnchor } from "../book-for-patient.ts";
+import { formatPatientName } from "../patient-card.ts";
+import { useConsole, useIsSearchingNextPatient } from "../store.ts";
 
-/** Stays in sight whatever of the patient is looked at. */
+/** Shows the patient's name, and buttons to book and to edit. The bar stays visible while the page scrolls. */
 export function PatientBar() {
   const KIV = useKiv();
   const card = useConsole((state) => state.user.data);
-  const hidesEdit = useConsole((state) => state.global.hideEditPatient);
+  const isEditHidden = useConsole((state) => state.global.hideEditPatient);
   const { memberid = "", segments_info = [] } = card;
-  const who = useRef<HTMLDivElement>(null);
-  const isChosen = useConsole((state) => Boolean(state.searchPatient.selectedUser));
+  const nameElement = useRef<HTMLDivElement>(null);
+  const isSelectedInSearch = useConsole((state) => Boolean(state.searchPatient.selectedUser));
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each patient
   useEffect(() => {
-    // The work goes on with the patient, unless somebody looks for the next one already.
-    const isDone = isFocusFree() || (isChosen && document.activeElement?.closest(".ui-patient-search"));
-    if (who.current && isDone) restFocus(who.current);
+    // Moves the focus to the new patient's name, unless staff are already typing somewhere else.
+    const canTakeFocus =
+      isFocusUnused() || (isSelectedInSearch && document.activeElement?.closest(".ui-patient-search"));
+    if (nameElement.current && canTakeFocus) moveFocusTo(nameElement.current);
   }, [memberid]);
-  const isNextAwaited = useNextAwaited();
+  const isSearchingNextPatient = useIsSearchingNextPatient();
   const isMobile = KIV.config.isMobile();
   const tags = segments_info.map(({ title, label }) => (
     <UiTooltip key={title} text={title}>
       <UiBadge color={`#${label}`}>{title}</UiBadge>
     </UiTooltip>
   ));
-  const edit = () => KIV.changePage("profile", `admin/profile/${pathSegment(memberid)}`, { anchor: here(KIV) });
-  const editButton = !hidesEdit && (
-    <UiButton type="text" size={isMobile ? "big" : "small"} icon="PenSolid" disabled={isNextAwaited} onClick={edit}>
+  const openProfile = () =>
+    KIV.changePage("profile", `admin/profile/${encodePathSegment(memberid)}`, { anchor: getCurrentPageAnchor(KIV) });
+  const editButton = !isEditHidden && (
+    <UiButton
+      type="text"
+      size={isMobile ? "big" : "small"}
+      icon="PenSolid"
+      disabled={isSearchingNextPatient}
+      onClick={openProfile}
+    >
       {t("Kiv Patients Search Edit")}
     </UiButton>
   );
   return (
     <>
       <div className="qv-patient-bar" data-e2eid="patient-bar">
-        <div ref={who} className="qv-patient-bar__who">
-          <PatientLine name={cardName(card)} birthday={card.birthday}>
+        <div ref={nameElement} className="qv-patient-bar__who">
+          <PatientLine name={formatPatientName(card)} birthday={card.birthday}>
             {!isMobile && tags}
           </PatientLine>
         </div>
@@ -48,14 +56,16 @@ export function PatientBar() {
           <UiButton
             size={isMobile ? "big" : "small"}
             icon={isMobile ? undefined : "PlusSolid"}
-            disabled={isNextAwaited}
+            disabled={isSearchingNextPatient}
             onClick={() => bookForPatient(KIV, memberid ?? "", card)}
           >
             {t("Kiv Patients Search New Appt")}
           </UiButton>
         )}
       </div>
-      {/* The bar lies over the list, of which a phone must show as much as it can. */}
+      {/*
+       * On a phone, tags and the edit button stand below the bar. The bar covers part of the list, so it must be small.
+       */}
       {isMobile && (
         <div className="qv-patient-more">
           {tags}

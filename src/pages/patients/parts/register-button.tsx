@@ -1,7 +1,7 @@
 import { UiButton, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
-import { startNewPatient } from "../../../staff/new-patient.ts";
-import { here } from "../bookings.ts";
+import { startNewPatientDraft } from "../../../staff/new-patient-drafts.ts";
+import { t } from "../../../translations/translator.ts";
+import { getCurrentPageAnchor } from "../book-for-patient.ts";
 import { useConsole } from "../store.ts";
 
 export function RegisterButton() {
@@ -14,8 +14,8 @@ export function RegisterButton() {
       icon="UserPlusSolid"
       disabled={!KIV.config.canChangePatient(KIV)}
       onClick={() => {
-        startNewPatient(KIV);
-        KIV.changePage("profile", "admin/profile/new", { anchor: here(KIV) });
+        startNewPatientDraft(KIV);
+        KIV.changePage("profile", "admin/profile/new", { anchor: getCurrentPageAnchor(KIV) });
       }}
     >
       {t("Register User")}

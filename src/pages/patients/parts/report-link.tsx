@@ -1,12 +1,12 @@
-import { t } from "../../../phrases/translator.ts";
+import { t } from "../../../translations/translator.ts";
 import { useConsole } from "../store.ts";
 
-/** The back office's report of all appointments. */
+/** Link to the back office's report of all appointments. */
 export function ReportLink() {
-  const address = useConsole((state) => state.global.statistics);
-  if (!address) return null;
+  const url = useConsole((state) => state.global.statistics);
+  if (!url) return null;
   return (
-    <a href={address} target="_blank" rel="noopener">
+    <a href={url} target="_blank" rel="noopener">
       {t("openOperatorReport")}
     </a>
   );

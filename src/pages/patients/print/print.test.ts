@@ -1,16 +1,16 @@
 import { beforeEach, expect, it, vi } from "vitest";
-import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import type { ResponseEnvelope } from "../../../core/platform-data.ts";
 import { registerReservationRecords } from "../../../records/reservation.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
-import { shellKiv } from "../../../shell/testing.ts";
-import { createPatientsApp, type PatientsApp } from "../module.ts";
-import { clinicDay, isCheckinDay } from "./check-in.ts";
-import { showPrintPage } from "./controller.ts";
-import { printValues } from "./values.ts";
-import { PrintView } from "./view.ts";
+import { createShellKiv } from "../../../shell/testing.ts";
+import { createPatientsApp, type PatientsApp } from "../patients-app.ts";
+import { canCheckInToday, getClinicDayTimestamp } from "./check-in.ts";
+import { getPrintValues } from "./print-values.ts";
+import { PrintView } from "./print-view.ts";
+import { showPrintPage } from "./show-print-page.ts";
 
-const visit: ReservationFields = {
+const baseReservation: ReservationFields = {
   resid: "7",
   fname: "Anna",
   lname: "Rinaldi",
@@ -23,16 +23,16 @@ const visit: ReservationFields = {
   longitude: 10,
 };
 
-interface Clinic {
+interface ClinicOptions {
   settings?: Record<string, unknown>;
   isPatient?: boolean;
   stored?: Record<string, unknown>;
   isPortal?: boolean;
 }
 
-function clinic({ settings = {}, isPatient = false, stored = {}, isPortal = false }: Clinic = {}) {
-  const shown = vi.fn<(view: PrintView) => void>();
-  const { KIV } = shellKiv({
+function createClinic({ settings = {}, isPatient = false, stored = {}, isPortal = false }: ClinicOptions = {}) {
+  const showView = vi.fn<(view: PrintView) => void>();
+  const { KIV } = createShellKiv({
     settings: { timeZone: "America/Lima", dateFormat: "eu", price: 1, ...settings },
     stored,
     config: {
@@ -56,38 +56,40 @@ function clinic({ settings = {}, isPatient = false, stored = {}, isPortal = fals
       permanentLocalStorage: { get: () => undefined },
       getLoggedUserId: () => "201",
       getLoggedUser: () => ({ isUserCertified: () => true }),
-      mainRegion: { show: shown },
+      mainRegion: { show: showView },
     },
   });
   registerReservationRecords(KIV);
-  return { KIV, shown };
+  return { KIV, shown: showView };
 }
 
-const valuesOf = (KIV: Kiv, fields: ReservationFields) =>
-  printValues(KIV, KIV.request("reservation:entity:new").set({ ...visit, ...fields }));
+const createValues = (KIV: Kiv, fields: ReservationFields) =>
+  getPrintValues(KIV, KIV.request("reservation:entity:new").set({ ...baseReservation, ...fields }));
 
 beforeEach(() => {
   vi.setSystemTime("2026-02-05T03:30:00Z");
   return () => vi.useRealTimers();
 });
 
-const record = (KIV: Kiv, resid: string) => KIV.request("reservation:entity:new").set({ ...visit, resid });
+const record = (KIV: Kiv, resid: string) => KIV.request("reservation:entity:new").set({ ...baseReservation, resid });
 
-function printPage({ querystring = "&userid=1001", ...more }: Clinic & { querystring?: string } = {}) {
-  const { KIV, shown } = clinic(more);
-  const ajaxRest = vi.fn(async (): Promise<ResponseEnvelope> => ({ result: "OK", return: { ...visit, resid: "7" } }));
+function printPage({ querystring = "&userid=1001", ...clinicOptions }: ClinicOptions & { querystring?: string } = {}) {
+  const { KIV, shown: showView } = createClinic(clinicOptions);
+  const ajaxRest = vi.fn(
+    async (): Promise<ResponseEnvelope> => ({ result: "OK", return: { ...baseReservation, resid: "7" } }),
+  );
   Object.assign(KIV, { ajaxRest, isViewerLoggedIn: () => false });
   const app = createPatientsApp(KIV);
-  const goneBack = vi.fn();
-  KIV.on("patients:show", goneBack);
+  const openConsole = vi.fn();
+  KIV.on("patients:show", openConsole);
   const alerts: (string | undefined)[] = [];
   KIV.commands.setHandlers({ "KIV:alert": (alert) => void alerts.push(alert?.type) });
   const open = () => showPrintPage(KIV, app, { querystring, id: "7" });
-  return { KIV, app, shown, goneBack, alerts, ajaxRest, open };
+  return { KIV, app, shown: showView, goneBack: openConsole, alerts, ajaxRest, open };
 }
 
 it.each<[string, (KIV: Kiv, app: PatientsApp) => void, object, boolean]>([
-  ["of the list", (_, app) => void app.reservations.add({ ...visit }), {}, true],
+  ["of the list", (_, app) => void app.reservations.add({ ...baseReservation }), {}, true],
   ["that was just moved", (KIV, app) => Object.assign(app, { lastReservationModified: record(KIV, "7") }), {}, true],
   [
     "that was just booked",
@@ -97,67 +99,67 @@ it.each<[string, (KIV: Kiv, app: PatientsApp) => void, object, boolean]>([
   ],
   ["that was booked before", (KIV, app) => Object.assign(app, { lastReservationAdded: record(KIV, "7") }), {}, false],
   [
-    "that no other page has handed over",
+    "that is not the one stored by another page",
     (KIV, app) => Object.assign(app, { lastReservationModified: record(KIV, "8") }),
     {},
     false,
   ],
-])("shows the appointment %s, and asks the clinic first for what is not at hand", async (_, hold, stored, isAtHand) => {
+])("shows the appointment %s, and fetches it first if it is not loaded", async (_, prepare, stored, isLoaded) => {
   const { KIV, app, shown, open } = printPage({ stored: { ...stored } });
-  hold(KIV, app);
-  const opening = open();
-  const views = () => shown.mock.calls.map(([view]) => view).filter((view) => view instanceof PrintView);
-  expect(views()).toHaveLength(isAtHand ? 1 : 0);
-  await opening;
-  expect(views().map((view) => view.data().resid)).toEqual(["7"]);
+  prepare(KIV, app);
+  const isOpened = open();
+  const getPrintViews = () => shown.mock.calls.map(([view]) => view).filter((view) => view instanceof PrintView);
+  expect(getPrintViews()).toHaveLength(isLoaded ? 1 : 0);
+  await isOpened;
+  expect(getPrintViews().map((view) => view.data().resid)).toEqual(["7"]);
 });
 
-it("keeps the page, and who reads it, where they are unless the platform tells something new", () => {
+it("renders the page again only if the data have changed", () => {
   const { KIV, app, shown, open } = printPage();
-  const moved = record(KIV, "7");
-  app.lastReservationModified = moved;
+  const reservation = record(KIV, "7");
+  app.lastReservationModified = reservation;
   void open();
   const view = shown.mock.calls[0]?.[0].render();
   const heading = view?.find("h1");
-  moved.set({ is_reschedulable: 1 });
+  reservation.set({ is_reschedulable: 1 });
   expect(view?.find("h1")).toBe(heading);
-  moved.set({ lname: "Neri" });
+  reservation.set({ lname: "Neri" });
   expect(view?.find("h1")?.textContent).toContain("Neri");
 });
 
 it.each([
   ["a clinic", false, "1001"],
   ["a portal", true, "55"],
-])("leads from an appointment that a link names alone to its patient, at %s", async (_, isPortal, patient) => {
+])("goes back to the appointment's patient if the link names no patient, at %s", async (_, isPortal, patient) => {
   const { shown, goneBack, ajaxRest, open } = printPage({ isPortal, querystring: "&" });
   ajaxRest.mockResolvedValue({ result: "OK", return: { resid: "7", memberid: "1001", portal_memberid: "55" } });
   await open();
-  const back = shown.mock.lastCall?.[0].events()["click #reservations_BackBtn"];
-  if (typeof back === "function") back(new Event("click"), document.body);
+  const clickBack = shown.mock.lastCall?.[0].events()["click #reservations_BackBtn"];
+  if (typeof clickBack === "function") clickBack(new Event("click"), document.body);
   expect(goneBack).toHaveBeenCalledWith(patient);
 });
 
 it.each([
   ["the clinic has removed it", "", "8", ["warning"]],
-  ["nobody can tell", "VELQUIN_NOT_LOGGED_IN", "8", []],
+  ["the session has expired", "VELQUIN_NOT_LOGGED_IN", "8", []],
   ["it was booked here a moment ago", "", "7", []],
 ])(
-  "says once that the appointment is gone, and nothing else where it cannot be read: %s",
-  async (_, exception, booked, expected) => {
+  "warns only once, and only if the appointment no longer exists: %s",
+  async (_, exceptionCode, bookedId, expected) => {
     const { KIV, app, shown, alerts, ajaxRest, open } = printPage();
-    app.reservations.add({ ...visit });
-    app.lastReservationAdded = record(KIV, booked);
+    app.reservations.add({ ...baseReservation });
+    app.lastReservationAdded = record(KIV, bookedId);
     shown.mockImplementation((view) => {
       view.isShown = true;
     });
-    ajaxRest.mockResolvedValue({ result: "ERROR", exception });
+    ajaxRest.mockResolvedValue({ result: "ERROR", exception: exceptionCode });
     await open();
     await shown.mock.lastCall?.[0].refresh();
     expect(alerts).toEqual(expected);
   },
 );
 
-it("says in the console that the appointment is not there", async () => {
+it("opens the console with an error if the appointment cannot be found", async () => {
   const { goneBack, alerts, ajaxRest, open } = printPage();
   ajaxRest.mockResolvedValue({ result: "ERROR" });
   await open();
@@ -165,29 +167,29 @@ it("says in the console that the appointment is not there", async () => {
 });
 
 it.each<[string, ReservationFields, boolean]>([
-  ["an evening in America, for today", { start_date_timestamp: Date.UTC(2026, 1, 4) / 1000 }, true],
+  ["today, also in the evening in America", { start_date_timestamp: Date.UTC(2026, 1, 4) / 1000 }, true],
   ["not for tomorrow", { start_date_timestamp: Date.UTC(2026, 1, 5) / 1000 }, false],
-  ["not again", { start_date_timestamp: Date.UTC(2026, 1, 4) / 1000, checked_in: 1 }, false],
-])("the check-in is offered: %s", (_, fields, isOffered) => {
-  const { KIV } = clinic();
-  expect(clinicDay(KIV)).toBe(Date.UTC(2026, 1, 4) / 1000);
-  expect(isCheckinDay(KIV, { ...visit, ...fields })).toBe(isOffered);
+  ["not after the check-in", { start_date_timestamp: Date.UTC(2026, 1, 4) / 1000, checked_in: 1 }, false],
+])("offers the check-in on the clinic's calendar day: %s", (_, fields, isOffered) => {
+  const { KIV } = createClinic();
+  expect(getClinicDayTimestamp(KIV)).toBe(Date.UTC(2026, 1, 4) / 1000);
+  expect(canCheckInToday(KIV, { ...baseReservation, ...fields })).toBe(isOffered);
 });
 
-it.each<[string, Clinic["settings"], ReservationFields, boolean]>([
+it.each<[string, ClinicOptions["settings"], ReservationFields, boolean]>([
   ["always", { showCheckinCode: 1 }, {}, true],
   ["never", { showCheckinCode: 0 }, {}, false],
-  ["by a rule that is not the front desk's", { showCheckinCode: 3 }, { payment_status: 2 }, false],
+  ["with a setting that the staff page does not support", { showCheckinCode: 3 }, { payment_status: 2 }, false],
   ["once paid", { showCheckinCode: 2 }, { payment_status: 5 }, true],
   ["of a visit by video", { showCheckinCode: 1 }, { isHiddenArea: 2 }, false],
   ["of a cancelled visit", { showCheckinCode: 1 }, { is_pending: 4 }, false],
   ["of a visit that has begun", { showCheckinCode: 1 }, { startTime: "22:15" }, true],
   ["of a visit that is over", { showCheckinCode: 1 }, { startTime: "21:45", endTime: "22:15" }, false],
   ["of a visit that took place early", { showCheckinCode: 1 }, { is_pending: "5" }, false],
-])("the check-in code stands there %s", (_, settings, fields, isShown) => {
-  // It is 22:30.
-  const today = { startTime: "22:40", endTime: "23:00" };
-  const values = valuesOf(clinic({ settings }).KIV, { ...today, ...fields, payment_required: 0 });
+])("shows the check-in code according to setting and state: %s", (_, settings, fields, isShown) => {
+  // The clinic's local time is 22:30.
+  const todayFields = { startTime: "22:40", endTime: "23:00" };
+  const values = createValues(createClinic({ settings }).KIV, { ...todayFields, ...fields, payment_required: 0 });
   expect(values.showCheckinReservationBanner).toBe(isShown);
   if (isShown) expect(values.checkinPicture).toContain("checkin_code=A%267&");
 });
@@ -196,32 +198,32 @@ it.each([
   ["hidden from a patient", true, 1, false],
   ["open to a patient", true, 0, true],
   ["hidden, but known to staff", false, 1, true],
-])("the map goes with the address that is %s", (_, isPatient, isHiddenArea, isShown) => {
-  const values = valuesOf(clinic({ isPatient }).KIV, { isHiddenArea });
+])("shows the map only together with the address: %s", (_, isPatient, isHiddenArea, isShown) => {
+  const values = createValues(createClinic({ isPatient }).KIV, { isHiddenArea });
   expect([values.isAddressVisible, values.showMap]).toEqual([isShown, isShown]);
 });
 
-it("a patient's note cannot act on the page, while the clinic's own texts keep their links", () => {
+it("removes ids and frames from a patient's note, but not from the clinic's texts", () => {
   const markup = '<a id="goToLogin" class="x" data-a="1" href="https://clinic.example">Link</a>';
-  const values = valuesOf(clinic().KIV, { summary: `${markup}<iframe src="x"></iframe>`, notice: markup });
+  const values = createValues(createClinic().KIV, { summary: `${markup}<iframe src="x"></iframe>`, notice: markup });
   expect(values.summary).toContain('<a href="https://clinic.example">Link</a>');
   expect(values.summary).not.toContain("<iframe");
   expect(values.toPrintResourceNotice).toContain('id="goToLogin"');
 });
 
-it("staff read on the screen what was written for them, and the patient's paper says what is for patients", () => {
+it("shows staff notices on the screen, and prints patient notices", () => {
   const texts: ReservationFields = {
     description: "For all",
     operator_notices: { activity: [{ description: "For staff" }] },
   };
-  const shownTo = ({ KIV }: { KIV: Kiv }) => {
-    const { toShowReservationNotice, toPrintReservationNotice } = valuesOf(KIV, texts);
+  const getNotices = ({ KIV }: { KIV: Kiv }) => {
+    const { toShowReservationNotice, toPrintReservationNotice } = createValues(KIV, texts);
     return [toShowReservationNotice, toPrintReservationNotice];
   };
-  expect(shownTo(clinic())).toEqual(["For staff", "For all"]);
-  expect(shownTo(clinic({ isPatient: true }))).toEqual(["For all", "For all"]);
-  const portal = { isPortal: true, settings: { portalActivityDescriptionEnabled: 1 } };
-  expect(shownTo(clinic(portal))).toEqual(["For staff", ""]);
+  expect(getNotices(createClinic())).toEqual(["For staff", "For all"]);
+  expect(getNotices(createClinic({ isPatient: true }))).toEqual(["For all", "For all"]);
+  const portalOptions = { isPortal: true, settings: { portalActivityDescriptionEnabled: 1 } };
+  expect(getNotices(createClinic(portalOptions))).toEqual(["For staff", ""]);
 });
 
 it.each<[string, unknown, ReservationFields, string[]]>([
@@ -229,29 +231,29 @@ it.each<[string, unknown, ReservationFields, string[]]>([
   ["none before payment", "Invoice#####https://x.example?a", { payment_status: 0 }, []],
   ["none without an address", "Invoice", { payment_status: 2 }, []],
   [
-    "what the appointment says itself",
+    "if the appointment's own flag is on",
     { enabled: 1, label: "Bill", url: "/b?" },
     { isCustomButtonVisible: 1 },
     ["Bill"],
   ],
-])("the clinic's own button: %s", (_, reservationCustomButton, fields, labels) => {
-  const { KIV } = clinic({ settings: { reservationCustomButton } });
-  expect(valuesOf(KIV, fields).customButtons.map(({ label }) => label)).toEqual(labels);
+])("shows the clinic's custom button: %s", (_, reservationCustomButton, fields, labels) => {
+  const { KIV } = createClinic({ settings: { reservationCustomButton } });
+  expect(createValues(KIV, fields).customButtons.map(({ label }) => label)).toEqual(labels);
 });
 
 it.each([
   ["its own patient", { memberid: "1", idnumber: "ANN A1" }, [1, 0], true],
   ["another patient", { memberid: "5", idnumber: "LEO6" }, [1, 0], false],
-  ["whom it was used for, and nobody knows the number", { memberid: "5" }, [1, 0], true],
-  ["anybody else whose number nobody knows", { memberid: "6" }, [1, 0], false],
-  ["its own patient who has used nothing of it yet", { memberid: "1", idnumber: "ANN A1" }, [0, 0], false],
-  ["its own patient who has booked all of it", { memberid: "1", idnumber: "ANN A1" }, [1, "1"], false],
-])("the rest of a prescription is offered to staff beside a visit of %s", (_, patient, booked, isOffered) => {
-  const activities = booked.map((flag, position) => ({ activityid: String(position), booked: flag }));
+  ["the patient who has used it before, without an id number", { memberid: "5" }, [1, 0], true],
+  ["another patient without an id number", { memberid: "6" }, [1, 0], false],
+  ["its own patient, before any service is booked", { memberid: "1", idnumber: "ANN A1" }, [0, 0], false],
+  ["its own patient, after all services are booked", { memberid: "1", idnumber: "ANN A1" }, [1, "1"], false],
+])("offers staff the rest of a prescription only for its patient: %s", (_, patient, bookedFlags, isOffered) => {
+  const activities = bookedFlags.map((flag, position) => ({ activityid: String(position), booked: flag }));
   const prescription = { prescription_code: "050A1", user_idnumber: "ANNA1", activities };
-  const prescriptionUsedFor = { code: "050A1", userid: "5" };
-  for (const place of ["searchByPrescription", "foundPrescription"]) {
-    const { KIV } = clinic({ stored: { [place]: prescription, prescriptionUsedFor } });
-    expect(valuesOf(KIV, patient).searchByPrescription, place).toBe(isOffered);
+  const prescriptionPatient = { code: "050A1", userid: "5" };
+  for (const storageKey of ["searchByPrescription", "foundPrescription"]) {
+    const { KIV } = createClinic({ stored: { [storageKey]: prescription, prescriptionPatient } });
+    expect(createValues(KIV, patient).searchByPrescription, storageKey).toBe(isOffered);
   }
 });

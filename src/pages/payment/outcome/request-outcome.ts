@@ -1,119 +1,123 @@
-import type { Id } from "../../../core/envelope.ts";
 import { formatInstanceDate, formatTimeFromTimestamp } from "../../../core/formats/date-helpers.ts";
-import { formatFullDay } from "../../../core/formats/human-dates.ts";
+import { formatDayWithYear } from "../../../core/formats/human-dates.ts";
 import { showPrice } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { showFailedPage } from "../../../core/navigation/page-problem.ts";
-import { patientInQuestion } from "../../../records/reservation-patient.ts";
+import type { Id } from "../../../core/platform-data.ts";
+import { getPatientNameForStaffAndFamilies } from "../../../records/reservation-patient.ts";
 import {
-  isPaymentKnown,
-  isPaymentReturned,
+  isPaymentRefunded,
   isPaymentSettled,
+  isPaymentStarted,
   isPaymentTaken,
 } from "../../../records/reservation-status.ts";
-import { awaitPayment, takeProviderEnd } from "../../../services/late-payment.ts";
-import { findUnderWay, forgetUnderWay, paymentKey } from "../../../services/payments-under-way.ts";
+import { deletePendingPayment, findPendingPayment, paymentKey } from "../../../services/pending-payments.ts";
+import { pollPayment, takePaymentResult } from "../../../services/provider-return.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { hasOtherState } from "../ends/ends.ts";
 import { takeFinalRefusal } from "../final-refusals.ts";
-import type { PaymentEntity } from "../model.ts";
-import { getPayable, lookUp, RefusedEntity } from "../requests.ts";
-import { type PaidRequest, ResponseFailed, ResponsePending, ResponseSuccess } from "./views.ts";
+import type { PaymentEntity } from "../payment-types.ts";
+import { EntityRefusedError, fetchPayable, fetchPayableSilently } from "../requests.ts";
+import { hasPaymentStatusChanged } from "../result-handlers/result-handlers.ts";
+import { type PaidRequest, ResponseFailed, ResponsePending, ResponseSuccess } from "./request-outcome-views.ts";
 
-export type RequestResponse = "success" | "failed";
+export type PaymentRequestResult = "success" | "failed";
 
-const dateAndTime = (KIV: Kiv, seconds: number) =>
-  `${formatFullDay(KIV, formatInstanceDate(KIV, new Date(seconds * 1000)))}, ${formatTimeFromTimestamp(KIV, seconds)}`;
+const formatDateAndTime = (KIV: Kiv, seconds: number) =>
+  `${formatDayWithYear(KIV, formatInstanceDate(KIV, new Date(seconds * 1000)))}, ${formatTimeFromTimestamp(KIV, seconds)}`;
 
-interface KnownHere {
+interface OutcomeOptions {
   pay: () => void;
-  /** The patient has begun to pay in this browser. */
-  isUnderWay?: boolean;
+  /** The patient has started a payment in this browser. */
+  isPending?: boolean;
   patient?: string;
-  /** Why the request can no longer be paid. */
+  /** Why the payment request can no longer be paid. */
   refusal?: string;
 }
 
-/** What the platform knows of the payment wins over what the address says of it. */
-export function outcomeView(
+/** Creates the page for a payment's result. The platform's record has priority over the result in the URL. */
+export function createOutcomeView(
   KIV: Kiv,
   request: PaymentEntity | undefined,
-  response: RequestResponse,
-  { pay, isUnderWay = false, patient = "", refusal }: KnownHere,
+  response: PaymentRequestResult,
+  { pay, isPending = false, patient = "", refusal }: OutcomeOptions,
 ) {
   const verified = request !== undefined && isPaymentTaken(request);
   const hasFailed = response === "failed" || refusal !== undefined;
-  if (!request || (hasFailed && !isPaymentKnown(request))) return new ResponseFailed(pay, refusal);
-  if (!isPaymentKnown(request) && !isUnderWay) return new ResponsePending(pay);
+  if (!request || (hasFailed && !isPaymentStarted(request))) return new ResponseFailed(pay, refusal);
+  if (!isPaymentStarted(request) && !isPending) return new ResponsePending(pay);
   if (request.payment_status === null) return new ResponsePending();
   const { payment_reason: item, price, created, paymentid, payment_timestamp } = request;
   const details: PaidRequest = {
     item,
     patient,
     price: showPrice(KIV, price),
-    created: empty(created) ? "" : dateAndTime(KIV, Number(created)),
+    created: empty(created) ? "" : formatDateAndTime(KIV, Number(created)),
     paymentid,
-    payment_date: empty(payment_timestamp) ? "" : dateAndTime(KIV, Number(payment_timestamp)),
+    payment_date: empty(payment_timestamp) ? "" : formatDateAndTime(KIV, Number(payment_timestamp)),
     verified,
-    refunded: isPaymentReturned(request),
+    refunded: isPaymentRefunded(request),
   };
   return new ResponseSuccess(details);
 }
 
-/** Shows how the payment of a request stands, and its confirmation as soon as it comes. */
-export async function payRequestDone(KIV: Kiv, id: Id, userid: Id, response: RequestResponse): Promise<void> {
+/** Shows the result of a payment request, and updates the page when the payment is confirmed. */
+export async function payRequestDone(KIV: Kiv, id: Id, userid: Id, response: PaymentRequestResult): Promise<void> {
   const route = KIV.getCurrentRoute();
-  const isLeft = () => KIV.getCurrentRoute() !== route;
+  const isPageLeft = () => KIV.getCurrentRoute() !== route;
   const key = paymentKey("request", id);
-  takeProviderEnd(KIV, key);
+  takePaymentResult(KIV, key);
   let refusal = takeFinalRefusal(key);
   let patient = "";
-  const show = (request?: PaymentEntity) => {
-    if (request && isPaymentKnown(request)) forgetUnderWay(KIV, key);
-    const view = outcomeView(KIV, request, response, {
+  const showOutcome = (request?: PaymentEntity) => {
+    if (request && isPaymentStarted(request)) deletePendingPayment(KIV, key);
+    const view = createOutcomeView(KIV, request, response, {
       pay: () => KIV.trigger("payment:payRequest", id, userid),
-      isUnderWay: ![undefined, "unheard"].includes(findUnderWay(KIV, key)?.by),
+      isPending: ![undefined, "unheard"].includes(findPendingPayment(KIV, key)?.by),
       patient,
       refusal,
     });
-    KIV.mainRegion.show(view, reread);
+    KIV.mainRegion.show(view, refreshOutcome);
     return view;
   };
   KIV.TM.blockLoading();
   let request: PaymentEntity | undefined;
   try {
-    request = await getPayable(KIV, "request", id, userid);
-    patient = patientInQuestion(KIV, request);
-  } catch (failure) {
-    if (isLeft() || !KIV.isLoggedIn()) return;
-    // Without an answer nobody knows whether the payment has failed.
-    if (!(failure instanceof RefusedEntity)) return showFailedPage(KIV, "payment", route ?? "payment");
-    refusal = failure.message || refusal;
+    request = await fetchPayable(KIV, "request", id, userid);
+    patient = getPatientNameForStaffAndFamilies(KIV, request);
+  } catch (error) {
+    if (isPageLeft() || !KIV.isLoggedIn()) return;
+    // Shows an error page, because it is unknown whether the payment was successful.
+    if (!(error instanceof EntityRefusedError)) return showFailedPage(KIV, "payment", route ?? "payment");
+    refusal = error.message || refusal;
   }
-  if (isLeft()) return;
+  if (isPageLeft()) return;
   KIV.TM.unblockLoading();
   KIV.trigger("showBack", false);
-  follow(request);
+  showAndPoll(request);
 
-  async function reread(): Promise<boolean> {
-    const now = await lookUp(KIV, { kind: "request", id });
-    if (now && !isLeft() && (!request || hasOtherState(now, request))) follow(now);
-    return now !== undefined;
+  async function refreshOutcome(): Promise<boolean> {
+    const currentRequest = await fetchPayableSilently(KIV, { kind: "request", id });
+    if (currentRequest && !isPageLeft() && (!request || hasPaymentStatusChanged(currentRequest, request)))
+      showAndPoll(currentRequest);
+    return currentRequest !== undefined;
   }
 
-  /** The page changes with the record, also from "not paid yet"; after a while it goes on saying what was known last. */
-  function follow(known?: PaymentEntity): void {
-    request = known;
-    const view = show(known);
-    if (!known || refusal !== undefined || isPaymentSettled(known)) return;
-    const end = awaitPayment(
+  /**
+   * Shows the request and polls it until its status changes. After some time, polling stops and the page keeps the last
+   * status.
+   */
+  function showAndPoll(currentRequest?: PaymentEntity): void {
+    request = currentRequest;
+    const view = showOutcome(currentRequest);
+    if (!currentRequest || refusal !== undefined || isPaymentSettled(currentRequest)) return;
+    const stopPolling = pollPayment(
       KIV,
-      () => lookUp(KIV, { kind: "request", id }),
-      (now) => now !== undefined && hasOtherState(now, known),
-      (now) => {
-        if (!isLeft()) follow(now);
+      () => fetchPayableSilently(KIV, { kind: "request", id }),
+      (newRequest) => newRequest !== undefined && hasPaymentStatusChanged(newRequest, currentRequest),
+      (newRequest) => {
+        if (!isPageLeft()) showAndPoll(newRequest);
       },
     );
-    view.on("destroy", end);
+    view.on("destroy", stopPolling);
   }
 }

@@ -1,31 +1,31 @@
 import type { Kiv } from "../../../core/kiv.ts";
-import { loadPagePhrases } from "../../../phrases/translator.ts";
-import type { ProviderModule } from "../contract.ts";
-import type { PaymentData } from "../model.ts";
+import { loadPageTranslations } from "../../../translations/translator.ts";
+import type { PaymentProviderSettings } from "../payment-types.ts";
+import type { ProviderModule } from "../provider-contract.ts";
 
 /**
- * Each folder is named after its payment method. A new one also needs its line in `services/payment-methods.ts`, where the
- * rest of the app looks whether it can offer a payment.
+ * Loads the code of each payment method. The folder's name is the method's name. Add new methods to
+ * `services/payment-methods.ts` too, because the rest of the app checks there which payments it can offer.
  */
-const modules = import.meta.glob<ProviderModule>("./*/index.ts", { import: "default" });
+const moduleLoaders = import.meta.glob<ProviderModule>("./*/index.ts", { import: "default" });
 
-const sameProvider: Record<string, string | undefined> = { conekta: "conektaHosted" };
+const FOLDER_BY_METHOD: Record<string, string | undefined> = { conekta: "conektaHosted" };
 
-function folderOf(method: string, payment_data: PaymentData | null | undefined): string {
+function getFolder(method: string, payment_data: PaymentProviderSettings | null | undefined): string {
   if (method === "paypal") return payment_data?.data_3 === "standard" ? "paypal-standard" : "paypal-pro";
-  return sameProvider[method] ?? method;
+  return FOLDER_BY_METHOD[method] ?? method;
 }
 
-/** The code of the provider for a payment method, loaded when first needed; nothing for a method without one. */
+/** Loads the provider's code for a payment method. Returns undefined for a method without a provider. */
 export async function loadProvider(
   KIV: Kiv,
   method: string | null | undefined,
-  payment_data?: PaymentData | null,
+  payment_data?: PaymentProviderSettings | null,
 ): Promise<ProviderModule | undefined> {
-  const path = `./${folderOf(method ?? "", payment_data)}/index.ts`;
-  const load = Object.hasOwn(modules, path) ? modules[path] : undefined;
+  const path = `./${getFolder(method ?? "", payment_data)}/index.ts`;
+  const load = Object.hasOwn(moduleLoaders, path) ? moduleLoaders[path] : undefined;
   if (!load) return undefined;
-  // The profile shows a provider too, and does not have the texts of the payment pages.
-  const [provider] = await Promise.all([KIV.retryLoad(load), KIV.retryLoad(() => loadPagePhrases("payment"))]);
+  // Loads the translations too, because the profile shows providers without loading the payment pages.
+  const [provider] = await Promise.all([KIV.retryLoad(load), KIV.retryLoad(() => loadPageTranslations("payment"))]);
   return provider;
 }

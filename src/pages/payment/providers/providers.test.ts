@@ -1,23 +1,23 @@
 import { expect, it, vi } from "vitest";
 import { fakeKiv } from "../../../core/testing.ts";
 import { paymentMethodNames } from "../../../services/payment-methods.ts";
-import { redirectQuery } from "./form-post/conekta-data.ts";
-import { returnWhenClosed } from "./form-post/in-app-payment.ts";
-import { outcomeOf } from "./getnet/index.ts";
+import { getQueryFields } from "./form-post/conekta-data.ts";
+import { showAppointmentsWhenClosed } from "./form-post/in-app-payment.ts";
+import { parseCheckoutResult } from "./getnet/index.ts";
 import { loadProvider } from "./index.ts";
-import { cardBrand } from "./paymill/card-brand.ts";
-import { hundredths, readExpiry, tokenRequest, withSlash } from "./paymill/card-entry.ts";
+import { findCardBrand } from "./paymill/card-brand.ts";
+import { addExpirySlash, convertToCents, createTokenRequest, parseExpiry } from "./paymill/card-token-request.ts";
 import type { Paymill } from "./paymill/sdk.ts";
-import { chosenWay } from "./redsys/index.ts";
+import { getFormName } from "./redsys/index.ts";
 
-it.each(paymentMethodNames)("has the code of the method that other pages offer: %s", async (method) => {
+it.each(paymentMethodNames)("has the code of each payment method that other pages offer: %s", async (method) => {
   const KIV = fakeKiv({ retryLoad: async (load: () => Promise<unknown>) => load().catch(() => undefined) });
   expect(await loadProvider(KIV, method)).toHaveProperty("ProviderView");
 });
 
-it("offers every method whose code it has", () => {
+it("offers each payment method that has code", () => {
   const folders = Object.keys(import.meta.glob("./*/index.ts")).map((path) => path.split("/")[1] ?? "");
-  // PayPal is one method with two forms.
+  // PayPal is one method with two folders.
   const methods = new Set(folders.map((folder) => folder.replace(/^paypal-.*/, "paypal")));
   expect([...methods].filter((method) => !paymentMethodNames.includes(method))).toEqual([]);
 });
@@ -27,16 +27,16 @@ it.each([
   ["19.99", 1999],
   ["0.29", 29],
   [0.1, 10],
-])("asks for %s in hundredths", (amount, expected) => expect(hundredths(amount)).toBe(expected));
+])("converts %s to cents", (amount, expected) => expect(convertToCents(amount)).toBe(expected));
 
 it.each([
   ["12/25", ["12", "2025"]],
   ["1/2025", ["1", "2025"]],
   ["09 / 31", ["09", "2031"]],
-])("reads the expiry %s", (typed, expected) => expect(readExpiry(typed)).toEqual(expected));
+])("reads the expiry %s", (enteredExpiry, expected) => expect(parseExpiry(enteredExpiry)).toEqual(expected));
 
-it("sets the slash of an expiry while it is typed, and lets it be deleted", () => {
-  expect([withSlash("12", "1"), withSlash("12", "12/"), withSlash("1", "")]).toEqual(["12/", "12", "1"]);
+it("adds a slash while the expiry date is typed, and lets the user delete it", () => {
+  expect([addExpirySlash("12", "1"), addExpirySlash("12", "12/"), addExpirySlash("1", "")]).toEqual(["12/", "12", "1"]);
 });
 
 it.each([
@@ -45,15 +45,15 @@ it.each([
   ["4000 0000 0000 1000", { brand: "visa", isComplete: true }],
   ["370000000000000", { brand: "amex", isComplete: true }],
   ["676700", { brand: "maestro", isComplete: false }],
-])("knows the brand of %s", (number, expected) => expect(cardBrand(number)).toEqual(expected));
+])("finds the card brand of %s", (number, expected) => expect(findCardBrand(number)).toEqual(expected));
 
 const card = { number: "4000", holder: "Petra Lenz", expiry: "09/31", cvc: "" };
-const provider = (wrong: string[]) =>
+const provider = (invalidFields: string[]) =>
   ({
-    validateCardNumber: () => !wrong.includes("number"),
-    validateHolder: () => !wrong.includes("holder"),
-    validateExpiry: () => !wrong.includes("expiry"),
-    validateCvc: () => !wrong.includes("cvc"),
+    validateCardNumber: () => !invalidFields.includes("number"),
+    validateHolder: () => !invalidFields.includes("holder"),
+    validateExpiry: () => !invalidFields.includes("expiry"),
+    validateCvc: () => !invalidFields.includes("cvc"),
   }) as unknown as Paymill;
 
 it.each([
@@ -62,11 +62,18 @@ it.each([
   [["expiry", "cvc"], true, "Pay Invalid Expire"],
   [["cvc"], true, "Pay Invalid Cvc"],
   [["cvc"], false, { cvc: "000", exp_month: "09", exp_year: "2031", amount_int: 3500 }],
-])("with a wrong %s (code needed: %s) says or sends the right thing", (wrong, needsCvc, expected) => {
-  const request = tokenRequest(provider(wrong), card, { amount: "35.00", currency: "EUR", needsCvc });
-  if (typeof expected === "string") expect(request).toBe(expected);
-  else expect(request).toMatchObject(expected);
-});
+])(
+  "with an invalid %s (code required: %s), returns the error or the request",
+  (invalidFields, isCvcRequired, expected) => {
+    const request = createTokenRequest(provider(invalidFields), card, {
+      amount: "35.00",
+      currency: "EUR",
+      isCvcRequired,
+    });
+    if (typeof expected === "string") expect(request).toBe(expected);
+    else expect(request).toMatchObject(expected);
+  },
+);
 
 it.each([
   [{ isNewCard: false, hasStoredCard: false, refusesStoring: false }, "with_new_payment_method"],
@@ -74,9 +81,9 @@ it.each([
   [{ isNewCard: false, hasStoredCard: true }, "with_saved_payment_method"],
   [{ isNewCard: true, hasStoredCard: true, refusesStoring: false }, "with_new_payment_method"],
   [{ isNewCard: true, hasStoredCard: true, refusesStoring: true }, "without_saving_payment_method"],
-  // Whoever was not asked has not agreed.
+  // Does not store the card if the patient was not asked.
   [{ isNewCard: true, hasStoredCard: true }, "without_saving_payment_method"],
-])("%o posts the form %s", (choice, way) => expect(chosenWay(choice)).toBe(way));
+])("for %o, submits the form %s", (choice, formName) => expect(getFormName(choice)).toBe(formName));
 
 it.each([
   ["close", "close"],
@@ -84,31 +91,33 @@ it.each([
   ["pending", undefined],
   [{ status: "pending" }, undefined],
   [null, undefined],
-])("reads the checkout's message %o", (message, outcome) => expect(outcomeOf(message)).toBe(outcome));
+])("parses the checkout's message %o", (message, expectedResult) =>
+  expect(parseCheckoutResult(message)).toBe(expectedResult),
+);
 
-it("keeps the query of a redirect address", () => {
-  expect(redirectQuery("https://pay.example/x?order=1&a=b%26c")).toEqual([
+it("converts the query of a redirect URL to form fields", () => {
+  expect(getQueryFields("https://pay.example/x?order=1&a=b%26c")).toEqual([
     { name: "order", value: "1" },
     { name: "a", value: "b&c" },
   ]);
-  expect(redirectQuery(undefined)).toEqual([]);
+  expect(getQueryFields(undefined)).toEqual([]);
 });
 
-it("leads back once when a payment page of the phone app is closed, by hand or by its closing address", () => {
-  for (const end of ["exit", "loadstart"] as const) {
+it("returns to the appointments once after the phone app's payment window is closed", () => {
+  for (const closingEvent of ["exit", "loadstart"] as const) {
     const listeners: Record<string, (event: { url?: string }) => void> = {};
     const changePage = vi.fn();
-    const opened = {
+    const inAppWindow = {
       addEventListener: (name: string, listener: (event: { url?: string }) => void) => {
         listeners[name] = listener;
       },
       close: () => listeners.exit?.({}),
     };
-    returnWhenClosed(fakeKiv({ changePage }), opened, "closing://");
+    showAppointmentsWhenClosed(fakeKiv({ changePage }), inAppWindow, "closing://");
     listeners.loadstart?.({ url: "https://pay.example/" });
     listeners.loadstart?.({});
     expect(changePage).not.toHaveBeenCalled();
-    listeners[end]?.({ url: "https://pay.example/?next=closing://end" });
+    listeners[closingEvent]?.({ url: "https://pay.example/?next=closing://end" });
     listeners.exit?.({});
     expect(changePage.mock.calls).toEqual([["reservations"]]);
   }

@@ -1,37 +1,38 @@
 import type { Kiv } from "../../../core/kiv.ts";
-import { leavePageFor, leaveTo } from "../../../core/navigation/leave-page.ts";
-import { isReturnAddress } from "../../../utilities/app-scheme.ts";
-import { pathSegment } from "../../../utilities/path-segment.ts";
-import { handBack } from "../ends/ends.ts";
-import { goOnFromAppointment } from "../kiosk.ts";
-import type { PaymentModel } from "../model.ts";
-import { callingApp } from "../return-addresses.ts";
-import type { PayOptions } from "./template-data.ts";
+import { openUrl, replaceWithUrl } from "../../../core/navigation/leave-page.ts";
+import { encodePathSegment } from "../../../utilities/path-segment.ts";
+import { isReturnUrl } from "../../../utilities/url-checks.ts";
+import { openPageAfterPayment } from "../kiosk-end-page.ts";
+import type { PaymentModel } from "../payment-types.ts";
+import { returnToOpener } from "../result-handlers/result-handlers.ts";
+import { getCallingAppScheme } from "../return-urls.ts";
+import type { PaymentViewOptions } from "./template-data.ts";
 
-/** Leaves the payment page without paying, back to where the patient came from. */
+/** Leaves the payment page without paying, and returns to the app, window or page that opened it. */
 export function leavePayment(
   KIV: Kiv,
-  { type, model, userid, entityId = "" }: PayOptions,
+  { type, model, userid, entityId = "" }: PaymentViewOptions,
   { cancel_return }: Partial<PaymentModel>,
   defaultPage = "reservations",
 ): void {
-  const toList = () => KIV.goToMyReservations(userid ?? undefined);
-  const leaveHere = () => {
-    if (type === "reservation") goOnFromAppointment(KIV, entityId, null, toList, "unpaid");
+  const showAppointments = () => KIV.goToMyReservations(userid ?? undefined);
+  const leaveInApp = () => {
+    if (type === "reservation") openPageAfterPayment(KIV, entityId, null, showAppointments, "unpaid");
     else if (type !== "document") KIV.changePage(defaultPage);
-    else KIV.changePage("dossier", `user/${pathSegment(userid)}/documents/${pathSegment(model?.downloadid)}`);
+    else
+      KIV.changePage("dossier", `user/${encodePathSegment(userid)}/documents/${encodePathSegment(model?.downloadid)}`);
   };
-  const toCallingApp = () => {
-    if (type === "reservation" && isReturnAddress(cancel_return)) leaveTo(cancel_return);
+  const returnToCallingApp = () => {
+    if (type === "reservation" && isReturnUrl(cancel_return)) openUrl(cancel_return);
     else KIV.backToApp();
   };
-  const ways: [isMeant: unknown, leave: () => void][] = [
-    [type && callingApp(KIV, type) && isReturnAddress(cancel_return), () => leavePageFor(cancel_return ?? "")],
-    [type === "document" && KIV.fromMobileApp(), toCallingApp],
+  const returnOptions: [isMeant: unknown, leave: () => void][] = [
+    [type && getCallingAppScheme(KIV, type) && isReturnUrl(cancel_return), () => replaceWithUrl(cancel_return ?? "")],
+    [type === "document" && KIV.fromMobileApp(), returnToCallingApp],
     [KIV.fromBackOffice(), () => window.close()],
-    [KIV.fromMobileApp(), toCallingApp],
+    [KIV.fromMobileApp(), returnToCallingApp],
   ];
-  const way = ways.find(([isMeant]) => isMeant);
-  if (way) handBack(KIV, way[1], leaveHere);
-  else leaveHere();
+  const returnOption = returnOptions.find(([isApplicable]) => isApplicable);
+  if (returnOption) returnToOpener(KIV, returnOption[1], leaveInApp);
+  else leaveInApp();
 }

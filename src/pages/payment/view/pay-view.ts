@@ -1,18 +1,18 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import type { SuggestedPlace } from "../../../core/page/dom.ts";
-import { t } from "../../../phrases/translator.ts";
 import { getUserById } from "../../../records/user-requests.ts";
 import { templates, View, type ViewEvents } from "../../../screen/index.ts";
-import { showModalInView } from "../../../utilities/seen-part.ts";
-import { closePage } from "../ends/ends.ts";
-import { goOnFromAppointment } from "../kiosk.ts";
-import type { PaymentKind, PaymentModel } from "../model.ts";
-import { isProviderAddress } from "../provider-address.ts";
-import { PaymentProgress } from "../steps.ts";
-import { checkPaymentTimeout, saveBillingInformation } from "./before-payment.ts";
-import { billingFields, filledFromPlace, isBillingFormShown, suggestAddresses } from "./billing.ts";
+import { t } from "../../../translations/translator.ts";
+import { showModalInView } from "../../../utilities/visible-area.ts";
+import { openPageAfterPayment } from "../kiosk-end-page.ts";
+import { isSafeExternalUrl } from "../payment-method-script.ts";
+import { PaymentProgress } from "../payment-progress.ts";
+import type { PaymentKind, PaymentModel } from "../payment-types.ts";
+import { removePaymentPageFromHistory } from "../result-handlers/result-handlers.ts";
+import { enableAddressSuggestions, getAddressValues, getBillingFields, isBillingFormShown } from "./billing-address.ts";
 import { leavePayment } from "./leave-payment.ts";
-import { type PayData, type PayOptions, templateData } from "./template-data.ts";
+import { checkPaymentTimeout, saveBillingInformation } from "./payment-checks.ts";
+import { getTemplateData, type PaymentTemplateData, type PaymentViewOptions } from "./template-data.ts";
 import "../../../shell/dialogs/index.ts";
 import "./billing_informations.hbs";
 import "./billing_regions.hbs";
@@ -30,53 +30,50 @@ import "./summary_request_container.hbs";
 import "./summary_reservation_container.hbs";
 import "./pay-view.css";
 
-export type { PayData, PayOptions } from "./template-data.ts";
+export type { PaymentTemplateData, PaymentViewOptions } from "./template-data.ts";
 
-const summaries: Record<PaymentKind, string> = {
+const SUMMARY_TEMPLATES: Record<PaymentKind, string> = {
   reservation: "summary_reservation_container",
   document: "summary_document_container",
   request: "summary_request_container",
 };
 
 /**
- * What all providers' pages share: the summary of what is paid, the billing address, the terms, and the checks before
- * any money is taken. A provider names its template, draws it inside `{{#> payment-page}}`, and says in `submitClicked`
- * what its button does:
- *
- *     override async submitClicked() {
- *       if (await this.mayPay()) this.trigger("form:submit", this.paymentModel);
- *     }
+ * Base class of all providers' payment pages. It contains the summary, the billing address, the terms, and the checks
+ * before a payment. A provider sets its template, which uses `{{#> payment-page}}`, and implements `submitClicked` for
+ * its pay button. The simplest way is `if (await this.prepareForPayment()) this.trigger("form:submit",
+ * this.paymentModel);`.
  */
 export abstract class Pay extends View {
   override behaviors = ["NestedPageBehavior"];
 
-  /** The payment as the platform will receive it, with what the provider adds. */
+  /** The payment data that the platform receives, including the provider's fields. */
   paymentModel: Partial<PaymentModel>;
-  /** The template data of the last drawing. */
-  serializedDataModel: PayData | undefined;
-  /** Lets each payment through once; see its table. */
+  /** The template data of the last rendering. */
+  serializedDataModel: PaymentTemplateData | undefined;
+  /** Prevents double payments. See the table in `payment-progress.ts`. */
   readonly progress = new PaymentProgress();
-  /** Set by the payment pages: whether nobody has paid in the meantime. */
-  isStillDue: () => Promise<boolean> = async () => true;
+  /** Returns whether the record can still be paid. Set by the payment pages. */
+  checkStillPayable: () => Promise<boolean> = async () => true;
 
   constructor(
     protected readonly KIV: Kiv,
-    readonly options: PayOptions,
+    readonly options: PaymentViewOptions,
   ) {
     super();
     this.paymentModel = options.payment_model;
     KIV.removeBeforeLeavingHandler();
   }
 
-  /** The provider's button was pressed. */
+  /** Called when the patient taps the pay button. */
   abstract submitClicked(event?: Event): unknown;
 
-  /** Providers add their own keys to what this answers. */
-  serializeData(): PayData {
-    return templateData(this.KIV, this.options);
+  /** Returns the template data. Providers add their own fields. */
+  serializeData(): PaymentTemplateData {
+    return getTemplateData(this.KIV, this.options);
   }
 
-  override data(): PayData {
+  override data(): PaymentTemplateData {
     this.serializedDataModel = this.serializeData();
     return this.serializedDataModel;
   }
@@ -103,7 +100,7 @@ export abstract class Pay extends View {
   override onRender(): void {
     if (this.KIV.isAuthModeEnabled()) this.KIV.TM.hide("#changeSearch");
     if (this.options.isCompletePayment && this.options.type) {
-      this.fill("payment_summary_container", summaries[this.options.type]);
+      this.fill("payment_summary_container", SUMMARY_TEMPLATES[this.options.type]);
       this.fill("dialog_payment_condition_container", "dialog_payment_condition");
       this.fill("common_condition_checkbox_container", "common_condition_checkbox");
     }
@@ -112,10 +109,10 @@ export abstract class Pay extends View {
   }
 
   /**
-   * The way to the payment: the terms are accepted, the billing address is stored, and there is still time. False when
-   * something is missing, which the patient has been told, and also for every press while a payment is under way.
+   * Runs the checks before a payment: accepted terms, saved billing address, enough time. Returns false if one of them
+   * fails, and the patient sees an alert. Also returns false for every tap while a payment is running.
    */
-  protected async mayPay(): Promise<boolean> {
+  protected async prepareForPayment(): Promise<boolean> {
     const { KIV, progress, options } = this;
     if (!progress.advance("press")) return false;
     const stop = () => {
@@ -130,31 +127,34 @@ export abstract class Pay extends View {
     const entity = options.model ?? {};
     const isSaved = await saveBillingInformation(KIV, options.userid);
     const alert = isSaved && !this.isDestroyed ? await checkPaymentTimeout(KIV, options.type, entity) : null;
-    const isDue = isSaved && !alert && (await this.isStillDue());
-    // Whatever has ended the payment leads the patient on by itself.
+    const isStillPayable = isSaved && !alert && (await this.checkStillPayable());
+    // Does nothing if another page is already opening.
     if (this.isDestroyed || progress.step === "done") return false;
     if (alert && alert !== "unknown") {
       progress.advance("leave");
-      closePage(KIV);
-      goOnFromAppointment(KIV, entity.resid ?? "", alert, () =>
+      removePaymentPageFromHistory(KIV);
+      openPageAfterPayment(KIV, entity.resid ?? "", alert, () =>
         KIV.goToPrintReservation(entity.resid ?? "", options.userid ?? undefined, alert),
       );
       return false;
     }
     KIV.TM.unblockLoading();
-    return isDue ? progress.advance("pass") : stop();
+    return isStillPayable ? progress.advance("pass") : stop();
   }
 
-  /** Sends the browser to the provider's own page with a form of the template, once. */
-  protected handOver(form: HTMLFormElement | null, send = (ready: HTMLFormElement) => this.submitForm(ready)): void {
-    if (!form || !this.leadsToProvider(form) || !this.progress.advance("handOver")) return;
+  /** Submits a form that opens the provider's own page. Works only once. */
+  protected openProviderPage(
+    form: HTMLFormElement | null,
+    send = (preparedForm: HTMLFormElement) => this.submitForm(preparedForm),
+  ): void {
+    if (!form || !this.checkProviderUrl(form) || !this.progress.advance("handOver")) return;
     this.trigger("payment:handOver");
     send(form);
   }
 
-  /** A form without an address would go to this very page. */
-  protected leadsToProvider(form: HTMLFormElement): boolean {
-    const isSafe = isProviderAddress(this.KIV, form.getAttribute("action"));
+  /** Returns whether the form's URL belongs to a provider. A form without a URL would be sent to the current page. */
+  protected checkProviderUrl(form: HTMLFormElement): boolean {
+    const isSafe = isSafeExternalUrl(this.KIV, form.getAttribute("action"));
     if (!isSafe) this.KIV.execute("KIV:alert", { type: "danger", msg: t("Kiv Payment Provider Error") });
     return isSafe;
   }
@@ -165,8 +165,8 @@ export abstract class Pay extends View {
   }
 
   protected areTermsAccepted(): boolean {
-    const isAsked = this.serializedDataModel?.enablePaymentTerm === 1;
-    return !isAsked || this.find<HTMLInputElement>("#paymentConditionCheckbox")?.checked === true;
+    const areTermsRequired = this.serializedDataModel?.enablePaymentTerm === 1;
+    return !areTermsRequired || this.find<HTMLInputElement>("#paymentConditionCheckbox")?.checked === true;
   }
 
   startRightPaymentMethod(): void {
@@ -194,22 +194,28 @@ export abstract class Pay extends View {
     this.KIV.TM.hide(this.findAll(".payment-condition"));
   }
 
-  /** Takes the way to pay away until it is known whether the patient has paid; without an action it comes back. */
-  askToLookAgain(lookAgain: (() => void) | undefined): void {
+  /**
+   * Replaces the payment form by a notice with a "check again" button, while it is unknown whether the patient has
+   * paid. Without a callback, the form is shown again.
+   */
+  toggleCheckAgainNotice(onCheckAgain: (() => void) | undefined): void {
     const { KIV } = this;
     this.find(".qv-payment__unknown")?.remove();
-    const pay = this.find("#payment_container");
-    KIV.TM.updateVisibility(lookAgain ? { hide: [pay] } : { show: [pay] });
-    if (!lookAgain) return;
-    const notice = document.createElement("section");
-    notice.className = "qv-card qv-stack qv-payment__unknown";
-    notice.setAttribute("role", "alert");
-    notice.innerHTML = templates.get("payment-unknown")?.({}) ?? "";
-    notice.querySelector("button")?.addEventListener("click", lookAgain);
-    pay?.before(notice);
+    const paymentElement = this.find("#payment_container");
+    KIV.TM.updateVisibility(onCheckAgain ? { hide: [paymentElement] } : { show: [paymentElement] });
+    if (!onCheckAgain) return;
+    const noticeElement = document.createElement("section");
+    noticeElement.className = "qv-card qv-stack qv-payment__unknown";
+    noticeElement.setAttribute("role", "alert");
+    noticeElement.innerHTML = templates.get("payment-unknown")?.({}) ?? "";
+    noticeElement.querySelector("button")?.addEventListener("click", onCheckAgain);
+    paymentElement?.before(noticeElement);
   }
 
-  /** Draws a template with the page's data into one of its containers, if the provider's page has it. */
+  /**
+   * Renders a template into one of the page's containers. Does nothing if the provider's page does not have the
+   * container.
+   */
   protected fill(containerId: string, template: string, data: unknown = this.serializedDataModel): void {
     const container = this.find(`#${containerId}`);
     if (container) container.innerHTML = templates.get(template)?.(data) ?? "";
@@ -218,35 +224,38 @@ export abstract class Pay extends View {
   private async showBillingForm(): Promise<void> {
     const { KIV } = this;
     const userid = this.options.userid ?? KIV.getLoggedUserId() ?? "";
-    // Without the record the patient fills in an empty form; a payment must not fail for want of a suggestion.
+    // Shows an empty form if the patient's record cannot be loaded, so that the patient can still pay.
     const user = (await getUserById(KIV, userid, { background: true }).catch(() => undefined)) ?? {};
     if (this.isDestroyed) return;
-    const fields = billingFields(KIV, user);
-    const isPicked = fields.some((field) => field.isPicked);
-    if (isPicked) {
+    const fields = getBillingFields(KIV, user);
+    const hasRegionList = fields.some((field) => field.isPicked);
+    if (hasRegionList) {
       this.fill("billing_information_regions", "billing_regions", { regions: KIV.config.get("instance")?.regions });
-      const choices = this.findAll<HTMLInputElement>('#billing_information_regions [name="region"]');
-      for (const choice of choices) choice.checked = choice.value === user.region;
+      const regionInputs = this.findAll<HTMLInputElement>('#billing_information_regions [name="region"]');
+      for (const regionInput of regionInputs) regionInput.checked = regionInput.value === user.region;
     }
-    const isOwn = String(userid) === String(KIV.getLoggedUserId());
-    this.fill("billing_information_container", "billing_informations", { fields, patient: isOwn ? "" : user.fname });
+    const isOwnPayment = String(userid) === String(KIV.getLoggedUserId());
+    this.fill("billing_information_container", "billing_informations", {
+      fields,
+      patient: isOwnPayment ? "" : user.fname,
+    });
     KIV.TM.show(this.find("#billing_information_container"));
     KIV.trigger("payment:billing:getuserdata");
-    await suggestAddresses(KIV, (failed, place) => this.fillFromPlace(failed, place));
+    await enableAddressSuggestions(KIV, (failed, place) => this.fillAddressFields(failed, place));
   }
 
-  private fillFromPlace(failed: boolean, place?: SuggestedPlace): void {
+  private fillAddressFields(failed: boolean, place?: SuggestedPlace): void {
     if (failed) return;
     const inputs = this.findAll<HTMLInputElement>("#billing_information_container [data-parts]");
     const fields = inputs.map(({ name, dataset }) => ({ name, parts: dataset.parts ?? "" }));
-    const filled = filledFromPlace(fields, place?.address_components);
-    for (const input of inputs) input.value = filled[input.name] ?? "";
+    const values = getAddressValues(fields, place?.address_components);
+    for (const input of inputs) input.value = values[input.name] ?? "";
   }
 }
 
 declare module "../../../core/kiv.ts" {
   interface AppEvents {
-    /** The billing address stands on the payment page. */
+    /** The billing address form is shown on the payment page. */
     "payment:billing:getuserdata": [];
   }
 }

@@ -1,51 +1,51 @@
 import { constants } from "../../../core/constants.ts";
-import { entriesOf, type Id } from "../../../core/envelope.ts";
 import { formatAppointmentTime } from "../../../core/formats/human-dates.ts";
 import { isFree, showPrice } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { safeMarkup } from "../../../kit/markup.ts";
-import { t } from "../../../phrases/translator.ts";
-import { showChange } from "../../../records/price-change.ts";
-import { patientInQuestion } from "../../../records/reservation-patient.ts";
+import { getNestedItems, type Id } from "../../../core/platform-data.ts";
+import { sanitizeMarkup } from "../../../kit/sanitize-markup.ts";
+import { formatPriceChange } from "../../../records/price-change.ts";
+import { getPatientNameForStaffAndFamilies } from "../../../records/reservation-patient.ts";
 import {
   isOnSiteReservation,
   isRemoteMeetingReservation,
   isReservationResourceVisible,
 } from "../../../records/reservation-status.ts";
+import { getBookingDraft } from "../../../scheduling/booking-draft.ts";
+import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { wholeNumber, wholeOrZero } from "../../../utilities/numbers.ts";
-import { serviceName } from "../../../utilities/service-name.ts";
-import { readVisit } from "../../../visit/visit.ts";
-import type { PaymentEntity, PaymentKind, PaymentModel } from "../model.ts";
-import { amountOf, keepsCards } from "../payment-model.ts";
-import { refundTerms } from "./refund-terms.ts";
+import { toWholeNumber, toWholeNumberOrZero } from "../../../utilities/numbers.ts";
+import { getServiceName } from "../../../utilities/service-name.ts";
+import { canStoreCards, getPayableAmount } from "../payment-model.ts";
+import type { PaymentEntity, PaymentKind, PaymentModel } from "../payment-types.ts";
+import { getRefundTerms } from "./refund-terms.ts";
 
-export interface PayOptions {
-  /** The patient whose visit, document or payment request it is. */
+export interface PaymentViewOptions {
+  /** The patient to whom the appointment, document or payment request belongs. */
   userid?: Id | null;
   payment_model: Partial<PaymentModel>;
-  /** Absent in the profile's editor of the stored card, and so are the next three. */
+  /** Undefined while the user edits the stored card in the profile, like the next three fields. */
   isCompletePayment?: boolean;
-  /** The record being paid. */
+  /** The record that is being paid. */
   model?: PaymentEntity;
-  /** The id that the route names. */
+  /** The id in the page's route. */
   entityId?: Id;
   type?: PaymentKind;
 }
 
-/** What every provider's template can draw; a provider adds its own keys. */
-export interface PayData extends Partial<PaymentModel> {
+/** The data that all providers' templates can use. Each provider adds its own fields. */
+export interface PaymentTemplateData extends Partial<PaymentModel> {
   hideSaveMethodCheckbox: boolean;
-  /** The patient has come from a booking that demands a stored card. */
+  /** The patient is booking an appointment that requires a stored card. */
   showBackToSummaryButton?: boolean;
   paymentMethodMandatoryFlow?: boolean;
   isCompletePayment?: boolean;
   canRedsysSavePayment?: boolean;
-  /** Named to whoever looks after more than one person. */
+  /** The patient's name, for users who manage several patients. */
   patient?: string;
-  /** What the button does, with the amount. */
+  /** The text of the pay button, with the amount. */
   payLabel?: string;
-  /** The payment cannot be put off. */
+  /** The payment cannot be postponed. */
   payment_required?: true;
   textPaymentTerm?: string;
   enablePaymentTerm?: number;
@@ -54,9 +54,9 @@ export interface PayData extends Partial<PaymentModel> {
 
 function surcharges(KIV: Kiv, entity: PaymentEntity) {
   if (isFree(entity.activityPrice) || empty(entity.payment_required) || empty(entity.surcharges)) return undefined;
-  return entriesOf(entity.surcharges).map(({ label, type, amount }) => ({
+  return getNestedItems(entity.surcharges).map(({ label, type, amount }) => ({
     label,
-    amount: showChange(KIV, "+", type, amount),
+    amount: formatPriceChange(KIV, "+", type, amount),
   }));
 }
 
@@ -70,15 +70,18 @@ function discount(KIV: Kiv, entity: PaymentEntity) {
     discounted_amount,
   );
   if (!isShown || KIV.isAdminLoggedIn()) return undefined;
-  const ownLabel = empty(discounted_label) ? t("Online Payment Discount") : discounted_label;
+  const defaultLabel = empty(discounted_label) ? t("Online Payment Discount") : discounted_label;
   return {
-    discountAmount: showChange(KIV, "-", discounted_type, discounted_amount),
-    discountedLabel: empty(couponid) ? ownLabel : t("Coupon Discount Amount"),
+    discountAmount: formatPriceChange(KIV, "-", discounted_type, discounted_amount),
+    discountedLabel: empty(couponid) ? defaultLabel : t("Coupon Discount Amount"),
   };
 }
 
-/** Whoever pays from the clinic's own booking page has not seen the service by the name that it has here. */
-function kez111Label(KIV: Kiv, entity: PaymentEntity): string | undefined {
+/**
+ * Returns the title for patients who come from the clinic's own booking page, which uses other names for the services.
+ * Returns undefined for everybody else.
+ */
+function getKez111Label(KIV: Kiv, entity: PaymentEntity): string | undefined {
   if (!KIV.isFromKEZ111()) return undefined;
   if (isOnSiteReservation(entity)) return t("KIV KEZ111 Payment Title Not Remote", [entity.areaTitle]);
   return isRemoteMeetingReservation(entity)
@@ -86,10 +89,10 @@ function kez111Label(KIV: Kiv, entity: PaymentEntity): string | undefined {
     : t("KIV KEZ111 Payment Title Remote Base");
 }
 
-const visitTime = (KIV: Kiv, { start_date, startTime }: PaymentEntity): string | undefined =>
+const formatReservationTime = (KIV: Kiv, { start_date, startTime }: PaymentEntity): string | undefined =>
   start_date ? formatAppointmentTime(KIV, start_date, startTime) : undefined;
 
-function reservationData(KIV: Kiv, entity: PaymentEntity): Record<string, unknown> {
+function getReservationData(KIV: Kiv, entity: PaymentEntity): Record<string, unknown> {
   const { areaTitle, activityPrice, start_date, startTime, resid, online_activityPrice } = entity;
   const additional_surcharges = surcharges(KIV, entity);
   const discounted = discount(KIV, entity);
@@ -99,50 +102,54 @@ function reservationData(KIV: Kiv, entity: PaymentEntity): Record<string, unknow
     start_date,
     startTime,
     resid,
-    visitTime: visitTime(KIV, entity),
+    visitTime: formatReservationTime(KIV, entity),
     doctor: isReservationResourceVisible(KIV, entity) ? entity.resourceName : undefined,
-    service: serviceName(entity),
-    price: showPrice(KIV, amountOf(entity, "reservation")),
+    service: getServiceName(entity),
+    price: showPrice(KIV, getPayableAmount(entity, "reservation")),
     additional_surcharges,
     ...discounted,
     showDiscountSurcharges: Boolean(additional_surcharges || discounted) && !empty(online_activityPrice),
-    kez111ReservationLabel: kez111Label(KIV, entity),
-    refundTerms: refundTerms(KIV, entity),
+    kez111ReservationLabel: getKez111Label(KIV, entity),
+    refundTerms: getRefundTerms(KIV, entity),
   };
 }
 
-const byKind: Record<PaymentKind, (KIV: Kiv, entity: PaymentEntity) => Record<string, unknown>> = {
-  reservation: reservationData,
+const DATA_BY_KIND: Record<PaymentKind, (KIV: Kiv, entity: PaymentEntity) => Record<string, unknown>> = {
+  reservation: getReservationData,
   document: (KIV, { price }) => ({ price: showPrice(KIV, price) }),
   request: (KIV, { created, price }) => ({ created, price: showPrice(KIV, price) }),
 };
 
-function entityData(KIV: Kiv, entity: PaymentEntity, { payment_model, type }: PayOptions): Partial<PayData> {
+function getEntityData(
+  KIV: Kiv,
+  entity: PaymentEntity,
+  { payment_model, type }: PaymentViewOptions,
+): Partial<PaymentTemplateData> {
   const terms = empty(entity.textPaymentTerm) ? t("Pay Terms Text") : String(entity.textPaymentTerm);
   return {
     isCompletePayment: true,
     ...(payment_model.method === constants.PAYMENT_METHOD_REDSYS && {
-      canRedsysSavePayment: keepsCards(KIV) && empty(entity.payment_data?.data_5),
+      canRedsysSavePayment: canStoreCards(KIV) && empty(entity.payment_data?.data_5),
     }),
-    ...(wholeNumber(entity.payment_required) === constants.FIELD_COMPULSORY && { payment_required: true }),
+    ...(toWholeNumber(entity.payment_required) === constants.FIELD_COMPULSORY && { payment_required: true }),
     payLabel: t("Pay Now: amount", [showPrice(KIV, payment_model.amount)]),
-    textPaymentTerm: safeMarkup(terms).__html,
-    enablePaymentTerm: wholeOrZero(entity.enablePaymentTerm),
+    textPaymentTerm: sanitizeMarkup(terms).__html,
+    enablePaymentTerm: toWholeNumberOrZero(entity.enablePaymentTerm),
     paymentConditionText: t("Pay Terms Checkbox"),
-    patient: patientInQuestion(KIV, entity),
-    ...(type && byKind[type](KIV, entity)),
+    patient: getPatientNameForStaffAndFamilies(KIV, entity),
+    ...(type && DATA_BY_KIND[type](KIV, entity)),
   };
 }
 
-export function templateData(KIV: Kiv, options: PayOptions): PayData {
-  const isFromSummary = readVisit(KIV, "selected") !== undefined;
+export function getTemplateData(KIV: Kiv, options: PaymentViewOptions): PaymentTemplateData {
+  const isDuringBooking = getBookingDraft(KIV, "selected") !== undefined;
   return {
     ...options.payment_model,
     hideSaveMethodCheckbox:
-      !keepsCards(KIV) ||
+      !canStoreCards(KIV) ||
       (!KIV.getLoggedUser().isUserCertified() && !KIV.config.isExternalUserAllowed(KIV, "payments", "savingMethod")),
     ...(options.isCompletePayment && options.model
-      ? entityData(KIV, options.model, options)
-      : isFromSummary && { showBackToSummaryButton: true, paymentMethodMandatoryFlow: true }),
+      ? getEntityData(KIV, options.model, options)
+      : isDuringBooking && { showBackToSummaryButton: true, paymentMethodMandatoryFlow: true }),
   };
 }

@@ -1,33 +1,33 @@
 import { cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { afterEach, expect, it, vi } from "vitest";
 import { fakeKiv } from "../../../core/testing.ts";
-import { conflictOf, fetchPatients } from "./conflicts.ts";
+import { fetchPatients, getConflict } from "./conflicts.ts";
 import { DuplicatesDialog } from "./duplicates-dialog.tsx";
 
 afterEach(cleanup);
 
-it("finds what two patients have in common, numbers also without their prefix", () => {
+it("finds the fields that two patients share, ignoring the prefix of phone numbers", () => {
   const user = { phone: "+39320111", email: "", fname: "Anna", lname: "Neri" };
-  expect(conflictOf(user, { phone: "320111", email: "", fname: "Anna", lname: "Verdi" }).fields).toEqual([
+  expect(getConflict(user, { phone: "320111", email: "", fname: "Anna", lname: "Verdi" }).fields).toEqual([
     "phone",
     "fname",
   ]);
-  // The platform has nothing where nobody has given a number.
-  const unreachable = { phone: null, fname: "Anna" } as unknown as typeof user;
-  expect(conflictOf(unreachable, { phone: "320111", fname: "Anna" }).fields).toEqual(["fname"]);
+  // The platform sends null if there is no phone number.
+  const userWithoutPhone = { phone: null, fname: "Anna" } as unknown as typeof user;
+  expect(getConflict(userWithoutPhone, { phone: "320111", fname: "Anna" }).fields).toEqual(["fname"]);
 });
 
-it("asks once more for a patient who could not be fetched, and gives up after that", async () => {
-  const failures: Record<string, number> = { "users/1": 0, "users/2": 1 };
+it("fetches a patient a second time after an error, and gives up after that", async () => {
+  const failuresLeft: Record<string, number> = { "users/1": 0, "users/2": 1 };
   const ajaxRest = vi.fn(async ({ searchPath }: { searchPath: string }) => {
-    const left = failures[searchPath] ?? 0;
-    failures[searchPath] = left - 1;
-    return left > 0 ? { result: "ERROR" } : { result: "OK", return: { id: searchPath } };
+    const remainingFailures = failuresLeft[searchPath] ?? 0;
+    failuresLeft[searchPath] = remainingFailures - 1;
+    return remainingFailures > 0 ? { result: "ERROR" } : { result: "OK", return: { id: searchPath } };
   });
   const KIV = fakeKiv({ ajaxRest });
   expect(await fetchPatients(KIV, ["1", "2"])).toEqual([{ id: "users/1" }, { id: "users/2" }]);
   expect(ajaxRest).toHaveBeenCalledTimes(3);
-  failures["users/3"] = 2;
+  failuresLeft["users/3"] = 2;
   expect(await fetchPatients(KIV, ["1", "3"])).toBeUndefined();
 });
 
@@ -36,7 +36,7 @@ const matches = [
   { id: "8", description: "Bruno", parent: true },
 ];
 
-it("names who is there already, and offers only possible parents for a relative, the first of them chosen", () => {
+it("lists existing patients, and offers only possible parents for a family member", () => {
   const onProceed = vi.fn();
   render(
     <DuplicatesDialog matches={matches} actions={["ignore", "relative"]} onClose={vi.fn()} onProceed={onProceed} />,
@@ -49,12 +49,12 @@ it("names who is there already, and offers only possible parents for a relative,
   expect(onProceed).toHaveBeenCalledWith("relative", "8");
 });
 
-it("never attaches the patient to a stranger", () => {
+it("never saves a patient as family member of somebody who cannot be a parent", () => {
   const onProceed = vi.fn();
-  const [stranger] = matches;
+  const [unrelatedMatch] = matches;
   render(
     <DuplicatesDialog
-      matches={stranger ? [stranger] : []}
+      matches={unrelatedMatch ? [unrelatedMatch] : []}
       actions={["relative"]}
       onClose={vi.fn()}
       onProceed={onProceed}

@@ -1,19 +1,19 @@
 import { UiButton, UiDialog, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
-import { hidesContacts } from "../../../records/patient-contacts.ts";
+import { shouldHidePatientContacts } from "../../../records/patient-contacts.ts";
+import { t } from "../../../translations/translator.ts";
 import type { Conflict, ConflictField } from "./conflicts.ts";
 
 interface ConflictsDialogProps {
-  /** Open while there are any. */
+  /** The dialog is open while there are conflicts. */
   conflicts?: readonly Conflict[];
   onClose(): void;
-  /** Saves all the same. */
-  onForce(): void;
+  /** Saves the data despite the conflicts. */
+  onSaveAnyway(): void;
 }
 
-function Patient({ user, fields }: Conflict) {
-  const showsContacts = !hidesContacts(useKiv());
-  const part = (name: ConflictField, separator: string) =>
+function ConflictingPatient({ user, fields }: Conflict) {
+  const showsContacts = !shouldHidePatientContacts(useKiv());
+  const renderField = (name: ConflictField, separator: string) =>
     user[name] ? (
       <span key={name}>
         {separator}
@@ -22,29 +22,29 @@ function Patient({ user, fields }: Conflict) {
     ) : null;
   return (
     <li>
-      {part(user.social_name ? "social_name" : "fname", "")}
-      {part("lname", " ")}
-      {part("lname_2", " ")}
-      {showsContacts && part("phone", ", ")}
-      {showsContacts && part("email", ", ")}
-      {part("idnumber", ", ")}
+      {renderField(user.social_name ? "social_name" : "fname", "")}
+      {renderField("lname", " ")}
+      {renderField("lname_2", " ")}
+      {showsContacts && renderField("phone", ", ")}
+      {showsContacts && renderField("email", ", ")}
+      {renderField("idnumber", ", ")}
     </li>
   );
 }
 
-export const ConflictsDialog = ({ conflicts = [], onClose, onForce }: ConflictsDialogProps) => (
+export const ConflictsDialog = ({ conflicts = [], onClose, onSaveAnyway }: ConflictsDialogProps) => (
   <UiDialog open={conflicts.length > 0} title={t("There are duplicates")} onClose={onClose} outClick={false}>
     <p>{t("Kiv Patient Conflicts Explained")}</p>
     <ul className="qv-patient-match">
       {conflicts.map((conflict) => (
-        <Patient key={String(conflict.user.id)} {...conflict} />
+        <ConflictingPatient key={String(conflict.user.id)} {...conflict} />
       ))}
     </ul>
     <UiDialog.Footer>
       <UiButton type="light" onClick={onClose}>
         {t("Clear")}
       </UiButton>
-      <UiButton onClick={onForce}>{t("Ignore Duplicates")}</UiButton>
+      <UiButton onClick={onSaveAnyway}>{t("Ignore Duplicates")}</UiButton>
     </UiDialog.Footer>
   </UiDialog>
 );

@@ -1,14 +1,14 @@
 import { useId, useState } from "react";
 import { UiButton, UiDialog } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
+import { t } from "../../../translations/translator.ts";
 import type { ListedMatch } from "../duplicates/index.ts";
 
-/** Take a listed patient, add the new one all the same, or add them as a listed patient's relative. */
+/** Uses an existing patient, adds the new one anyway, or adds the new one as a family member of an existing patient. */
 export type DuplicateAction = "use" | "ignore" | "relative";
 
 interface DuplicatesDialogProps {
   matches: readonly ListedMatch[];
-  /** In the order in which they are offered; the first is chosen at the start. */
+  /** In the order in which they are offered. The first one is selected initially. */
   actions: readonly DuplicateAction[];
   onClose(): void;
   onProceed(action: DuplicateAction, id: string): void;
@@ -20,25 +20,25 @@ const labels: Record<DuplicateAction, () => string> = {
   relative: () => t("Save As Relative"),
 };
 
-const offered = (matches: readonly ListedMatch[], action: DuplicateAction): readonly ListedMatch[] => {
+const getSelectableMatches = (matches: readonly ListedMatch[], action: DuplicateAction): readonly ListedMatch[] => {
   if (action === "ignore") return [];
   return action === "relative" ? matches.filter(({ parent }) => parent) : matches;
 };
 
 export function DuplicatesDialog({ matches, actions, onClose, onProceed }: DuplicatesDialogProps) {
   const [action, setAction] = useState<DuplicateAction>(actions[0] ?? "ignore");
-  const [chosen, setChosen] = useState("");
+  const [chosenId, setChosenId] = useState("");
   const id = useId();
-  const whoId = `${id}who`;
-  const listed = offered(matches, action);
-  // Nobody hidden may be chosen.
-  const selected = listed.find((match) => match.id === chosen) ?? listed[0];
-  const isImpossible = action !== "ignore" && !selected;
+  const matchesId = `${id}who`;
+  const selectableMatches = getSelectableMatches(matches, action);
+  // Ignores a selected patient whom the current action does not list.
+  const selected = selectableMatches.find((match) => match.id === chosenId) ?? selectableMatches[0];
+  const isMatchMissing = action !== "ignore" && !selected;
   return (
     <UiDialog
       open
       title={t("There are duplicates")}
-      describedBy={whoId}
+      describedBy={matchesId}
       onClose={onClose}
       outClick={false}
       maxHeight="32rem"
@@ -53,33 +53,33 @@ export function DuplicatesDialog({ matches, actions, onClose, onProceed }: Dupli
           value={action}
           onChange={(event) => setAction(event.target.value as DuplicateAction)}
         >
-          {actions.map((one) => (
-            <option key={one} value={one}>
-              {labels[one]()}
+          {actions.map((offeredAction) => (
+            <option key={offeredAction} value={offeredAction}>
+              {labels[offeredAction]()}
             </option>
           ))}
         </select>
       </div>
-      {/* Whoever saves all the same has to know who is there already. */}
+      {/* Lists the existing patients, so that staff know about them before they save anyway. */}
       {action === "ignore" && (
-        <ul id={whoId} className="qv-patient-match">
+        <ul id={matchesId} className="qv-patient-match">
           {matches.map(({ id, description }) => (
             // biome-ignore lint/security/noDangerouslySetInnerHtml: formatting only
             <li key={id} dangerouslySetInnerHTML={{ __html: description }} />
           ))}
         </ul>
       )}
-      {listed.length > 0 && (
-        <fieldset id={whoId} className="qv-patient-match">
+      {selectableMatches.length > 0 && (
+        <fieldset id={matchesId} className="qv-patient-match">
           <legend className="qv-visually-hidden">{labels[action]()}</legend>
-          {listed.map((match) => (
+          {selectableMatches.map((match) => (
             <label key={match.id} className="qv-profile__radio">
               <input
                 type="radio"
                 name="duplicates"
                 value={match.id}
                 checked={match === selected}
-                onChange={() => setChosen(match.id)}
+                onChange={() => setChosenId(match.id)}
               />
               {/* biome-ignore lint/security/noDangerouslySetInnerHtml: formatting only */}
               <span dangerouslySetInnerHTML={{ __html: match.description }} />
@@ -87,14 +87,14 @@ export function DuplicatesDialog({ matches, actions, onClose, onProceed }: Dupli
           ))}
         </fieldset>
       )}
-      {isImpossible && <p role="alert">{t("Kiv No Possible Parent")}</p>}
+      {isMatchMissing && <p role="alert">{t("Kiv No Possible Parent")}</p>}
       <UiDialog.Footer>
         <UiButton type="light" onClick={onClose}>
           {t("Clear")}
         </UiButton>
         <UiButton
-          disabled={isImpossible}
-          describedBy={action === "ignore" ? whoId : undefined}
+          disabled={isMatchMissing}
+          describedBy={action === "ignore" ? matchesId : undefined}
           onClick={() => onProceed(action, selected?.id ?? "")}
         >
           {t("Proceed")}

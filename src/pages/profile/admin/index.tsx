@@ -1,64 +1,80 @@
 import { type ReactNode, useEffect, useRef, useState } from "react";
 import type { Kiv } from "../../../core/kiv.ts";
-import { findEarlier } from "../../../core/page/ledger.ts";
-import { awaitOutcome, type Outcome } from "../../../core/page/outcome.ts";
-import { focusFirstField } from "../../../health-record/first-field.ts";
-import { kitView, UiButton, UiNotice, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
+import { hasEarlierSubmission } from "../../../core/page/change-tracker.ts";
+import { createRequestContext, type RequestContext } from "../../../core/page/request-context.ts";
+import { focusFirstField } from "../../../health-record/focus-first-field.ts";
+import { createKitView, UiButton, UiNotice, useKiv } from "../../../kit/index.ts";
 import type { UserFields } from "../../../records/user.ts";
-import { findUser } from "../../../records/user-requests.ts";
-import { newPatientDraft, openDraft, unfinishedPatient } from "../../../staff/new-patient.ts";
-import { formatCommunicationData } from "../communication.ts";
-import { checkDuplicates, type ListedMatch, listedMatches, matchMessage, readMatch } from "../duplicates/index.ts";
+import { fetchUserIfPossible } from "../../../records/user-requests.ts";
+import {
+  findUnfinishedPatient,
+  getNewPatientDraftName,
+  setDraftOfHistoryEntry,
+} from "../../../staff/new-patient-drafts.ts";
+import { t } from "../../../translations/translator.ts";
+import { formatCommunicationData } from "../communication-channels.ts";
+import {
+  checkDuplicates,
+  getListedMatches,
+  getMatchMessage,
+  type ListedMatch,
+  parseMatch,
+} from "../duplicates/index.ts";
+import { toUserRecord } from "../form/form-values.ts";
 import { ProfileForm, type Submission } from "../form/index.tsx";
 import type { FormHandle, FormValues } from "../form/types.ts";
-import { asRecord } from "../form/values.ts";
 import { LinkRow } from "../link-row.tsx";
-import { changesOf } from "../saving.ts";
-import type { Screen } from "../screen.ts";
-import { surveyFields, withSurveyAnswer } from "../survey/index.ts";
-import { newPatient, patientInLedger } from "./changes.ts";
+import type { CreateScreen } from "../open-screen.ts";
+import { getFieldsToSend } from "../save-profile.ts";
+import { addSurveyAnswer, createSurveyFields } from "../survey/index.ts";
 import type { Conflict } from "./conflicts.ts";
 import { ConflictsDialog } from "./conflicts-dialog.tsx";
 import { type DuplicateAction, DuplicatesDialog } from "./duplicates-dialog.tsx";
-import { registerPatient, returnWithPatient, saveUserByAdmin } from "./save.ts";
+import { createNewPatientChange, newPatientChange } from "./new-patient-change.ts";
+import { registerPatient, returnWithPatient, saveUserByAdmin } from "./save-patient.ts";
 import "./patient-form.css";
 
-const CHANNELS = ["wants_sms", "wants_email", "wants_voice"] as const;
+const CHANNEL_FIELDS = ["wants_sms", "wants_email", "wants_voice"] as const;
 
-/** What has changed of a known patient; the three channels are one answer. */
-function changedData(KIV: Kiv, { values, changes: changed }: Submission): FormValues {
-  const changes = withSurveyAnswer(KIV, changed);
-  if (!CHANNELS.some((name) => name in changes)) return changes;
-  const channels = CHANNELS.flatMap((name) => (name in values ? [[name, values[name]]] : []));
-  const data = { ...changes, ...Object.fromEntries(channels) };
+/**
+ * Returns the changed fields of an existing patient. The three channels are always sent together, because they form one
+ * value.
+ */
+function getChangedData(KIV: Kiv, { values, changes: changed }: Submission): FormValues {
+  const changes = addSurveyAnswer(KIV, changed);
+  if (!CHANNEL_FIELDS.some((name) => name in changes)) return changes;
+  const channelEntries = CHANNEL_FIELDS.flatMap((name) => (name in values ? [[name, values[name]]] : []));
+  const data = { ...changes, ...Object.fromEntries(channelEntries) };
   formatCommunicationData(KIV, data);
   return data;
 }
 
-/** The patients who might be the new one. Nothing when the operator has been told something else. */
-async function findMatches(
+/**
+ * Finds existing patients who are similar to the new one. Returns undefined if that has failed and staff have seen an
+ * error.
+ */
+async function findSimilarPatients(
   KIV: Kiv,
   data: FormValues,
   form: FormHandle,
-  outcome: Outcome,
+  requestContext: RequestContext,
 ): Promise<ListedMatch[] | undefined> {
-  const tell = (msg: string) => outcome.tell({ type: "danger", msg });
-  const answer = await checkDuplicates(KIV, data);
-  if (!answer) return undefined;
-  if (answer.result !== "OK") {
-    if (answer.return && typeof answer.return === "object") form.showErrors(answer.return);
-    tell(answer.msg || t("Something Went Wrong"));
+  const showError = (msg: string) => requestContext.notify({ type: "danger", msg });
+  const response = await checkDuplicates(KIV, data);
+  if (!response) return undefined;
+  if (response.result !== "OK") {
+    if (response.return && typeof response.return === "object") form.showErrors(response.return);
+    showError(response.msg || t("Something Went Wrong"));
     return undefined;
   }
-  const match = readMatch(answer.return);
+  const match = parseMatch(response.return);
   if (!match) return [];
-  const listed = listedMatches(match);
-  if (!listed) tell(matchMessage(match, answer.msg));
-  return listed;
+  const similarPatients = getListedMatches(match);
+  if (!similarPatients) showError(getMatchMessage(match, response.msg));
+  return similarPatients;
 }
 
-const offeredActions = (KIV: Kiv): DuplicateAction[] => [
+const getOfferedActions = (KIV: Kiv): DuplicateAction[] => [
   ...(KIV.getLastPage() === "availabilities" ? (["use"] as const) : []),
   "ignore",
   ...(KIV.config.allowFamilies() ? (["relative"] as const) : []),
@@ -80,7 +96,7 @@ function InsuranceRow({ patient }: { patient: UserFields }) {
 interface PatientFormProps {
   patient?: UserFields;
   draft: string;
-  /** Stands below the title. */
+  /** Shown below the title. */
   children?: ReactNode;
 }
 
@@ -88,10 +104,10 @@ function PatientForm({ patient, draft, children }: PatientFormProps) {
   const KIV = useKiv();
   const [matches, setMatches] = useState<ListedMatch[]>([]);
   const [conflicts, setConflicts] = useState<Conflict[]>();
-  /** What a dialog goes on with. */
-  const waiting = useRef<{ data: FormValues; form: FormHandle }>(undefined);
-  /** Those who were like a new patient before. */
-  const known = useRef<string[]>([]);
+  /** The data that are saved when staff confirm a dialog. */
+  const pendingSave = useRef<{ data: FormValues; form: FormHandle }>(undefined);
+  /** Ids of similar patients who existed before the new one. */
+  const similarPatientIds = useRef<string[]>([]);
 
   useEffect(() => void KIV.trigger("showBack", false), [KIV]);
   const isNew = !patient;
@@ -100,43 +116,47 @@ function PatientForm({ patient, draft, children }: PatientFormProps) {
   }, [KIV, isNew]);
 
   const save = async (data: FormValues, form: FormHandle) => {
-    waiting.current = { data, form };
-    if (!patient) return registerPatient(KIV, data, form, known.current);
+    pendingSave.current = { data, form };
+    if (!patient) return registerPatient(KIV, data, form, similarPatientIds.current);
     setConflicts(await saveUserByAdmin(KIV, patient, data, form));
   };
 
   const submit = async (submission: Submission, form: FormHandle) => {
     if (patient) {
-      const changes = changedData(KIV, { ...submission, changes: changesOf(KIV, patient.id ?? "", submission) });
+      const changes = getChangedData(KIV, {
+        ...submission,
+        changes: getFieldsToSend(KIV, patient.id ?? "", submission),
+      });
       if (Object.keys(changes).length > 0) return save(changes, form);
       return KIV.execute("KIV:alert", { type: "warning", msg: t("KIV Edit Profile No Information Has Changed") });
     }
-    const data = withSurveyAnswer(KIV, submission.values);
+    const data = addSurveyAnswer(KIV, submission.values);
     formatCommunicationData(KIV, data);
-    // Whoever is registered already, by a try whose answer was lost, would be found like themselves.
-    const change = patientInLedger(KIV, asRecord(data), known.current);
-    if (await findEarlier(KIV, newPatient, change)) return save(data, form);
-    // The operator may go on to the next patient.
-    const outcome = awaitOutcome(KIV, { about: change.about });
-    const found = await findMatches(KIV, data, form, outcome);
-    if (!found) return;
-    known.current = found.map(({ id }) => id);
-    waiting.current = { data, form };
-    if (found.length === 0) await save(data, form);
-    else if (outcome.isHere()) setMatches(found);
-    else outcome.tell({ type: "warning", msg: t("Kiv New Patient Not Saved") });
+    // Skips the search for similar patients if an earlier attempt got no response. It would find the new patient, who
+    // may be registered already.
+    const change = createNewPatientChange(KIV, toUserRecord(data), similarPatientIds.current);
+    if (await hasEarlierSubmission(KIV, newPatientChange, change)) return save(data, form);
+    // Remembers the page, because staff may go on to the next patient during the search.
+    const requestContext = createRequestContext(KIV, { subjectName: change.subjectName });
+    const similarPatients = await findSimilarPatients(KIV, data, form, requestContext);
+    if (!similarPatients) return;
+    similarPatientIds.current = similarPatients.map(({ id }) => id);
+    pendingSave.current = { data, form };
+    if (similarPatients.length === 0) await save(data, form);
+    else if (requestContext.isStillOnPage()) setMatches(similarPatients);
+    else requestContext.notify({ type: "warning", msg: t("Kiv New Patient Not Saved") });
   };
 
   const proceed = (action: DuplicateAction, id: string) => {
     setMatches([]);
     if (action === "use") return returnWithPatient(KIV, id);
-    const { data, form } = waiting.current ?? {};
+    const { data, form } = pendingSave.current ?? {};
     if (data && form) void save(action === "relative" ? { ...data, parentid: id } : data, form);
   };
 
-  const force = () => {
+  const saveAnyway = () => {
     setConflicts(undefined);
-    const { data, form } = waiting.current ?? {};
+    const { data, form } = pendingSave.current ?? {};
     if (data && form) void save({ ...data, bypass_all_duplicates: true }, form);
   };
 
@@ -145,7 +165,7 @@ function PatientForm({ patient, draft, children }: PatientFormProps) {
       <ProfileForm
         settings={{
           variant: patient ? "patient" : "newPatient",
-          extraFields: surveyFields(KIV, { isRequired: false }),
+          extraFields: createSurveyFields(KIV, { isRequired: false }),
         }}
         user={patient ?? {}}
         draft={draft}
@@ -167,30 +187,30 @@ function PatientForm({ patient, draft, children }: PatientFormProps) {
       {matches.length > 0 && (
         <DuplicatesDialog
           matches={matches}
-          actions={offeredActions(KIV)}
+          actions={getOfferedActions(KIV)}
           onClose={() => setMatches([])}
           onProceed={proceed}
         />
       )}
-      <ConflictsDialog conflicts={conflicts} onClose={() => setConflicts(undefined)} onForce={force} />
+      <ConflictsDialog conflicts={conflicts} onClose={() => setConflicts(undefined)} onSaveAnyway={saveAnyway} />
     </>
   );
 }
 
-/** The form is empty for the next caller, and leads back to one who was not finished. */
-function NewPatient({ first }: { first: string }) {
+/** Shows an empty form for the next caller, with a link to a patient whose registration was not finished. */
+function NewPatient({ first: initialDraft }: { first: string }) {
   const KIV = useKiv();
-  const [draft, setDraft] = useState(first);
-  const unfinished = unfinishedPatient(KIV, draft);
+  const [draft, setDraft] = useState(initialDraft);
+  const previousPatient = findUnfinishedPatient(KIV, draft);
   return (
     <PatientForm key={draft} draft={draft}>
-      {unfinished && (
+      {previousPatient && (
         <UiNotice>
           <div className="qv-profile__unsaved">
             <span>
-              <strong>{t("Kiv Profile Not Saved")}</strong>: {unfinished.name}
+              <strong>{t("Kiv Profile Not Saved")}</strong>: {previousPatient.name}
             </span>
-            <UiButton type="light" size="small" onClick={() => setDraft(openDraft(unfinished.draft))}>
+            <UiButton type="light" size="small" onClick={() => setDraft(setDraftOfHistoryEntry(previousPatient.draft))}>
               {t("Kiv New Patient Continue")}
             </UiButton>
           </div>
@@ -200,13 +220,13 @@ function NewPatient({ first }: { first: string }) {
   );
 }
 
-export const newProfile: Screen<void> = (KIV) => [
-  kitView(KIV, <NewPatient first={newPatientDraft(KIV)} />),
+export const newProfile: CreateScreen<void> = (KIV) => [
+  createKitView(KIV, <NewPatient first={getNewPatientDraftName(KIV)} />),
   "never ages",
 ];
 
-export const editProfile: Screen<{ id: string }> = async (KIV, { id }) => {
-  const patient = await findUser(KIV, id);
-  if (patient) return [kitView(KIV, <PatientForm patient={patient} draft={`patient-${id}`} />), "never ages"];
+export const editProfile: CreateScreen<{ id: string }> = async (KIV, { id }) => {
+  const patient = await fetchUserIfPossible(KIV, id);
+  if (patient) return [createKitView(KIV, <PatientForm patient={patient} draft={`patient-${id}`} />), "never ages"];
   return () => returnWithPatient(KIV, id, { type: "danger", msg: t("Something Went Wrong") });
 };

@@ -1,11 +1,11 @@
 import { act, renderHook } from "@testing-library/react";
 import { expect, it, vi } from "vitest";
 import type { RequestOptions } from "../../../core/requests/request-types.ts";
-import { NO_ANSWER } from "../../../core/requests/requests.ts";
-import { sessionKiv } from "../../../core/session/session-testing.ts";
-import { canRequest, type Removal } from "./removal.ts";
-import { saveAnswer } from "./settings.ts";
-import { useSaved } from "./use-saved.ts";
+import { NO_RESPONSE } from "../../../core/requests/requests.ts";
+import { createSessionKiv } from "../../../core/session/session-testing.ts";
+import { canRequestRemoval, type RemovalType } from "./removal-request.ts";
+import { saveOption } from "./settings.ts";
+import { useAutoSavedValue } from "./use-auto-saved-value.ts";
 
 it.each([
   [0, true, [true, true, true]],
@@ -14,45 +14,45 @@ it.each([
   ["3", true, [false, false, false]],
   [5, true, [false, true, true]],
   [undefined, true, [true, true, true]],
-])("with the request %s and an active record (%s)", (hide_history, isActive, expected) => {
-  const removals: Removal[] = ["dossier", "partial", "full"];
-  expect(removals.map((removal) => canRequest(removal, hide_history, isActive))).toEqual(expected);
+])("offers the removals that the request %s and an active record (%s) allow", (hide_history, isActive, expected) => {
+  const removals: RemovalType[] = ["dossier", "partial", "full"];
+  expect(removals.map((removal) => canRequestRemoval(removal, hide_history, isActive))).toEqual(expected);
 });
 
-/** A platform that answers when the test says so. */
-function answers() {
-  const waiting: ((isSaved: boolean | undefined) => void)[] = [];
-  const save = vi.fn((_: string) => new Promise<boolean | undefined>((settle) => waiting.push(settle)));
-  const answer = (isSaved: boolean | undefined) => act(async () => waiting.shift()?.(isSaved));
-  return { save, answer };
+/** Creates a `save` function whose response arrives when the test calls `respond`. */
+function createDelayedSave() {
+  const pendingResponses: ((isSaved: boolean | undefined) => void)[] = [];
+  const save = vi.fn((_: string) => new Promise<boolean | undefined>((resolve) => pendingResponses.push(resolve)));
+  const respond = (isSaved: boolean | undefined) => act(async () => pendingResponses.shift()?.(isSaved));
+  return { save, answer: respond };
 }
 
-it("puts a refused answer back to what is stored", async () => {
-  const { save, answer } = answers();
-  const { result } = renderHook(() => useSaved<string>("off", save));
+it("restores the saved value after a refusal", async () => {
+  const { save, answer: respond } = createDelayedSave();
+  const { result } = renderHook(() => useAutoSavedValue<string>("off", save));
   act(() => result.current.change("on"));
   expect(result.current).toMatchObject({ value: "on", isSaving: true });
-  await answer(false);
+  await respond(false);
   expect(result.current).toMatchObject({ value: "off", isSaving: false });
 });
 
-it("sends quick changes one after the other, and the last one in any case", async () => {
-  const { save, answer } = answers();
-  const { result } = renderHook(() => useSaved<string>("a", save));
+it("sends quick changes one after another, and always the last one", async () => {
+  const { save, answer: respond } = createDelayedSave();
+  const { result } = renderHook(() => useAutoSavedValue<string>("a", save));
   for (const value of ["b", "c", "d"]) act(() => result.current.change(value));
-  await answer(true);
-  await answer(true);
+  await respond(true);
+  await respond(true);
   expect(save.mock.calls).toEqual([["b"], ["d"]]);
   expect(result.current).toMatchObject({ value: "d", isSaving: false });
 });
 
-it("sends the later answer in any case when nobody can tell what has become of the first", async () => {
-  const { save, answer } = answers();
-  const { result } = renderHook(() => useSaved<string>("off", save));
+it("sends the later value if the result of the first one is unknown", async () => {
+  const { save, answer: respond } = createDelayedSave();
+  const { result } = renderHook(() => useAutoSavedValue<string>("off", save));
   for (const value of ["on", "off"]) act(() => result.current.change(value));
-  await answer(undefined);
+  await respond(undefined);
   expect(save.mock.calls).toEqual([["on"], ["off"]]);
-  await answer(undefined);
+  await respond(undefined);
   expect(save).toHaveBeenCalledTimes(2);
   expect(result.current).toMatchObject({ value: "off", isSaving: false });
 });
@@ -61,19 +61,19 @@ it.each([
   ["1", true],
   ["0", false],
   [undefined, undefined],
-])("looks a consent up whose answer was lost: %s", async (privacy_promotions, isSaved) => {
+])("checks the record if there was no response to a consent: %s", async (privacy_promotions, isSaved) => {
   vi.useFakeTimers();
-  const { KIV, signIn } = sessionKiv();
+  const { KIV, signIn } = createSessionKiv();
   signIn({ privacy_promotions: "0" });
-  const lost = { result: "ERROR", exception: NO_ANSWER };
+  const noResponse = { result: "ERROR", exception: NO_RESPONSE };
   KIV.ajaxRest = (async ({ ajax }: RequestOptions) =>
     ajax?.options?.method === "GET" && privacy_promotions
       ? { result: "OK", return: { privacy_promotions } }
-      : lost) as typeof KIV.ajaxRest;
+      : noResponse) as typeof KIV.ajaxRest;
   KIV.commands.setHandler("KIV:alert", vi.fn());
-  const saving = saveAnswer(KIV, { privacy_promotions: "1" });
+  const savingPromise = saveOption(KIV, { privacy_promotions: "1" });
   await vi.advanceTimersByTimeAsync(3000);
-  expect(await saving).toBe(isSaved);
+  expect(await savingPromise).toBe(isSaved);
   expect(KIV.getLoggedUserDataField("privacy_promotions")).toBe(privacy_promotions ?? "0");
   vi.useRealTimers();
 });

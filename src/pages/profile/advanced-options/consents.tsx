@@ -1,26 +1,26 @@
 import { constants } from "../../../core/constants.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiSpinner, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user.ts";
-import { wholeNumber, wholeOrZero } from "../../../utilities/numbers.ts";
+import { t } from "../../../translations/translator.ts";
+import { toWholeNumber, toWholeNumberOrZero } from "../../../utilities/numbers.ts";
 import { ConsentField, PolicyLink } from "../form/consent-field.tsx";
-import { promotionField, surveyConsentField } from "../form/consent-fields.ts";
-import { consentLink, isConsent, ownQuestions } from "../form/own-questions.ts";
+import { createPromotionField, createSurveyConsentField } from "../form/consent-fields.ts";
+import { getConsentLink, getCustomFields, isConsentField } from "../form/custom-fields.ts";
 import type { ConsentLink, FormField } from "../form/types.ts";
-import { saveAnswer } from "./settings.ts";
-import { useSaved } from "./use-saved.ts";
+import { saveOption } from "./settings.ts";
+import { useAutoSavedValue } from "./use-auto-saved-value.ts";
 
-const isGiven = (user: UserFields, name: string) => wholeNumber((user as Record<string, unknown>)[name]) === 1;
+const hasConsented = (user: UserFields, name: string) => toWholeNumber((user as Record<string, unknown>)[name]) === 1;
 
-/** The clinic's own consents. One that it demands can be given here, and not be taken back. */
-function ownConsents(KIV: Kiv, user: UserFields): FormField[] {
-  return ownQuestions({ KIV, user, settings: { variant: "editing" } }).flatMap(([name, question]) => {
-    const policy = wholeNumber(question.policy);
-    const isHidden = wholeOrZero(question.enabled) === 0 || policy === constants.FIELD_INVISIBLE;
-    if (isHidden || !isConsent(question)) return [];
+/** Returns the clinic's own consents. Required ones can be given here, but not revoked. */
+function getCustomConsents(KIV: Kiv, user: UserFields): FormField[] {
+  return getCustomFields({ KIV, user, settings: { variant: "editing" } }).flatMap(([name, question]) => {
+    const policy = toWholeNumber(question.policy);
+    const isHidden = toWholeNumberOrZero(question.enabled) === 0 || policy === constants.FIELD_INVISIBLE;
+    if (isHidden || !isConsentField(question)) return [];
     const isRequired = policy === constants.FIELD_COMPULSORY;
-    const isReadOnly = wholeNumber(question.properties?.editable) === 0;
+    const isReadOnly = toWholeNumber(question.properties?.editable) === 0;
     return [
       {
         name,
@@ -29,20 +29,20 @@ function ownConsents(KIV: Kiv, user: UserFields): FormField[] {
         kind: "consent",
         label: question.specific ? t(question.specific) : "",
         description: question.properties?.description,
-        link: consentLink(KIV, question),
+        link: getConsentLink(KIV, question),
         error: "",
         isRequired,
-        isLocked: isRequired ? isGiven(user, name) : isReadOnly,
+        isLocked: isRequired ? hasConsented(user, name) : isReadOnly,
         e2eid: `custom-field-privacy-${name}`,
       },
     ];
   });
 }
 
-function Consent({ field, user }: { field: FormField; user: UserFields }) {
+function ConsentRow({ field, user }: { field: FormField; user: UserFields }) {
   const KIV = useKiv();
-  const { value, change, isSaving } = useSaved(isGiven(user, field.name), (isTicked) =>
-    saveAnswer(KIV, { [field.name]: isTicked ? "1" : "0" }),
+  const { value, change, isSaving } = useAutoSavedValue(hasConsented(user, field.name), (isTicked) =>
+    saveOption(KIV, { [field.name]: isTicked ? "1" : "0" }),
   );
   const isFinal = field.isRequired && value && !isSaving;
   return (
@@ -53,20 +53,20 @@ function Consent({ field, user }: { field: FormField; user: UserFields }) {
   );
 }
 
-const clinicConsents = (KIV: Kiv, user: UserFields): FormField[] => [
-  ...(KIV.config.isSettingOn("kivPrivacyPromotionOnUpdate") ? [promotionField()] : []),
-  ...(KIV.config.isSettingOn("kivPrivacySurveyOnUpdate") ? [surveyConsentField()] : []),
-  ...ownConsents(KIV, user),
+const getClinicConsents = (KIV: Kiv, user: UserFields): FormField[] => [
+  ...(KIV.config.isSettingOn("kivPrivacyPromotionOnUpdate") ? [createPromotionField()] : []),
+  ...(KIV.config.isSettingOn("kivPrivacySurveyOnUpdate") ? [createSurveyConsentField()] : []),
+  ...getCustomConsents(KIV, user),
 ];
 
-/** Whether there is a consent that can be given and taken back. */
-export const hasChoice = (KIV: Kiv, user: UserFields): boolean =>
-  clinicConsents(KIV, user).some(({ isLocked, isRequired }) => !isLocked && !isRequired);
+/** Whether there is a consent that the user can give and revoke. */
+export const hasRevocableConsent = (KIV: Kiv, user: UserFields): boolean =>
+  getClinicConsents(KIV, user).some(({ isLocked, isRequired }) => !isLocked && !isRequired);
 
 export function Consents({ user }: { user: UserFields }) {
   const KIV = useKiv();
-  const link: ConsentLink = { label: t("Kiv Open Privacy Dialog"), opens: "privacy" };
-  const general: FormField = {
+  const link: ConsentLink = { label: t("Kiv Open Privacy Dialog"), target: "privacy" };
+  const generalConsent: FormField = {
     name: "privacy",
     key: "privacy",
     section: "privacy",
@@ -81,16 +81,16 @@ export function Consents({ user }: { user: UserFields }) {
   };
   return (
     <>
-      {isGiven(user, general.name) ? (
-        <ConsentField field={general} value onChange={() => {}} />
+      {hasConsented(user, generalConsent.name) ? (
+        <ConsentField field={generalConsent} value onChange={() => {}} />
       ) : (
-        // Nobody is said to have read what they can only read here.
+        // Shows only a link, because a checkbox would claim that the user has already read the policy.
         <p>
           <PolicyLink link={{ ...link, label: t("Privacy Policy") }} />
         </p>
       )}
-      {clinicConsents(KIV, user).map((field) => (
-        <Consent key={field.name} field={field} user={user} />
+      {getClinicConsents(KIV, user).map((field) => (
+        <ConsentRow key={field.name} field={field} user={user} />
       ))}
     </>
   );

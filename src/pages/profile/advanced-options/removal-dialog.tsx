@@ -1,39 +1,39 @@
 import { useEffect, useRef, useState } from "react";
+import { submitChange } from "../../../core/page/change-tracker.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
-import { makeChange } from "../../../core/page/ledger.ts";
 import { UiButton, UiCheckbox, UiDialog, UiNotice, UiSpinner, useKiv } from "../../../kit/index.ts";
-import { safeMarkup } from "../../../kit/markup.ts";
-import { t } from "../../../phrases/translator.ts";
-import { type Removal, removalRequest } from "./removal.ts";
+import { sanitizeMarkup } from "../../../kit/sanitize-markup.ts";
+import { t } from "../../../translations/translator.ts";
+import { type RemovalType, removalRequestChange } from "./removal-request.ts";
 
-const confirmLabel: Record<Removal, () => string> = {
+const confirmLabel: Record<RemovalType, () => string> = {
   dossier: () => t("Kiv Privacy Dossier Disable"),
   partial: () => t("Kiv Privacy Remove Appointments Button"),
   full: () => t("Kiv Privacy Remove Account Button"),
 };
 
-function question(removal: Removal, hasRelatives: boolean): string {
+function question(removal: RemovalType, hasFamilyMembers: boolean): string {
   if (removal === "full") return t("Kiv Privacy Remove Account Alert");
   if (removal === "partial") return t("Kiv Privacy Remove Appointments Alert");
-  return hasRelatives ? t("Kiv Privacy Dossier Disable Alert Family") : t("Kiv Privacy Dossier Disable Alert");
+  return hasFamilyMembers ? t("Kiv Privacy Dossier Disable Alert Family") : t("Kiv Privacy Dossier Disable Alert");
 }
 
-type Step = { name: "question" | "sending" } | { name: "done" | "refused"; alert: AlertOptions };
+type DialogStep = { name: "question" | "sending" } | { name: "done" | "refused"; alert: AlertOptions };
 
 interface RemovalDialogProps {
-  removal: Removal;
+  removal: RemovalType;
   onClose(): void;
-  /** The platform has taken the request. */
+  /** Called when the platform has accepted the request. */
   onDone(): void;
 }
 
 export function RemovalDialog({ removal, onClose, onDone }: RemovalDialogProps) {
   const KIV = useKiv();
-  const [step, setStep] = useState<Step>({ name: "question" });
-  const [withRelatives, setWithRelatives] = useState(false);
-  const relatives = Object.values(KIV.getLoggedUserData()?.parents ?? {});
+  const [step, setStep] = useState<DialogStep>({ name: "question" });
+  const [includesFamily, setIncludesFamily] = useState(false);
+  const familyNames = Object.values(KIV.getLoggedUserData()?.parents ?? {});
 
-  // Whoever has closed the dialog hears of it on the page.
+  // Whether the dialog is still open. Otherwise the result is shown as an alert on the page.
   const isOpen = useRef(false);
   useEffect(() => {
     isOpen.current = true;
@@ -42,34 +42,35 @@ export function RemovalDialog({ removal, onClose, onDone }: RemovalDialogProps) 
     };
   }, []);
 
-  const confirm = async () => {
+  const confirmRemoval = async () => {
     setStep({ name: "sending" });
-    const isForAll = removal !== "full" && { hide_relatives_history: withRelatives ? (1 as const) : (0 as const) };
-    const { msg } = await makeChange(KIV, removalRequest, {
-      matter: `removal:${removal}`,
-      about: confirmLabel[removal](),
+    const familyOption = removal !== "full" && { hide_relatives_history: includesFamily ? (1 as const) : (0 as const) };
+    const { msg } = await submitChange(KIV, removalRequestChange, {
+      subject: `removal:${removal}`,
+      subjectName: confirmLabel[removal](),
       data: { removal },
       isShown: () => isOpen.current,
-      send: (outcome) => KIV.getLoggedUser().hideHistory({ hide_history: removal, ...isForAll }, outcome),
-      onKnown: ({ state }) => void (state === "made" && onDone()),
+      send: (requestContext) =>
+        KIV.getLoggedUser().hideHistory({ hide_history: removal, ...familyOption }, requestContext),
+      onOutcomeKnown: ({ state }) => void (state === "made" && onDone()),
       show: ({ state }, alert) => setStep({ name: state === "made" ? "done" : "refused", alert }),
     });
-    // The request layer has said why not, or led to the sign-in.
+    // Without a message, the request layer has shown an alert or the sign-in page already.
     if (!msg) onClose();
   };
 
   const isSending = step.name === "sending";
-  const isAsking = step.name === "question";
-  const close = isSending ? undefined : onClose;
+  const isConfirming = step.name === "question";
+  const handleClose = isSending ? undefined : onClose;
   return (
-    <UiDialog open label={confirmLabel[removal]()} closeButton={false} outClick={false} onClose={close}>
-      {isAsking && (
+    <UiDialog open label={confirmLabel[removal]()} closeButton={false} outClick={false} onClose={handleClose}>
+      {isConfirming && (
         <>
           {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned markup */}
-          <div dangerouslySetInnerHTML={safeMarkup(question(removal, relatives.length > 0))} />
-          {removal === "partial" && relatives.length > 0 && (
-            <UiCheckbox ticksByText checked={withRelatives} onClick={() => setWithRelatives(!withRelatives)}>
-              {t("Kiv Privacy Reset Relative Records Checkbox")} ({relatives.join(", ")})
+          <div dangerouslySetInnerHTML={sanitizeMarkup(question(removal, familyNames.length > 0))} />
+          {removal === "partial" && familyNames.length > 0 && (
+            <UiCheckbox isTextClickable checked={includesFamily} onClick={() => setIncludesFamily(!includesFamily)}>
+              {t("Kiv Privacy Reset Relative Records Checkbox")} ({familyNames.join(", ")})
             </UiCheckbox>
           )}
         </>
@@ -89,17 +90,17 @@ export function RemovalDialog({ removal, onClose, onDone }: RemovalDialogProps) 
         <div role="alert">
           <UiNotice type={step.alert.type === "warning" ? "warning" : "danger"}>
             {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned markup */}
-            <span dangerouslySetInnerHTML={safeMarkup(step.alert.msg ?? "")} />
+            <span dangerouslySetInnerHTML={sanitizeMarkup(step.alert.msg ?? "")} />
           </UiNotice>
         </div>
       )}
       <UiDialog.Footer>
-        {isAsking && (
+        {isConfirming && (
           <>
             <UiButton type="light" onClick={onClose}>
               {t("Cancel")}
             </UiButton>
-            <UiButton danger onClick={() => void confirm()}>
+            <UiButton danger onClick={() => void confirmRemoval()}>
               {confirmLabel[removal]()}
             </UiButton>
           </>

@@ -1,30 +1,30 @@
-import type { Flag } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { makeChange, tellFailure } from "../../../core/page/ledger.ts";
-import { t } from "../../../phrases/translator.ts";
+import { notifyFailure, submitChange } from "../../../core/page/change-tracker.ts";
+import type { Flag } from "../../../core/platform-data.ts";
 import type { UserData } from "../../../records/user.ts";
-import { ownData } from "../changes.ts";
+import { t } from "../../../translations/translator.ts";
+import { ownDataChange } from "../profile-changes.ts";
 
 declare module "../../../core/config/instance-settings.ts" {
   interface InstanceSettings {
-    /** Whether a patient can change these consents later. */
+    /** Whether patients can change these consents later. */
     kivPrivacyPromotionOnUpdate: Flag;
     kivPrivacySurveyOnUpdate: Flag;
     enableProfileNotificationSettings: Flag;
-    /** Patients can have their data removed. */
+    /** Whether patients can request the removal of their data. */
     enableOblivion: Flag;
     enableBiometricRecognition: Flag;
   }
 }
 
-/** Stores one answer of the signed-in patient. Resolves with nothing while nobody can tell whether it is stored. */
-export async function saveAnswer(KIV: Kiv, fields: UserData): Promise<boolean | undefined> {
-  const { state } = await makeChange(KIV, ownData, {
-    matter: `answer:${Object.keys(fields)[0]}`,
-    about: t("Kiv Profile Privacy"),
+/** Saves one option of the signed-in user. Resolves with undefined if the result is unknown. */
+export async function saveOption(KIV: Kiv, fields: UserData): Promise<boolean | undefined> {
+  const { state } = await submitChange(KIV, ownDataChange, {
+    subject: `answer:${Object.keys(fields)[0]}`,
+    subjectName: t("Kiv Profile Privacy"),
     data: { userid: KIV.getLoggedUserId() ?? "", fields },
-    show: tellFailure,
-    send: (outcome) => KIV.getLoggedUser().updateUserData(fields, { outcome }),
+    show: notifyFailure,
+    send: (requestContext) => KIV.getLoggedUser().updateUserData(fields, { requestContext }),
   });
   return state === "unknown" ? undefined : state === "made";
 }

@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { sessionKiv } from "../../../core/session/session-testing.ts";
+import { createSessionKiv } from "../../../core/session/session-testing.ts";
 import { complete } from "./index.tsx";
 
 const route = "query/a/summary/9";
@@ -16,13 +16,13 @@ test.each([
     route,
   ],
   ["the first page", {}, ""],
-])("whoever has nothing left to fill in goes on to %s", async (_, stored, expected) => {
-  const { KIV, signIn, changePage } = sessionKiv();
+])("opens %s if the profile is already complete", async (_, storedValues, expectedRoute) => {
+  const { KIV, signIn, changePage } = createSessionKiv();
   signIn();
   Object.assign(KIV, { getProfileFieldToUpdate: vi.fn(() => []) });
-  KIV.localStorage.set(stored);
-  const goOn = (await complete(KIV, {})) as () => void;
-  goOn();
-  const page = expected === route ? "availabilities" : "search";
-  expect(changePage.mock.calls.map((call) => call.slice(0, 2))).toEqual([[page, expected]]);
+  KIV.localStorage.set(storedValues);
+  const redirect = (await complete(KIV, {})) as () => void;
+  redirect();
+  const page = expectedRoute === route ? "availabilities" : "search";
+  expect(changePage.mock.calls.map((call) => call.slice(0, 2))).toEqual([[page, expectedRoute]]);
 });

@@ -1,43 +1,52 @@
 import { useEffect } from "react";
-import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { forgetDraft, keepDraft, readDraft } from "../../../core/memory/drafts.ts";
-import { bookingWaits } from "../../../core/navigation/way-back.ts";
+import { deleteDraft, loadDraft, saveDraft } from "../../../core/memory/drafts.ts";
+import { returnsToSlots } from "../../../core/navigation/return-route.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
-import { kitView, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
-import { withHoldersContacts } from "../../../records/holder-contacts.ts";
+import type { Id } from "../../../core/platform-data.ts";
+import { createKitView, useKiv } from "../../../kit/index.ts";
+import { addHolderContacts } from "../../../records/holder-contacts.ts";
 import type { UserFields } from "../../../records/user.ts";
-import { findUser } from "../../../records/user-requests.ts";
+import { fetchUserIfPossible } from "../../../records/user-requests.ts";
 import { completProfileFlowToAddReservation } from "../../../services/instance.ts";
-import { isOwnId, ownData, relativeData } from "../changes.ts";
-import { REGISTRATION } from "../duplicates/index.ts";
+import { t } from "../../../translations/translator.ts";
+import { REGISTRATION_DRAFT } from "../duplicates/index.ts";
 import { ProfileForm, type Submission } from "../form/index.tsx";
 import type { FormHandle } from "../form/types.ts";
-import { completionDraft, hasSameName } from "../relatives/namesakes.ts";
-import { saveChanges } from "../saving.ts";
-import type { Screen } from "../screen.ts";
+import type { CreateScreen } from "../open-screen.ts";
+import { familyMemberChange, isSignedInUser, ownDataChange } from "../profile-changes.ts";
+import { getCompletionDraftName, hasSameName } from "../relatives/same-name.ts";
+import { saveUserChanges } from "../save-profile.ts";
 
-/** Left by the booking that was interrupted for want of these data. */
-const INTERRUPTED_BOOKING = "complete_profile_flow_params_to_add_reservation";
+/** Storage key of a booking that was interrupted because data are missing. */
+const INTERRUPTED_BOOKING_KEY = "complete_profile_flow_params_to_add_reservation";
 
-/** What was to be sent goes with the session; the way back to the chosen time outlasts a new sign-in. */
-const isBooking = (KIV: Kiv): boolean => KIV.localStorage.has(INTERRUPTED_BOOKING) || bookingWaits(KIV);
+/**
+ * Checks two places: the booking's requests are deleted with the session, but the route to the chosen slot survives a
+ * new sign-in.
+ */
+const isBookingInterrupted = (KIV: Kiv): boolean =>
+  KIV.localStorage.has(INTERRUPTED_BOOKING_KEY) || returnsToSlots(KIV);
 
-/** Back to the booking as it stood, or to wherever the person was. */
+/** Returns to the interrupted booking, or to the previous page. */
 function goBack(KIV: Kiv, alert?: AlertOptions): void {
-  const booking = KIV.localStorage.get(INTERRUPTED_BOOKING);
+  const booking = KIV.localStorage.get(INTERRUPTED_BOOKING_KEY);
   if (booking?.page_route) KIV.changePage(booking.page_route.page, booking.page_route.route, { alert });
-  else if (bookingWaits(KIV)) KIV.goToAnchorPage(alert);
+  else if (returnsToSlots(KIV)) KIV.goToAnchorPage(alert);
   else KIV.goToLastPage(alert, "search");
 }
 
-/** Whoever wanted to register, and is known to the clinic, has typed it all before. Somebody else's is nobody's here. */
-function takeRegistration(KIV: Kiv, record: UserFields, userid: Id): void {
-  const typed = readDraft(KIV, REGISTRATION);
-  forgetDraft(KIV, REGISTRATION);
-  if (!hasSameName(typed as UserFields, record)) return;
-  keepDraft(KIV, completionDraft(userid), { ...typed, ...readDraft(KIV, completionDraft(userid)) });
+/**
+ * Copies the typed values of a registration, if the clinic knew the person already. Ignores values of another person.
+ */
+function restoreRegistrationDraft(KIV: Kiv, record: UserFields, userid: Id): void {
+  const registrationDraft = loadDraft(KIV, REGISTRATION_DRAFT);
+  deleteDraft(KIV, REGISTRATION_DRAFT);
+  if (!hasSameName(registrationDraft as UserFields, record)) return;
+  saveDraft(KIV, getCompletionDraftName(userid), {
+    ...registrationDraft,
+    ...loadDraft(KIV, getCompletionDraftName(userid)),
+  });
 }
 
 interface CompleteProps {
@@ -48,21 +57,21 @@ interface CompleteProps {
 
 async function save(KIV: Kiv, userid: Id, { values, changes }: Submission, form: FormHandle): Promise<void> {
   KIV.TM.blockLoading();
-  await saveChanges(KIV, isOwnId(KIV, userid) ? ownData : relativeData, {
+  await saveUserChanges(KIV, isSignedInUser(KIV, userid) ? ownDataChange : familyMemberChange, {
     userid,
-    about: t("Fields To Update"),
-    // What stood in the record before says nothing of this save.
+    subjectName: t("Fields To Update"),
+    // Sends only the changes, because unchanged fields would not show whether this save has succeeded.
     data: changes,
     form,
-    send: (outcome) => KIV.getLoggedUser().completeProfile(values, userid, outcome),
+    send: (requestContext) => KIV.getLoggedUser().completeProfile(values, userid, requestContext),
     goOn(alert) {
-      const isPlain = alert.type === "success";
-      if (KIV.localStorage.has(INTERRUPTED_BOOKING)) {
-        completProfileFlowToAddReservation(KIV, isPlain ? null : alert);
+      const isPlainSuccess = alert.type === "success";
+      if (KIV.localStorage.has(INTERRUPTED_BOOKING_KEY)) {
+        completProfileFlowToAddReservation(KIV, isPlainSuccess ? null : alert);
         return;
       }
-      const thanks = { type: "success" as const, msg: t("Kiv Update Missing Fields Success Banner") };
-      goBack(KIV, isPlain ? thanks : alert);
+      const savedAlert = { type: "success" as const, msg: t("Kiv Update Missing Fields Success Banner") };
+      goBack(KIV, isPlainSuccess ? savedAlert : alert);
     },
   });
   KIV.TM.unblockLoading();
@@ -70,7 +79,7 @@ async function save(KIV: Kiv, userid: Id, { values, changes }: Submission, form:
 
 function Complete({ user, userid, missing }: CompleteProps) {
   const KIV = useKiv();
-  const isOwn = isOwnId(KIV, userid);
+  const isOwnProfile = isSignedInUser(KIV, userid);
 
   useEffect(() => {
     KIV.trigger("showBack", false);
@@ -78,25 +87,25 @@ function Complete({ user, userid, missing }: CompleteProps) {
     return () => void KIV.trigger("header:show");
   }, [KIV]);
 
-  const about = isOwn
+  const explanation = isOwnProfile
     ? t("Update Your Profile To Continue")
     : t("Update Relative Profile To Book", [`${user.fname ?? ""} ${user.lname ?? ""}`]);
   return (
     <ProfileForm
-      settings={{ variant: "completion", fieldsToComplete: missing, isAboutRelative: !isOwn }}
+      settings={{ variant: "completion", fieldsToComplete: missing, isAboutFamilyMember: !isOwnProfile }}
       user={user}
-      draft={completionDraft(userid)}
+      draft={getCompletionDraftName(userid)}
       onSubmit={(submission, form) => save(KIV, userid, submission, form)}
       slots={{
         top: (
           <header>
             <h1 className="qv-card__title">{t("Fields To Update")}</h1>
-            <p>{about}</p>
+            <p>{explanation}</p>
           </header>
         ),
       }}
       buttons={
-        isBooking(KIV) && (
+        isBookingInterrupted(KIV) && (
           <button
             type="button"
             className="qv-button qv-button--secondary js-goBackToSummary"
@@ -110,25 +119,25 @@ function Complete({ user, userid, missing }: CompleteProps) {
   );
 }
 
-/** Asks for what the clinic demands and the record lacks: the signed-in user's, or a relative's on the way to a booking. */
-export const complete: Screen<{ id?: string }> = async (KIV, { id }) => {
-  const ownId = KIV.getLoggedUserId() ?? "";
-  const userid = id || ownId;
-  const isOwn = String(userid) === String(ownId);
-  const record = isOwn ? KIV.getLoggedUserData() : await findUser(KIV, userid);
+/** Asks for required data that are missing in the profile of the user, or of a family member for whom they book. */
+export const complete: CreateScreen<{ id?: string }> = async (KIV, { id }) => {
+  const ownUserid = KIV.getLoggedUserId() ?? "";
+  const userid = id || ownUserid;
+  const isOwnProfile = String(userid) === String(ownUserid);
+  const record = isOwnProfile ? KIV.getLoggedUserData() : await fetchUserIfPossible(KIV, userid);
   if (!record) {
-    // An empty record would ask for everything anew and overwrite what is stored.
+    // Shows an error instead of an empty form, which would overwrite the saved data.
     return () => goBack(KIV, { type: "danger", msg: t("Something Went Wrong") });
   }
-  const reached = isOwn ? record : withHoldersContacts(KIV.getLoggedUserData(), record);
-  const missing = KIV.getProfileFieldToUpdate(reached);
-  // Filled in by another window in the meantime.
-  if (missing.length === 0 && isBooking(KIV)) return () => goBack(KIV);
-  if (missing.length === 0) {
+  const recordWithContacts = isOwnProfile ? record : addHolderContacts(KIV.getLoggedUserData(), record);
+  const missingFields = KIV.getProfileFieldToUpdate(recordWithContacts);
+  // Another window may have completed the profile meanwhile.
+  if (missingFields.length === 0 && isBookingInterrupted(KIV)) return () => goBack(KIV);
+  if (missingFields.length === 0) {
     const { page, route } = KIV.getFirstActivePage();
     return () => KIV.changePage(page, route);
   }
-  if (isOwn) takeRegistration(KIV, record, userid);
-  const user = missing.includes("kivIdnumber") ? { ...record, idnumber: "", idtype: "" } : record;
-  return [kitView(KIV, <Complete user={user} userid={userid} missing={missing} />), "never ages"];
+  if (isOwnProfile) restoreRegistrationDraft(KIV, record, userid);
+  const user = missingFields.includes("kivIdnumber") ? { ...record, idnumber: "", idtype: "" } : record;
+  return [createKitView(KIV, <Complete user={user} userid={userid} missing={missingFields} />), "never ages"];
 };

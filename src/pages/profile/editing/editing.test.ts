@@ -1,36 +1,40 @@
 import { beforeEach, expect, it, vi } from "vitest";
-import type { ResponseEnvelope } from "../../../core/envelope.ts";
-import { noteLeftPage } from "../../../core/page/left-page.ts";
-import { fakeKiv, windowStore } from "../../../core/testing.ts";
+import { markPageAsLeft } from "../../../core/page/page-left-check.ts";
+import type { ResponseEnvelope } from "../../../core/platform-data.ts";
+import { createTestWindowStore, fakeKiv } from "../../../core/testing.ts";
 import type { FormValues } from "../form/types.ts";
-import { saveEditedProfile } from "./save.ts";
+import { saveEditedProfile } from "./save-edited-profile.ts";
 
 const form = { showErrors: vi.fn(), markSaved: vi.fn(), clearPassword: vi.fn(), sendAgain: vi.fn() };
-const accepted: ResponseEnvelope = { result: "OK", msg: "Saved" };
+const successResponse: ResponseEnvelope = { result: "OK", msg: "Saved" };
 
 beforeEach(() => vi.clearAllMocks());
 
-const changed = (changes: FormValues) => ({ values: changes, changes });
+const createSubmission = (changes: FormValues) => ({ values: changes, changes });
 
-/** The steps that a save has taken, in their order. */
-function clinic({ password = accepted, profile = accepted as ResponseEnvelope | null, language = "" } = {}) {
+/** Records the steps of a save in their order. */
+function createClinic({
+  password: passwordResponse = successResponse,
+  profile: profileResponse = successResponse as ResponseEnvelope | null,
+  language = "",
+} = {}) {
   const steps: unknown[][] = [];
-  const step =
+  const createStep =
     (name: string) =>
     (...details: unknown[]) =>
       void steps.push([name, ...details]);
   const user = {
     updatePassword: async (data: object) => {
-      step("password")(data);
-      return password;
+      createStep("password")(data);
+      return passwordResponse;
     },
     save: (data: object) => {
-      step("save")(data);
-      return profile ? Promise.resolve(profile) : Promise.reject();
+      createStep("save")(data);
+      return profileResponse ? Promise.resolve(profileResponse) : Promise.reject();
     },
   };
   const KIV = fakeKiv({
-    localStorage: windowStore({}, "1"),
+    localStorage: createTestWindowStore({}, "1"),
     getLoggedUser: () => user,
     getLoggedUserId: () => 1,
     getLoggedUserData: () => ({}),
@@ -39,28 +43,28 @@ function clinic({ password = accepted, profile = accepted as ResponseEnvelope | 
     checkUserLanguage: () => language || undefined,
     getCurrentPage: () => "profile",
     getCurrentRoute: () => "profile/edit",
-    changePage: step("page"),
+    changePage: createStep("page"),
     TM: { blockLoading: vi.fn(), unblockLoading: vi.fn() },
     config: { getInstanceConfig: () => "" },
   });
-  KIV.commands.setHandler("KIV:alert", (alert) => step("alert")(alert?.type, alert?.msg));
+  KIV.commands.setHandler("KIV:alert", (alert) => createStep("alert")(alert?.type, alert?.msg));
   KIV.on("profile:edit", () => {
-    step("reopen")();
+    createStep("reopen")();
     KIV.trigger("route:action");
   });
-  KIV.on("header:show", step("header"));
+  KIV.on("header:show", createStep("header"));
   return { KIV, steps };
 }
 
-it("says so when nothing has changed", async () => {
-  const { KIV, steps } = clinic();
-  await saveEditedProfile(KIV, changed({}), form);
+it("shows a warning if nothing has changed", async () => {
+  const { KIV, steps } = createClinic();
+  await saveEditedProfile(KIV, createSubmission({}), form);
   expect(steps).toEqual([["alert", "warning", "KIV Edit Profile No Information Has Changed"]]);
 });
 
-it("changes only the password, and empties its field", async () => {
-  const { KIV, steps } = clinic();
-  await saveEditedProfile(KIV, changed({ password: "New1" }), form);
+it("changes only the password, and clears its field", async () => {
+  const { KIV, steps } = createClinic();
+  await saveEditedProfile(KIV, createSubmission({ password: "New1" }), form);
   expect(steps).toEqual([
     ["password", { password: "New1" }],
     ["reopen"],
@@ -77,9 +81,9 @@ it.each<[string, ResponseEnvelope, string, string]>([
     "warning",
     "Kiv Expired Password Update Unknown",
   ],
-])("saves nothing else after %s", async (_, password, type, msg) => {
-  const { KIV, steps } = clinic({ password });
-  await saveEditedProfile(KIV, changed({ password: "Old1", city: "Roma" }), form);
+])("saves nothing else after %s", async (_, passwordResponse, type, msg) => {
+  const { KIV, steps } = createClinic({ password: passwordResponse });
+  await saveEditedProfile(KIV, createSubmission({ password: "Old1", city: "Roma" }), form);
   expect(steps).toEqual([
     ["password", { password: "Old1" }],
     ["alert", type, msg],
@@ -87,16 +91,16 @@ it.each<[string, ResponseEnvelope, string, string]>([
   expect(form.clearPassword).not.toHaveBeenCalled();
 });
 
-it("does not send an accepted password again when the rest is refused", async () => {
-  const { KIV } = clinic({ profile: { result: "ERROR", msg: "No" } });
-  await saveEditedProfile(KIV, changed({ password: "New1", city: "Roma" }), form);
+it("does not send an accepted password again if the other data are refused", async () => {
+  const { KIV } = createClinic({ profile: { result: "ERROR", msg: "No" } });
+  await saveEditedProfile(KIV, createSubmission({ password: "New1", city: "Roma" }), form);
   expect(form.clearPassword).toHaveBeenCalled();
   expect(form.markSaved).not.toHaveBeenCalled();
 });
 
-it("opens the page afresh, with the new name above it", async () => {
-  const { KIV, steps } = clinic();
-  await saveEditedProfile(KIV, changed({ lname: "Neri", otherphone: " " }), form);
+it("opens the profile again and updates the name in the header", async () => {
+  const { KIV, steps } = createClinic();
+  await saveEditedProfile(KIV, createSubmission({ lname: "Neri", otherphone: " " }), form);
   expect(steps).toEqual([
     ["save", { lname: "Neri", otherphone: "null" }],
     ["header"],
@@ -105,27 +109,27 @@ it("opens the page afresh, with the new name above it", async () => {
   ]);
 });
 
-it("leaves whoever has gone elsewhere meanwhile where they are", async () => {
-  const { KIV, steps } = clinic();
-  const saving = saveEditedProfile(KIV, changed({ city: "Roma" }), form);
-  noteLeftPage();
-  await saving;
+it("only shows an alert if the user has left the page", async () => {
+  const { KIV, steps } = createClinic();
+  const savingPromise = saveEditedProfile(KIV, createSubmission({ city: "Roma" }), form);
+  markPageAsLeft();
+  await savingPromise;
   expect(steps).toEqual([
     ["save", { city: "Roma" }],
     ["alert", "success", expect.stringMatching(/: Saved$/)],
   ]);
 });
 
-it("goes on in the language that the person has chosen", async () => {
-  const { KIV, steps } = clinic({ language: "it" });
-  await saveEditedProfile(KIV, changed({ language: "it" }), form);
+it("switches to the language that the user has chosen", async () => {
+  const { KIV, steps } = createClinic({ language: "it" });
+  await saveEditedProfile(KIV, createSubmission({ language: "it" }), form);
   const options = { alert: { type: "success", msg: "Saved" }, language: "it" };
   expect(steps.at(-1)).toEqual(["page", "profile", "profile/edit", options]);
 });
 
-it("leaves the form as it is when there is no answer", async () => {
-  const { KIV, steps } = clinic({ profile: null });
-  await saveEditedProfile(KIV, changed({ city: "Roma" }), form);
+it("keeps the form if there is no response", async () => {
+  const { KIV, steps } = createClinic({ profile: null });
+  await saveEditedProfile(KIV, createSubmission({ city: "Roma" }), form);
   expect(steps).toEqual([["save", { city: "Roma" }]]);
   expect(KIV.TM.unblockLoading).toHaveBeenCalled();
   expect(form.markSaved).not.toHaveBeenCalled();

@@ -2,12 +2,12 @@ import { cleanup, render, screen } from "@testing-library/react";
 import { afterEach, expect, test } from "vitest";
 import { fakeKiv } from "../../../core/testing.ts";
 import { KivProvider } from "../../../kit/index.ts";
-import { extendPhrases } from "../../../phrases/translator.ts";
+import { extendPhrases } from "../../../translations/translator.ts";
 import { StoredCardRow } from "./stored-card-row.tsx";
 
 afterEach(cleanup);
 
-test("the clinic's own sentence about the stored card opens its terms where it names them", async () => {
+test("the clinic's text about the saved card contains a button that opens the terms", async () => {
   extendPhrases({ "Profile Payment Method Desc1": "We <b>may</b> charge it: %{0}." });
   const user = {
     user_payment: { user_paymentid: "3", last_four: "4417" },

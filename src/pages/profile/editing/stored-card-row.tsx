@@ -1,24 +1,24 @@
 import { useState } from "react";
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiDialog, UiText, useKiv } from "../../../kit/index.ts";
-import { safeMarkup } from "../../../kit/markup.ts";
-import { t } from "../../../phrases/translator.ts";
-import { storedCard } from "../../../records/payment-cards.ts";
-import type { StoredPayment, UserFields } from "../../../records/user.ts";
-import { wholeNumber } from "../../../utilities/numbers.ts";
+import { sanitizeMarkup } from "../../../kit/sanitize-markup.ts";
+import { getStoredPaymentCard } from "../../../records/payment-cards.ts";
+import type { StoredPaymentMethod, UserFields } from "../../../records/user.ts";
+import { t } from "../../../translations/translator.ts";
+import { toWholeNumber } from "../../../utilities/numbers.ts";
 import { LinkRow } from "../link-row.tsx";
-import { openPart } from "../parts.ts";
+import { openProfilePart } from "../profile-navigation.ts";
 
-/** Some clinics let only people whose identity is certified leave a card. */
-export function mayStoreCard(KIV: Kiv, { user_payment_info }: UserFields): boolean {
-  const isAsked = Number(user_payment_info?.payment_required) > 0;
+/** Whether the user can save a payment card. Some clinics require a verified identity. */
+export function canStoreCard(KIV: Kiv, { user_payment_info }: UserFields): boolean {
+  const isCardRequested = Number(user_payment_info?.payment_required) > 0;
   return (
-    isAsked &&
+    isCardRequested &&
     (KIV.getLoggedUser().isUserCertified() || KIV.config.isExternalUserAllowed(KIV, "payments", "savingMethod"))
   );
 }
 
-const describe = ({ type, account, last_four }: StoredPayment) =>
+const formatCard = ({ type, account, last_four }: StoredPaymentMethod) =>
   type === "paypal" ? account : `**** **** **** ${last_four}`;
 
 /** Stands in the sentence about the card where its link belongs. */
@@ -26,7 +26,7 @@ const LINK_PLACE = "%{0}";
 
 const Markup = ({ text }: { text: string }) => (
   // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned markup
-  <span dangerouslySetInnerHTML={safeMarkup(text)} />
+  <span dangerouslySetInnerHTML={sanitizeMarkup(text)} />
 );
 
 /** The sentence about the card, which clinics word with markup of their own, and in it the link to their terms. */
@@ -54,7 +54,7 @@ function CardNote({ text, terms }: { text: string; terms: string }) {
 export function StoredCardRow({ user }: { user: UserFields }) {
   const KIV = useKiv();
   const { user_payment_info } = user;
-  const card = storedCard(user);
+  const card = getStoredPaymentCard(user);
   const terms = String(user_payment_info?.textPaymentTerm ?? "");
   const text = card ? t("Profile Payment Method Desc1", [LINK_PLACE]) : t("Profile Payment Method Desc2", [LINK_PLACE]);
   const brand = card?.type === "paypal" ? "paypal" : card?.card_type?.toLowerCase();
@@ -63,9 +63,9 @@ export function StoredCardRow({ user }: { user: UserFields }) {
       <LinkRow
         icon="CreditCardRegular"
         className={brand && `card-number-${brand}`}
-        disabled={wholeNumber(user.cannot_edit) === 1}
-        onClick={() => openPart(KIV, () => KIV.trigger("profile:payment_method"))}
-        about={card && describe(card)}
+        disabled={toWholeNumber(user.cannot_edit) === 1}
+        onClick={() => openProfilePart(KIV, () => KIV.trigger("profile:payment_method"))}
+        about={card && formatCard(card)}
         e2eid="profile-stored-card"
       >
         {card ? t("Kiv Profile Payment Card") : t("Profile Add User Payment")}

@@ -1,9 +1,9 @@
-import { kitView } from "../../../kit/index.ts";
-import type { Screen } from "../screen.ts";
-import { expiredPasswordPage } from "./page.tsx";
+import { createKitView } from "../../../kit/index.ts";
+import type { CreateScreen } from "../open-screen.ts";
+import { createExpiredPasswordPage } from "./expired-password-page.tsx";
 
-/** With `enableOtpForExpiredPassword` the new password takes a code as well. */
-export const index: Screen<{ enableOtpForExpiredPassword?: boolean }> = (
+/** With `enableOtpForExpiredPassword`, the user also needs a verification code. */
+export const index: CreateScreen<{ enableOtpForExpiredPassword?: boolean }> = (
   KIV,
   { enableOtpForExpiredPassword = false },
-) => [kitView(KIV, expiredPasswordPage(enableOtpForExpiredPassword)), "never ages"];
+) => [createKitView(KIV, createExpiredPasswordPage(enableOtpForExpiredPassword)), "never ages"];

@@ -1,56 +1,56 @@
 import type { Kiv } from "../../../core/kiv.ts";
-import { type ChangePage, makeChange, type Result } from "../../../core/page/ledger.ts";
-import { certain } from "../../../core/requests/requests.ts";
-import { t } from "../../../phrases/translator.ts";
+import { type ChangeCallbacks, type ChangeResult, submitChange } from "../../../core/page/change-tracker.ts";
+import { ALWAYS_SETTLE_OPTIONS } from "../../../core/requests/requests.ts";
 import type { UserFields } from "../../../records/user-fields.ts";
+import { t } from "../../../translations/translator.ts";
 import { getTimestamp } from "../../../utilities/clock.ts";
-import { pathSegment } from "../../../utilities/path-segment.ts";
-import { duePassword } from "../changes.ts";
+import { encodePathSegment } from "../../../utilities/path-segment.ts";
+import { expiredPasswordChange } from "../profile-changes.ts";
 
-const ownPath = (KIV: Kiv, path: string) => `users/${pathSegment(KIV.getLoggedUserId())}/${path}`;
+const getOwnPath = (KIV: Kiv, path: string) => `users/${encodePathSegment(KIV.getLoggedUserId())}/${path}`;
 
-/** Nothing more is due once the password is chosen, in this window or in another. */
-export const endExpiry = (KIV: Kiv): void =>
+/** Updates the user's data after the password was renewed in this or another window. */
+export const markPasswordAsRenewed = (KIV: Kiv): void =>
   KIV.updateLoggedUserData({
     pwd_expired: 0,
-    // Whoever has come as far as this has used a code that went to the contact.
+    // The contact counts as verified, because the user has used a code that was sent to it.
     ...(KIV.isValidationEnabled() && { validated: Math.floor(getTimestamp()) }),
   });
 
-/** Stores the new password of the signed-in person, for the phone's own sign-in too. */
+/** Saves the new password of the signed-in user, also for the phone app's automatic sign-in. */
 export function updatePassword(
   KIV: Kiv,
   password: string,
   otp: string | undefined,
-  page: ChangePage<UserFields>,
-): Promise<Result<UserFields>> {
+  page: ChangeCallbacks<UserFields>,
+): Promise<ChangeResult<UserFields>> {
   const userid = KIV.getLoggedUserId();
-  return makeChange(KIV, duePassword, {
+  return submitChange(KIV, expiredPasswordChange, {
     ...page,
-    matter: "password",
-    about: t("Setup New Password"),
+    subject: "password",
+    subjectName: t("Setup New Password"),
     data: {},
-    send: (outcome) =>
+    send: (requestContext) =>
       KIV.ajaxRest({
-        searchPath: ownPath(KIV, "_password"),
+        searchPath: getOwnPath(KIV, "_password"),
         ajax: { options: { method: "PUT" }, data: { password, pwd_expired: 0, ...(otp && { forgot_vcode: otp }) } },
-        ...certain,
-        outcome,
+        ...ALWAYS_SETTLE_OPTIONS,
+        requestContext,
       }),
-    onKnown({ state }) {
+    onOutcomeKnown({ state }) {
       if (state !== "made" || KIV.getLoggedUserId() !== userid) return;
-      endExpiry(KIV);
-      KIV.permanentLocalStorage.set("passwordChosenAt", Date.now());
-      const kept = KIV.getLoginData();
-      if (kept) KIV.setLoginData({ ...kept, password });
+      markPasswordAsRenewed(KIV);
+      KIV.permanentLocalStorage.set("passwordChangedAt", Date.now());
+      const loginData = KIV.getLoginData();
+      if (loginData) KIV.setLoginData({ ...loginData, password });
     },
   });
 }
 
-export const resendOtp = (KIV: Kiv) =>
+export const resendVerificationCode = (KIV: Kiv) =>
   KIV.ajaxRest({
-    searchPath: ownPath(KIV, "_vcode"),
+    searchPath: getOwnPath(KIV, "_vcode"),
     ajax: { options: { method: "PUT" } },
     bypassCheckResponse: true,
-    handlesNoAnswer: true,
+    handlesNoResponse: true,
   });

@@ -1,7 +1,7 @@
 import { useEffect, useRef } from "react";
 import { loadGooglePlacesAPI } from "../../../core/config/maps-script.ts";
 import { useKiv } from "../../../kit/index.ts";
-import { addressOf } from "./address.ts";
+import { parseAddress } from "./parse-address.ts";
 import type { FormField, FormValues } from "./types.ts";
 
 interface AddressSuggestionsProps {
@@ -9,31 +9,34 @@ interface AddressSuggestionsProps {
   onChoose(values: FormValues): void;
 }
 
-/** Offers whole addresses below the street's field, where the clinic uses the maps service. Typing works without it. */
+/**
+ * Suggests complete addresses below the street field, if the clinic uses the maps service. The user can also type the
+ * address.
+ */
 export function AddressSuggestions({ fields, onChoose }: AddressSuggestionsProps) {
   const KIV = useKiv();
-  const latest = useRef({ fields, onChoose });
-  latest.current = { fields, onChoose };
-  const isOffered = KIV.config.isSettingOn("enablesAddressAutocomplete");
-  const street = fields.find(({ name }) => name === "address");
-  const isOpen = isOffered && street !== undefined && !street.isLocked;
+  const latestProps = useRef({ fields, onChoose });
+  latestProps.current = { fields, onChoose };
+  const isEnabled = KIV.config.isSettingOn("enablesAddressAutocomplete");
+  const streetField = fields.find(({ name }) => name === "address");
+  const isActive = isEnabled && streetField !== undefined && !streetField.isLocked;
   useEffect(() => {
-    if (!isOpen) return;
-    let isHere = true;
+    if (!isActive) return;
+    let isMounted = true;
     loadGooglePlacesAPI(KIV, String(KIV.config.get("lang")))
       .then(() => {
         const input = document.querySelector<HTMLInputElement>('#profileForm input[name="address"]');
-        if (!isHere || !input) return;
-        KIV.DM.startGoogleAutocomplete(input.id, (isMissing, place) => {
-          if (isMissing || !place) return;
+        if (!isMounted || !input) return;
+        KIV.DM.startGoogleAutocomplete(input.id, (hasFailed, place) => {
+          if (hasFailed || !place) return;
           const prefix = KIV.config.getInstanceConfig("defaultPrefix");
-          latest.current.onChoose(addressOf(place, latest.current.fields, prefix));
+          latestProps.current.onChoose(parseAddress(place, latestProps.current.fields, prefix));
         });
       })
       .catch(KIV.log);
     return () => {
-      isHere = false;
+      isMounted = false;
     };
-  }, [KIV, isOpen]);
+  }, [KIV, isActive]);
   return null;
 }

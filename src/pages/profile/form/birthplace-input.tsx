@@ -1,8 +1,8 @@
 import { useEffect, useId, useState } from "react";
-import { itemsOf, type ListReturn } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { getResponseItems, type ListReturn } from "../../../core/platform-data.ts";
 import { useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
+import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { FieldFrame } from "./field-frame.tsx";
 import type { FormField, FormValue } from "./types.ts";
@@ -14,55 +14,55 @@ interface BirthplaceInputProps {
   onChange(value: string): void;
 }
 
-const DELAY = 500;
-const LEAST_LETTERS = 3;
-const MOST_CITIES = 50;
+const SEARCH_DELAY_MS = 500;
+const MIN_LETTERS = 3;
+const MAX_CITIES = 50;
 
-async function findCities(KIV: Kiv, textToSearch: string): Promise<string[]> {
-  const answer = await KIV.ajaxRest<ListReturn<{ description: string }>>({
+async function searchCities(KIV: Kiv, textToSearch: string): Promise<string[]> {
+  const response = await KIV.ajaxRest<ListReturn<{ description: string }>>({
     searchPath: "cities",
     querystring: { textToSearch, country: KIV.config.getInstanceConfig("country") },
     ajax: { options: { method: "GET" } },
     bypassCheckResponse: true,
   });
-  return itemsOf(answer.return)
-    .slice(0, MOST_CITIES)
+  return getResponseItems(response.return)
+    .slice(0, MAX_CITIES)
     .map(({ description }) => description);
 }
 
-/** Names of cities that fit what is typed. Without an answer the person types on. */
-function useCities(typed: string) {
+/** Searches cities that match the typed text. Shows no suggestions if the request fails. */
+function useCitySuggestions(searchText: string) {
   const KIV = useKiv();
   const [cities, setCities] = useState<string[]>([]);
-  const [isSearching, setSearching] = useState(false);
-  const isOffered = !empty(KIV.config.get("instance")?.useWorldCities);
-  const isChosen = cities.includes(typed);
+  const [isSearching, setIsSearching] = useState(false);
+  const isEnabled = !empty(KIV.config.get("instance")?.useWorldCities);
+  const isSelected = cities.includes(searchText);
   useEffect(() => {
-    if (!isOffered || isChosen || typed.trim().length < LEAST_LETTERS) return;
+    if (!isEnabled || isSelected || searchText.trim().length < MIN_LETTERS) return;
     let isLatest = true;
     const timer = setTimeout(async () => {
-      setSearching(true);
-      const found = await findCities(KIV, typed).catch(() => []);
+      setIsSearching(true);
+      const foundCities = await searchCities(KIV, searchText).catch(() => []);
       if (!isLatest) return;
-      setCities(found);
-      setSearching(false);
-    }, DELAY);
+      setCities(foundCities);
+      setIsSearching(false);
+    }, SEARCH_DELAY_MS);
     return () => {
       isLatest = false;
-      setSearching(false);
+      setIsSearching(false);
       clearTimeout(timer);
     };
-  }, [KIV, isOffered, isChosen, typed]);
+  }, [KIV, isEnabled, isSelected, searchText]);
   return { cities, isSearching };
 }
 
-/** Free text with suggestions, as not everybody was born in a place that the list knows. */
+/** A text field with suggestions. Users can type any place, because the list is not complete. */
 export function BirthplaceInput({ field, value, error, onChange }: BirthplaceInputProps) {
-  const [typed, setTyped] = useState("");
-  const { cities, isSearching } = useCities(typed);
+  const [searchText, setSearchText] = useState("");
+  const { cities, isSearching } = useCitySuggestions(searchText);
   const listId = useId();
-  const change = (text: string) => {
-    setTyped(text);
+  const handleChange = (text: string) => {
+    setSearchText(text);
     onChange(text);
   };
   return (
@@ -77,7 +77,7 @@ export function BirthplaceInput({ field, value, error, onChange }: BirthplaceInp
             list={listId}
             disabled={field.isLocked}
             value={String(value)}
-            onChange={(event) => change(event.target.value)}
+            onChange={(event) => handleChange(event.target.value)}
             aria-describedby={describedBy}
           />
           <datalist id={listId}>

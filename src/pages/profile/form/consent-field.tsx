@@ -1,24 +1,24 @@
 import { useId, useState } from "react";
 import { useKiv } from "../../../kit/index.ts";
-import { safeMarkup } from "../../../kit/markup.ts";
-import { t } from "../../../phrases/translator.ts";
+import { sanitizeMarkup } from "../../../kit/sanitize-markup.ts";
 import { ContentDialog } from "../../../shell/components/index.ts";
 import { getPrivacyPolicyUrl, isPrivacyPolicyExternal, PrivacyPolicyDialog } from "../../../shell/privacy/index.ts";
+import { t } from "../../../translations/translator.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
 import type { ConsentLink, FormField, FormValue } from "./types.ts";
 
-/** The clinic's privacy policy; people who come once have one of their own. */
-const PRIVACY_POLICIES: unknown[] = ["privacy", "one-time privacy"];
+/** The clinic's privacy policies. One-time users have their own. */
+const PRIVACY_POLICY_KINDS: unknown[] = ["privacy", "one-time privacy"];
 
-/** The words in a consent that open what it is about. */
-export function PolicyLink({ link: { label, opens } }: { link: ConsentLink }) {
+/** A link in the text of a consent that opens the policy. */
+export function PolicyLink({ link: { label, target } }: { link: ConsentLink }) {
   const KIV = useKiv();
   const [isOpen, setOpen] = useState(false);
-  const isPrivacy = PRIVACY_POLICIES.includes(opens);
-  const isOneTime = opens === "one-time privacy";
+  const isPrivacy = PRIVACY_POLICY_KINDS.includes(target);
+  const isOneTime = target === "one-time privacy";
   const close = () => setOpen(false);
-  const open = () => {
-    if (typeof opens === "object" && "page" in opens) KIV.DM.openURLNewTab(opens.page, isMobileApp());
+  const openPolicy = () => {
+    if (typeof target === "object" && "page" in target) KIV.DM.openURLNewTab(target.page, isMobileApp());
     else setOpen(true);
   };
   return (
@@ -26,7 +26,7 @@ export function PolicyLink({ link: { label, opens } }: { link: ConsentLink }) {
       <button
         type="button"
         className="qv-profile__policy"
-        onClick={open}
+        onClick={openPolicy}
         data-e2eid={isPrivacy ? "register-privacy-link" : undefined}
       >
         {label}
@@ -39,7 +39,7 @@ export function PolicyLink({ link: { label, opens } }: { link: ConsentLink }) {
           isExternal={isPrivacyPolicyExternal(KIV, isOneTime)}
         />
       )}
-      {opens === "caregiver" && (
+      {target === "caregiver" && (
         <ContentDialog
           KIV={KIV}
           open={isOpen}
@@ -54,7 +54,7 @@ export function PolicyLink({ link: { label, opens } }: { link: ConsentLink }) {
           </button>
         </ContentDialog>
       )}
-      {typeof opens === "object" && "text" in opens && (
+      {typeof target === "object" && "text" in target && (
         <ContentDialog
           KIV={KIV}
           open={isOpen}
@@ -64,7 +64,7 @@ export function PolicyLink({ link: { label, opens } }: { link: ConsentLink }) {
           fullScreen={KIV.config.isMobile()}
         >
           {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned markup */}
-          <div dangerouslySetInnerHTML={safeMarkup(opens.text)} />
+          <div dangerouslySetInnerHTML={sanitizeMarkup(target.text)} />
         </ContentDialog>
       )}
     </>
@@ -94,14 +94,14 @@ export function ConsentField({ field, value, error, onChange }: ConsentFieldProp
           aria-invalid={error ? true : undefined}
           aria-required={isRequired || undefined}
           aria-describedby={error && `${id}error`}
-          // The words of the link belong to what is agreed to.
+          // The consent's name includes the text of the link.
           aria-labelledby={`${id}text`}
           data-e2eid={field.e2eid}
         />
         <div id={`${id}text`}>
           <label htmlFor={id}>
             {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned markup */}
-            {description ? <span dangerouslySetInnerHTML={safeMarkup(description)} /> : label}
+            {description ? <span dangerouslySetInnerHTML={sanitizeMarkup(description)} /> : label}
           </label>{" "}
           {link && <PolicyLink link={link} />}
           {link?.after && ` ${link.after}`}

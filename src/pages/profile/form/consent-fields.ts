@@ -1,7 +1,7 @@
-import { type Flag, isOn } from "../../../core/envelope.ts";
-import { t } from "../../../phrases/translator.ts";
-import { wholeNumber } from "../../../utilities/numbers.ts";
-import { type FormContext, fieldRule, isBackOfficeForm, isRegistration } from "./policy.ts";
+import { type Flag, isFlagOn } from "../../../core/platform-data.ts";
+import { t } from "../../../translations/translator.ts";
+import { toWholeNumber } from "../../../utilities/numbers.ts";
+import { type FormContext, getFieldRule, isRegistration, isStaffForm } from "./field-policy.ts";
 import type { FormField, FormSettings } from "./types.ts";
 
 declare module "../../../core/config/instance-settings.ts" {
@@ -12,58 +12,69 @@ declare module "../../../core/config/instance-settings.ts" {
   }
 }
 
-/** By which ways the clinic may write or call; each shows only with the contact that it needs. */
-export function channelFields(context: FormContext): FormField[] {
-  const isAsked = isBackOfficeForm(context) || (isRegistration(context) && context.settings.variant !== "oneTime");
-  if (!isAsked || !fieldRule(context, "showRegistrationCommunicationOptions").isShown) return [];
+/**
+ * Creates switches for the ways in which the clinic may contact the user. Each requires that the form has a field for
+ * that contact.
+ */
+export function createChannelFields(context: FormContext): FormField[] {
+  const isRelevant = isStaffForm(context) || (isRegistration(context) && context.settings.variant !== "oneTime");
+  if (!isRelevant || !getFieldRule(context, "showRegistrationCommunicationOptions").isShown) return [];
   const channels = [
     { name: "wants_sms", key: "kivMobile", label: t("Mobile: text messages") },
     { name: "wants_email", key: "kivEmail", label: t("Email: messages") },
     { name: "wants_voice", key: "kivLandline", label: t("Phone") },
   ];
   return channels
-    .filter(({ key }) => fieldRule(context, key).isShown)
+    .filter(({ key }) => getFieldRule(context, key).isShown)
     .map((channel) => ({
       ...channel,
       section: "channels",
       kind: "switch",
       error: "",
       isRequired: false,
-      isLocked: wholeNumber(context.user.cannot_edit) === 1,
+      isLocked: toWholeNumber(context.user.cannot_edit) === 1,
     }));
 }
 
 /**
- * The consent to the clinic's privacy policy, on a portal of several clinics to that of the portal, by its name. The front
- * desk agrees to nothing for a patient: it says that the patient has been told.
+ * Creates the consent to the privacy policy of the clinic or portal. Staff cannot agree for a patient, so they confirm
+ * that the patient was informed.
  */
-export function privacyField(context: FormContext): FormField {
+export function createPrivacyField(context: FormContext): FormField {
   const { KIV, user, settings } = context;
-  const isTold = isBackOfficeForm(context);
-  const portal = KIV.config.isPortalInstance() ? KIV.config.getInstanceConfig("title") : undefined;
+  const isConfirmedByStaff = isStaffForm(context);
+  const portalName = KIV.config.isPortalInstance() ? KIV.config.getInstanceConfig("title") : undefined;
   return {
     name: "privacy",
     key: "privacy",
     section: "privacy",
     kind: "consent",
-    label: isTold ? t("Kiv Privacy Told") : t(portal ? "KIV Privacy Portal New Pre" : "KIV Privacy Member New"),
+    label: isConfirmedByStaff
+      ? t("Kiv Privacy Told")
+      : t(portalName ? "KIV Privacy Portal New Pre" : "KIV Privacy Member New"),
     link: {
       label: t("Kiv Open Privacy Dialog"),
-      opens: settings.variant === "oneTime" ? "one-time privacy" : "privacy",
-      after: portal ? t("Kiv Privacy Portal New Post: by name", [portal]) : undefined,
+      target: settings.variant === "oneTime" ? "one-time privacy" : "privacy",
+      after: portalName ? t("Kiv Privacy Portal New Post: by name", [portalName]) : undefined,
     },
-    error: t(isTold ? "Kiv Privacy Not Told" : "Privacy NO"),
-    // Whoever corrects a telephone number need not ask for what nobody has asked so far.
-    isRequired: settings.variant !== "patient" || wholeNumber(user.privacy) === 1,
-    isLocked: wholeNumber(user.cannot_edit) === 1,
+    error: t(isConfirmedByStaff ? "Kiv Privacy Not Told" : "Privacy NO"),
+    // Not required if staff edit a patient who has not consented yet, so that they can still correct a phone number.
+    isRequired: settings.variant !== "patient" || toWholeNumber(user.privacy) === 1,
+    isLocked: toWholeNumber(user.cannot_edit) === 1,
     e2eid: "privacy-checkbox",
   };
 }
 
-const optional = { section: "privacy", kind: "consent", error: "", isRequired: false, isLocked: false } as const;
+const OPTIONAL_CONSENT = {
+  section: "privacy",
+  kind: "consent",
+  error: "",
+  isRequired: false,
+  isLocked: false,
+} as const;
 
-export const promotionField = (): FormField => ({
-  ...optional,
+export const createPromotionField = (): FormField => ({
+  ...OPTIONAL_CONSENT,
   name: "privacy_promotions",
   key: "kivPrivacyPromotion",
   label: t("KIV Privacy2 Checkbox"),
@@ -71,8 +82,8 @@ export const promotionField = (): FormField => ({
   e2eid: "privacy-promotions-checkbox",
 });
 
-export const surveyConsentField = (): FormField => ({
-  ...optional,
+export const createSurveyConsentField = (): FormField => ({
+  ...OPTIONAL_CONSENT,
   name: "privacy_review",
   key: "kivPrivacySurvey",
   label: t("Kiv Privacy Survey Checkbox"),
@@ -80,32 +91,32 @@ export const surveyConsentField = (): FormField => ({
   e2eid: "privacy-review-checkbox",
 });
 
-function voluntaryConsents(context: FormContext): FormField[] {
+function createOptionalConsents(context: FormContext): FormField[] {
   const { KIV, settings } = context;
   if (!isRegistration(context) && settings.variant !== "completion") return [];
-  return [promotionField(), surveyConsentField()].flatMap((field) => {
-    const { isShown, isRequired } = fieldRule(context, field.key);
-    const isOffered = settings.variant === "completion" || isOn(KIV.config.getInstanceConfig(field.key));
-    return isShown && isOffered ? [{ ...field, isRequired }] : [];
+  return [createPromotionField(), createSurveyConsentField()].flatMap((field) => {
+    const { isShown, isRequired } = getFieldRule(context, field.key);
+    const isEnabled = settings.variant === "completion" || isFlagOn(KIV.config.getInstanceConfig(field.key));
+    return isShown && isEnabled ? [{ ...field, isRequired }] : [];
   });
 }
 
-const asksCaregiver = ({ asksCaregiverConsent, fieldsToComplete }: FormSettings) =>
+const needsCaregiverConsent = ({ asksCaregiverConsent, fieldsToComplete }: FormSettings) =>
   asksCaregiverConsent || fieldsToComplete?.includes("kivPrivacyCaregiver");
 
-const caregiverField = (): FormField => ({
-  ...optional,
+const createCaregiverField = (): FormField => ({
+  ...OPTIONAL_CONSENT,
   name: "privacy_caregiver",
   key: "kivPrivacyCaregiver",
   label: t("KIV Caregiver Privacy Accept"),
-  link: { label: t("Kiv Caregiver Privacy Accept Link"), opens: "caregiver" },
+  link: { label: t("Kiv Caregiver Privacy Accept Link"), target: "caregiver" },
   error: t("Privacy NO"),
   isRequired: true,
   e2eid: "privacy-caregiver-checkbox",
 });
 
-export const consentFields = (context: FormContext): FormField[] => [
-  ...(asksCaregiver(context.settings) ? [caregiverField()] : []),
-  ...(isRegistration(context) || isBackOfficeForm(context) ? [privacyField(context)] : []),
-  ...voluntaryConsents(context),
+export const createConsentFields = (context: FormContext): FormField[] => [
+  ...(needsCaregiverConsent(context.settings) ? [createCaregiverField()] : []),
+  ...(isRegistration(context) || isStaffForm(context) ? [createPrivacyField(context)] : []),
+  ...createOptionalConsents(context),
 ];

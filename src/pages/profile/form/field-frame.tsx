@@ -1,6 +1,6 @@
 import { type ReactNode, useId } from "react";
-import { withPhone } from "../../../kit/index.ts";
-import { safeMarkup } from "../../../kit/markup.ts";
+import { renderPhoneLink } from "../../../kit/index.ts";
+import { sanitizeMarkup } from "../../../kit/sanitize-markup.ts";
 
 interface FieldAttributes {
   id: string;
@@ -14,46 +14,47 @@ interface FieldFrameProps {
   name: string;
   label: string;
   isRequired?: boolean;
-  /** Nobody can answer it here, so nothing is demanded. */
+  /** A locked field cannot be edited, so it never counts as required. */
   isLocked?: boolean;
   error?: string;
-  /** Markup. */
+  /** HTML. */
   description?: string;
   isWide?: boolean;
-  /** For a group of radios, which carry labels of their own. */
+  /** Set this for a group of radio buttons, which have their own labels. */
   isGroup?: boolean;
   children(attributes: FieldAttributes): ReactNode;
 }
 
-/** Label above an input, its explanation and its error below. The name is what the platform calls the field. */
+/** Shows a label above an input, and its error and description below. `name` is the platform's name of the field. */
 export function FieldFrame(props: FieldFrameProps) {
   const { name, label, error, description, isWide, isGroup, children } = props;
   const isRequired = props.isRequired && !props.isLocked;
   const id = useId();
   const describedBy = [error && `${id}error`, description && `${id}about`].filter(Boolean).join(" ") || undefined;
-  const star = isRequired && (
+  const requiredMark = isRequired && (
     <span className="qv-star" aria-hidden="true">
       {"\u00a0*"}
     </span>
   );
-  const control = children({
+  const inputElement = children({
     id,
     name,
     "aria-invalid": error ? true : undefined,
     "aria-required": isRequired || undefined,
     describedBy,
   });
-  const below = (
+  const textsBelow = (
     <>
       {error && (
-        // Heard with the first faulty field (`focusError`); as alerts all of them would speak at once.
+        // No alert role, because a screen reader would read all errors at once. `focusInvalidField` focuses the first
+        // field with an error.
         <span id={`${id}error`} className="qv-input-error">
-          {withPhone(error)}
+          {renderPhoneLink(error)}
         </span>
       )}
       {description && (
         // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned markup
-        <div id={`${id}about`} className="qv-profile__hint" dangerouslySetInnerHTML={safeMarkup(description)} />
+        <div id={`${id}about`} className="qv-profile__hint" dangerouslySetInnerHTML={sanitizeMarkup(description)} />
       )}
     </>
   );
@@ -63,10 +64,10 @@ export function FieldFrame(props: FieldFrameProps) {
       <fieldset className={className} data-config-validator={name} aria-describedby={describedBy}>
         <legend className="qv-label">
           {label}
-          {star}
+          {requiredMark}
         </legend>
-        {control}
-        {below}
+        {inputElement}
+        {textsBelow}
       </fieldset>
     );
   }
@@ -74,10 +75,10 @@ export function FieldFrame(props: FieldFrameProps) {
     <div className={className} data-config-validator={name}>
       <label className="qv-label" htmlFor={id}>
         {label}
-        {star}
+        {requiredMark}
       </label>
-      {control}
-      {below}
+      {inputElement}
+      {textsBelow}
     </div>
   );
 }

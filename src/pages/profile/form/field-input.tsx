@@ -1,12 +1,12 @@
 import type { ChangeEvent, HTMLAttributes } from "react";
-import { classes } from "../../../kit/elements.ts";
+import { joinClasses } from "../../../kit/element-props.ts";
 import { useKiv } from "../../../kit/index.ts";
-import { dateLength } from "../../../kit/inputs/date-layout.ts";
-import { t } from "../../../phrases/translator.ts";
+import { getDateLength } from "../../../kit/inputs/date-typing.ts";
+import { t } from "../../../translations/translator.ts";
 import { BirthplaceInput } from "./birthplace-input.tsx";
 import { ConsentField } from "./consent-field.tsx";
 import { FieldFrame } from "./field-frame.tsx";
-import { partsOf, readTyped } from "./typed.ts";
+import { getDateParts, parseInput } from "./parse-input.ts";
 import type { FieldKind, FormField, FormValue } from "./types.ts";
 
 interface FieldInputProps {
@@ -16,29 +16,29 @@ interface FieldInputProps {
   onChange(value: FormValue): void;
 }
 
-const inputTypes: Partial<Record<FieldKind, string>> = { email: "email", tel: "tel" };
+const INPUT_TYPES: Partial<Record<FieldKind, string>> = { email: "email", tel: "tel" };
 
-const keyboards: Partial<Record<FieldKind, HTMLAttributes<HTMLInputElement>["inputMode"]>> = {
+const INPUT_MODES: Partial<Record<FieldKind, HTMLAttributes<HTMLInputElement>["inputMode"]>> = {
   email: "email",
   tel: "tel",
   birthday: "numeric",
   date: "numeric",
 };
 
-const capitals: Partial<Record<FieldKind, string>> = { email: "none", document: "characters" };
+const AUTO_CAPITALIZE: Partial<Record<FieldKind, string>> = { email: "none", document: "characters" };
 
-/** As many as a thumb finds faster side by side than in a list. */
-const FEW = 3;
+/** Up to this number of options, radio buttons are faster to use than a list. */
+const MAX_RADIO_OPTIONS = 3;
 
-function Line({ field, value, error, onChange }: FieldInputProps) {
+function TextField({ field, value, error, onChange }: FieldInputProps) {
   const KIV = useKiv();
   const text = String(value);
-  // The browser would cut a number before its groups are joined.
+  // No limit here: the browser would cut a pasted number before its spaces are removed.
   const maxLength = field.digitsOnly ? undefined : field.maxLength;
   const isDate = field.kind === "birthday" || field.kind === "date";
-  const change = ({ target }: ChangeEvent<HTMLInputElement>) => {
-    const next = readTyped(KIV, field, text, target.value, target.selectionStart === target.value.length);
-    if (next !== undefined) onChange(next);
+  const handleChange = ({ target }: ChangeEvent<HTMLInputElement>) => {
+    const nextText = parseInput(KIV, field, text, target.value, target.selectionStart === target.value.length);
+    if (nextText !== undefined) onChange(nextText);
   };
   return (
     <FieldFrame
@@ -50,16 +50,16 @@ function Line({ field, value, error, onChange }: FieldInputProps) {
         <input
           {...attributes}
           className={field.kind === "document" ? "qv-input qv-uppercase" : "qv-input"}
-          type={inputTypes[field.kind] ?? "text"}
-          inputMode={field.digitsOnly ? "numeric" : keyboards[field.kind]}
+          type={INPUT_TYPES[field.kind] ?? "text"}
+          inputMode={field.digitsOnly ? "numeric" : INPUT_MODES[field.kind]}
           autoComplete={field.autoComplete ?? "off"}
-          autoCapitalize={capitals[field.kind]}
+          autoCapitalize={AUTO_CAPITALIZE[field.kind]}
           placeholder={field.placeholder}
-          // A filled-in date comes longer than a typed one; the layout cuts it.
-          maxLength={isDate ? Math.max(dateLength(partsOf(KIV, field)), 10) : maxLength}
+          // Automatically filled-in dates can be longer than typed ones, and are shortened later.
+          maxLength={isDate ? Math.max(getDateLength(getDateParts(KIV, field)), 10) : maxLength}
           disabled={field.isLocked}
           value={text}
-          onChange={change}
+          onChange={handleChange}
           aria-describedby={describedBy}
           data-e2eid={field.e2eid}
         />
@@ -68,7 +68,7 @@ function Line({ field, value, error, onChange }: FieldInputProps) {
   );
 }
 
-const LongText = ({ field, value, error, onChange }: FieldInputProps) => (
+const LongTextField = ({ field, value, error, onChange }: FieldInputProps) => (
   <FieldFrame {...field} error={error} isWide>
     {({ describedBy, ...attributes }) => (
       <textarea
@@ -86,18 +86,18 @@ const LongText = ({ field, value, error, onChange }: FieldInputProps) => (
   </FieldFrame>
 );
 
-/** A stored answer that the clinic no longer offers stays until another one is chosen. */
-const isOffered = ({ options = [] }: FormField, value: FormValue) =>
+/** Whether the clinic still offers the saved value. An old value remains until the user chooses another one. */
+const isKnownOption = ({ options = [] }: FormField, value: FormValue) =>
   value === "" || options.some((option) => option.value === value);
 
-const Radios = ({ field, value, error, onChange }: FieldInputProps) => (
+const RadioField = ({ field, value, error, onChange }: FieldInputProps) => (
   <FieldFrame {...field} error={error} isGroup>
     {({ id, name }) => (
       <div className="qv-profile__radios">
         {field.options?.map((option) => (
           <label
             key={option.value}
-            className={classes(
+            className={joinClasses(
               "qv-profile__radio",
               value === option.value && "qv-profile__radio--chosen",
               field.isLocked && "qv-profile__radio--locked",
@@ -121,7 +121,7 @@ const Radios = ({ field, value, error, onChange }: FieldInputProps) => (
   </FieldFrame>
 );
 
-const List = ({ field, value, error, onChange }: FieldInputProps) => (
+const SelectField = ({ field, value, error, onChange }: FieldInputProps) => (
   <FieldFrame {...field} error={error}>
     {({ describedBy, ...attributes }) => (
       <select
@@ -135,7 +135,7 @@ const List = ({ field, value, error, onChange }: FieldInputProps) => (
         data-e2eid={field.e2eid}
       >
         {(!value || !field.isRequired) && <option value="">{t("KIV Summary Select")}</option>}
-        {!isOffered(field, value) && <option value={String(value)}>{value}</option>}
+        {!isKnownOption(field, value) && <option value={String(value)}>{value}</option>}
         {field.options?.map((option) => (
           <option key={option.value} value={option.value}>
             {option.label}
@@ -146,7 +146,7 @@ const List = ({ field, value, error, onChange }: FieldInputProps) => (
   </FieldFrame>
 );
 
-const Switch = ({ field, value, onChange }: FieldInputProps) => (
+const SwitchField = ({ field, value, onChange }: FieldInputProps) => (
   <label className="qv-checkbox" data-config-validator={field.name}>
     <input
       type="checkbox"
@@ -165,16 +165,20 @@ export function FieldInput(props: FieldInputProps) {
     case "consent":
       return <ConsentField {...props} />;
     case "switch":
-      return <Switch {...props} />;
+      return <SwitchField {...props} />;
     case "longText":
-      return <LongText {...props} />;
+      return <LongTextField {...props} />;
     case "birthplace":
       return <BirthplaceInput {...props} />;
     case "choice": {
-      const isShort = (field.options?.length ?? 0) <= FEW && field.name !== "idtype";
-      return isShort && isOffered(field, props.value) ? <Radios {...props} /> : <List {...props} />;
+      const hasFewOptions = (field.options?.length ?? 0) <= MAX_RADIO_OPTIONS && field.name !== "idtype";
+      return hasFewOptions && isKnownOption(field, props.value) ? (
+        <RadioField {...props} />
+      ) : (
+        <SelectField {...props} />
+      );
     }
     default:
-      return <Line {...props} />;
+      return <TextField {...props} />;
   }
 }

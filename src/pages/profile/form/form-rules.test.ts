@@ -1,19 +1,19 @@
 import { describe, expect, it } from "vitest";
 import { profileParts } from "../../../core/config/profile-fields.ts";
-import { profileGaps } from "../../../core/navigation/profile-check.ts";
+import { findProfileGaps } from "../../../core/navigation/profile-check.ts";
 import { fakeKiv } from "../../../core/testing.ts";
-import { extendPhrases } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user.ts";
-import { addressOf } from "./address.ts";
-import { formFields } from "./fields.ts";
-import { askedLater } from "./later.ts";
-import type { FormContext } from "./policy.ts";
-import { readTyped } from "./typed.ts";
+import { extendPhrases } from "../../../translations/translator.ts";
+import type { FormContext } from "./field-policy.ts";
+import { getFormFields } from "./form-fields.ts";
+import { createSubmission, getInitialValues, toUserRecord } from "./form-values.ts";
+import { getOptionalFields } from "./optional-fields.ts";
+import { parseAddress } from "./parse-address.ts";
+import { parseInput } from "./parse-input.ts";
 import type { FormField, FormSettings, FormValues, FormVariant } from "./types.ts";
-import { asRecord, startValues, submission } from "./values.ts";
 
-/** Demands, hides and locks much more than the demo clinic. */
-const strict = {
+/** Settings that require, hide and lock many more fields than those of the demo clinic. */
+const strictSettings = {
   userInfoPolicy: {
     kivName: 2,
     kivLastName: "2",
@@ -40,59 +40,65 @@ const strict = {
   },
 };
 
-interface Situation {
-  settings?: Record<string, unknown>;
+interface TestForm {
+  clinicSettings?: Record<string, unknown>;
   variant?: FormVariant;
   more?: Partial<FormSettings>;
   user?: UserFields;
-  /** The signed-in back-office user's rights; nobody of the back office without. */
+  /** The rights of the signed-in staff user. Undefined if no staff are signed in. */
   admin?: Record<string, unknown>;
 }
 
-function contextOf({ settings = {}, variant = "registration", more, user = {}, admin }: Situation): FormContext {
-  const clinic: Record<string, unknown> = { ...strict, ...settings };
+function createContext({
+  clinicSettings = {},
+  variant = "registration",
+  more: formSettings,
+  user = {},
+  admin,
+}: TestForm): FormContext {
+  const allSettings: Record<string, unknown> = { ...strictSettings, ...clinicSettings };
   const KIV = fakeKiv({
     config: {
-      getInstanceConfig: (name: string) => clinic[name],
+      getInstanceConfig: (name: string) => allSettings[name],
       get: () => ({}),
-      isPortalInstance: () => clinic.isPortal === 1,
+      isPortalInstance: () => allSettings.isPortal === 1,
     },
     isAdminLoggedIn: () => admin !== undefined,
     isResourceLoggedIn: () => admin?.position === "resource",
     getLoggedUserDataField: (name: string) => admin?.[name],
   });
-  return { KIV, settings: { variant, ...more }, user };
+  return { KIV, settings: { variant, ...formSettings }, user };
 }
 
-/** "phone*" is demanded, "[phone]" locked. */
-const outline = (situation: Situation) =>
-  formFields(contextOf(situation))
+/** Lists the fields as text: "phone*" is required, "[phone]" is locked. */
+const getOutline = (testForm: TestForm) =>
+  getFormFields(createContext(testForm))
     .map(({ name, isRequired, isLocked }) => (isLocked ? `[${name}]` : name) + (isRequired ? "*" : ""))
     .join(" ");
 
-describe("what the form asks", () => {
-  const address = "address* cp* city* province* country*";
-  it.each<[string, Situation, string]>([
+describe("the fields of the form for", () => {
+  const addressOutline = "address* cp* city* province* country*";
+  it.each<[string, TestForm, string]>([
     [
       "a new patient",
       {},
-      `fname* lname* phone* email wants_sms wants_email gender* idtype* idnumber* ${address} custom_2* [custom_3] privacy_promotions privacy* custom_4*`,
+      `fname* lname* phone* email wants_sms wants_email gender* idtype* idnumber* ${addressOutline} custom_2* [custom_3] privacy_promotions privacy* custom_4*`,
     ],
     [
       "somebody who comes once",
-      { variant: "oneTime", settings: { idtypes: { 1: "Tax code" }, customsLoginConfigurations: {} } },
+      { variant: "oneTime", clinicSettings: { idtypes: { 1: "Tax code" }, customsLoginConfigurations: {} } },
       "fname* lname lname_2 email otherphone skypeid birthday birthplace gender idnumber subscription privacy* privacy_promotions",
     ],
     [
       "the owner",
       { variant: "editing", user: { memberid: 5, fname: "Ana", phone: "123", gender: "F" } },
-      `[fname]* lname* phone* email [gender]* idtype* idnumber* ${address} custom_2* [custom_3]`,
+      `[fname]* lname* phone* email [gender]* idtype* idnumber* ${addressOutline} custom_2* [custom_3]`,
     ],
     [
       "an owner whose gender nobody has asked",
       {
         variant: "editing",
-        settings: {
+        clinicSettings: {
           userInfoPolicy: { kivGender: 2 },
           idtypes: null,
           userInfoPolicyKivAddress: 0,
@@ -107,7 +113,7 @@ describe("what the form asks", () => {
       {
         variant: "patient",
         admin: {},
-        settings: {
+        clinicSettings: {
           userInfoPolicy: { kivName: 2, kivLastName: 2 },
           idtypes: null,
           userInfoPolicyKivAddress: 0,
@@ -123,7 +129,7 @@ describe("what the form asks", () => {
       {
         variant: "patient",
         admin: { position: "resource" },
-        settings: {
+        clinicSettings: {
           userInfoPolicy: { kivName: 2, kivMobile: 2, kivEmail: 1, kivLandline: 1, kivSkypeid: 1 },
           idtypes: null,
           userInfoPolicyKivAddress: 0,
@@ -138,7 +144,7 @@ describe("what the form asks", () => {
       "somebody whose identity provider knows no usable e-mail address",
       {
         variant: "signOn",
-        settings: {
+        clinicSettings: {
           userInfoPolicy: { kivMobile: 2, kivEmail: 2 },
           idtypes: null,
           userInfoPolicyKivAddress: 0,
@@ -161,7 +167,7 @@ describe("what the form asks", () => {
     [
       "for a relative",
       { variant: "relative", more: { lockedFields: ["phone"], asksCaregiverConsent: true }, user: { memberid: 6 } },
-      `fname* lname* [phone]* email gender* idtype idnumber ${address} custom_2* [custom_3] privacy_caregiver*`,
+      `fname* lname* [phone]* email gender* idtype idnumber ${addressOutline} custom_2* [custom_3] privacy_caregiver*`,
     ],
     [
       "a back-office user's own data",
@@ -175,15 +181,15 @@ describe("what the form asks", () => {
     ],
     [
       "a back office that is bound by the patients' rules",
-      { variant: "newPatient", admin: { is_operator_use_same_compulsory_rules: 1 }, settings: { idtypes: null } },
-      `fname* lname* phone* email wants_sms wants_email gender* ${address} custom_2* [custom_3] privacy* custom_4*`,
+      { variant: "newPatient", admin: { is_operator_use_same_compulsory_rules: 1 }, clinicSettings: { idtypes: null } },
+      `fname* lname* phone* email wants_sms wants_email gender* ${addressOutline} custom_2* [custom_3] privacy* custom_4*`,
     ],
     [
       "the back office beside the newer patients' page",
       {
         variant: "patient",
         admin: {},
-        settings: { enableBetaKivPage: { patients: 1 } },
+        clinicSettings: { enableBetaKivPage: { patients: 1 } },
         user: { memberid: 5, privacy: 0 },
       },
       "custom_1 custom_2 [custom_3] privacy custom_4",
@@ -191,7 +197,7 @@ describe("what the form asks", () => {
     [
       "in Brazil",
       {
-        settings: {
+        clinicSettings: {
           defaultPrefix: "+55",
           userInfoPolicy: { kivAddress: 1 },
           idtypes: null,
@@ -200,8 +206,8 @@ describe("what the form asks", () => {
       },
       "address cp neighborhood city region country privacy_promotions privacy*",
     ],
-  ])("%s", (_, situation, expected) => {
-    expect(outline(situation).split(" ").sort()).toEqual(expected.split(" ").sort());
+  ])("%s", (_, testForm, expectedOutline) => {
+    expect(getOutline(testForm).split(" ").sort()).toEqual(expectedOutline.split(" ").sort());
   });
 });
 
@@ -213,11 +219,14 @@ it.each<[string, UserFields, FormVariant, boolean]>([
   ["+1", { idtype: "1" }, "editing", false],
   ["+39", { idtype: "1" }, "patient", false],
   ["+39", { idtype: "1", idnumber: "" }, "editing", false],
-])("in a country with %s, a stored document %o is locked while %s: %s", (defaultPrefix, fields, variant, expected) => {
-  const user = { memberid: 5, idnumber: "X1", ...fields };
-  const document = formFields(contextOf({ settings: { defaultPrefix }, variant, user }));
-  expect(document.find(({ name }) => name === "idnumber")?.isLocked).toBe(expected);
-});
+])(
+  "with the prefix %s, the saved document %o is locked in the form '%s': %s",
+  (defaultPrefix, fields, variant, isDocumentLocked) => {
+    const user = { memberid: 5, idnumber: "X1", ...fields };
+    const documentFields = getFormFields(createContext({ clinicSettings: { defaultPrefix }, variant, user }));
+    expect(documentFields.find(({ name }) => name === "idnumber")?.isLocked).toBe(isDocumentLocked);
+  },
+);
 
 it.each<[string, Record<string, unknown>]>([
   ["knows no documents", { idtypes: null }],
@@ -230,70 +239,81 @@ it.each<[string, Record<string, unknown>]>([
     { customsLoginConfigurations: { custom_0: { enabled: 1, policy: 2, properties: { type: 2 } } } },
   ],
   ["asks consents by the policy only", { kivPrivacyPromotion: 0, kivPrivacySurvey: 0 }],
-])("a form closes every gap when the clinic demands everything and %s", (_, more) => {
-  const settings = { ...more, userInfoPolicy: Object.fromEntries(profileParts.map((part) => [part, 2])) };
-  const { KIV } = contextOf({ settings });
-  const { fields } = profileGaps({}, (name) => KIV.config.getInstanceConfig(name as never), true);
-  const asked = formFields(contextOf({ settings, variant: "completion", more: { fieldsToComplete: fields } }));
-  const open = fields.filter((gap) => !asked.some(({ key, isLocked }) => key === gap && !isLocked));
-  expect([open, fields.length > 15]).toEqual([[], true]);
+])("the form contains all missing fields if the clinic requires everything and %s", (_, clinicSettings) => {
+  const allSettings = {
+    ...clinicSettings,
+    userInfoPolicy: Object.fromEntries(profileParts.map((profilePart) => [profilePart, 2])),
+  };
+  const { KIV } = createContext({ clinicSettings: allSettings });
+  const { fields } = findProfileGaps({}, (name) => KIV.config.getInstanceConfig(name as never), true);
+  const formFieldsForGaps = getFormFields(
+    createContext({ clinicSettings: allSettings, variant: "completion", more: { fieldsToComplete: fields } }),
+  );
+  const missingGaps = fields.filter((gap) => !formFieldsForGaps.some(({ key, isLocked }) => key === gap && !isLocked));
+  expect([missingGaps, fields.length > 15]).toEqual([[], true]);
 });
 
 const number = { section: "name", label: "", error: "", isRequired: true, isLocked: false } as const;
 
-describe("what is sent", () => {
-  function send(situation: Situation, typed: FormValues) {
-    const context = contextOf(situation);
-    const fields = formFields(context);
-    const before = startValues(context, fields);
-    return submission(context, fields, { ...before, ...typed }, before);
+describe("the submitted data", () => {
+  function send(testForm: TestForm, typedValues: FormValues) {
+    const context = createContext(testForm);
+    const fields = getFormFields(context);
+    const initialValues = getInitialValues(context, fields);
+    return createSubmission(context, fields, { ...initialValues, ...typedValues }, initialValues);
   }
   const user = { memberid: 5, fname: "Ana", email: "null", idtype: "3", idnumber: "X1", custom_2: "No" } as UserFields;
 
-  it("is the number alone when an invited person proves who they are", () => {
-    const idnumber: FormField = { ...number, name: "idnumber", key: "idnumber", kind: "text" };
-    const { values } = send({ variant: "invitation", more: { extraFields: [idnumber] }, user }, { idnumber: "X1" });
+  it("contain only the document number if an invited user confirms their identity", () => {
+    const idnumberField: FormField = { ...number, name: "idnumber", key: "idnumber", kind: "text" };
+    const { values } = send(
+      { variant: "invitation", more: { extraFields: [idnumberField] }, user },
+      { idnumber: "X1" },
+    );
     expect(values).toMatchObject({ idnumber: "X1" });
     expect(values).not.toHaveProperty("idtype");
   });
 
-  it("is nothing when nobody has typed, whatever the record lacks or how it writes it", () => {
+  it("contain no changes if the user has typed nothing", () => {
     expect(send({ variant: "editing", user }, {}).changes).toEqual({});
   });
 
-  it("is what was typed, also where the record had no such field", () => {
+  it("contain typed values, even if the record has no such field", () => {
     const { changes } = send({ variant: "editing", user }, { city: "Verona", custom_2: " ", fname: "Ana " });
     expect(changes).toEqual({ city: "Verona", custom_2: "null" });
   });
 
-  it("is a country's code for as long as nobody changes its name", () => {
-    const situation: Situation = { variant: "patient", user: { ...user, country: "IT" } };
-    const context = contextOf(situation);
-    expect(startValues(context, formFields(context)).country).toBe("Italy");
-    expect(send(situation, {}).values.country).toBe("IT");
-    expect(send(situation, { country: "France" }).values.country).toBe("France");
+  it("keep the country's code unless the user changes the country", () => {
+    const testForm: TestForm = { variant: "patient", user: { ...user, country: "IT" } };
+    const context = createContext(testForm);
+    expect(getInitialValues(context, getFormFields(context)).country).toBe("Italy");
+    expect(send(testForm, {}).values.country).toBe("IT");
+    expect(send(testForm, { country: "France" }).values.country).toBe("France");
   });
 
-  it("is in one form, but for what the clinic has written and nobody changes", () => {
-    const typed = { fname: "Niccolò  Maria ", lname: "D’Amico", phone: "320 555 7788", idnumber: "ya 12 34" };
-    expect(send({}, typed).values).toMatchObject({
+  it("are normalised, except for unchanged values of an existing user", () => {
+    const typedValues = { fname: "Niccolò  Maria ", lname: "D’Amico", phone: "320 555 7788", idnumber: "ya 12 34" };
+    expect(send({}, typedValues).values).toMatchObject({
       fname: "Niccolò Maria",
       lname: "D'Amico",
       phone: "+393205557788",
       idnumber: "YA1234",
     });
-    const known = { memberid: 5, ...typed, idtype: "3" } as UserFields;
-    const { values } = send({ variant: "completion", more: { fieldsToComplete: ["kivMobile"] }, user: known }, {});
+    const existingUser = { memberid: 5, ...typedValues, idtype: "3" } as UserFields;
+    const { values } = send(
+      { variant: "completion", more: { fieldsToComplete: ["kivMobile"] }, user: existingUser },
+      {},
+    );
     expect(values.phone).toBe("320 555 7788");
   });
 
-  it("holds a document's type and number together", () => {
+  it("always contain type and number of a document together", () => {
     expect(send({ variant: "editing", user }, { idnumber: "X2" }).changes).toEqual({ idtype: "3", idnumber: "X2" });
     expect(send({ variant: "editing", user }, { idnumber: "" }).changes).toEqual({ idtype: "", idnumber: "" });
     expect(send({}, { idnumber: "RSS" }).values).toMatchObject({ idtype: "1", idnumber: "RSS" });
   });
 
-  it("presupposes the consent where the form does not ask for it, and never takes it back", () => {
+  it("contain the privacy consent if the form has no field for it, and never revoke it", () => {
     expect(send({ variant: "relative" }, {}).values.privacy).toBe(true);
     expect(send({ variant: "editing", user }, {}).values).not.toHaveProperty("privacy");
     expect(send({ variant: "newPatient", admin: {} }, {}).values.privacy).toBe(true);
@@ -304,10 +324,10 @@ describe("what is sent", () => {
     ["no contact that is only the parent's, which may change", {}, { phone: "123" }, { city: "Verona" }],
     ["a contact of the relative's own", { phone: "+399" }, {}, { city: "Verona", phone: "+399" }],
     ["one that was typed", {}, { phone: "+397" }, { city: "Verona", phone: "+397" }],
-  ])("holds for a relative %s", (_, user, typed, expected) => {
-    const more = { inherited: { phone: "123" }, proposed: { city: "Verona" } };
-    const { city, phone } = send({ variant: "relative", more, user }, typed).values;
-    expect({ city, ...(phone !== undefined && { phone }) }).toEqual(expected);
+  ])("of a family member contain %s", (_, user, typedValues, expectedValues) => {
+    const formSettings = { inherited: { phone: "123" }, proposed: { city: "Verona" } };
+    const { city, phone } = send({ variant: "relative", more: formSettings, user }, typedValues).values;
+    expect({ city, ...(phone !== undefined && { phone }) }).toEqual(expectedValues);
   });
 });
 
@@ -315,25 +335,34 @@ it.each([
   [{ isPortal: 1, title: "Tre Tigli" }, "KIV Privacy Portal New Pre", "of Tre Tigli"],
   [{ isPortal: 1 }, "KIV Privacy Member New", undefined],
   [{ title: "Tre Tigli" }, "KIV Privacy Member New", undefined],
-])("the consent of a registration says whose policy it is: %o", (settings, label, after) => {
+])("the privacy consent names the owner of the policy: %o", (settings, label, after) => {
   extendPhrases({ "Kiv Privacy Portal New Post: by name": "of %{0}" });
-  const consent = formFields(contextOf({ settings })).find(({ name }) => name === "privacy");
-  expect(consent).toMatchObject({ label, link: { after } });
+  const privacyConsent = getFormFields(createContext({ clinicSettings: settings })).find(
+    ({ name }) => name === "privacy",
+  );
+  expect(privacyConsent).toMatchObject({ label, link: { after } });
 });
 
-it("shows dates of the clinic's own questions in their form, however they are stored", () => {
-  const shown = (date_type: number, stored: string) => {
+it("formats the dates of the clinic's own fields, whether they are stored as text or Unix time", () => {
+  const getDateText = (date_type: number, storedDate: string) => {
     const custom_3 = { enabled: 1, policy: 1, properties: { type: "3", date_type } };
-    const context = contextOf({ settings: { customsLoginConfigurations: { custom_3 } }, user: { custom_3: stored } });
-    return startValues(context, formFields(context)).custom_3;
+    const context = createContext({
+      clinicSettings: { customsLoginConfigurations: { custom_3 } },
+      user: { custom_3: storedDate },
+    });
+    return getInitialValues(context, getFormFields(context)).custom_3;
   };
-  const seconds = String(new Date(2019, 11, 25, 12).getTime() / 1000);
-  expect([shown(0, seconds), shown(1, seconds), shown(2, seconds)]).toEqual(["25/12/2019", "12/2019", "2019"]);
-  expect([shown(0, "25/12/2019"), shown(2, "2019")]).toEqual(["25/12/2019", "2019"]);
+  const unixSeconds = String(new Date(2019, 11, 25, 12).getTime() / 1000);
+  expect([getDateText(0, unixSeconds), getDateText(1, unixSeconds), getDateText(2, unixSeconds)]).toEqual([
+    "25/12/2019",
+    "12/2019",
+    "2019",
+  ]);
+  expect([getDateText(0, "25/12/2019"), getDateText(2, "2019")]).toEqual(["25/12/2019", "2019"]);
 });
 
-it("writes answers as the record holds them", () => {
-  expect(asRecord({ custom_0: "null", privacy_review: true, privacy_promotions: false, city: "Verona" })).toEqual({
+it("converts the form's values into the format of the user record", () => {
+  expect(toUserRecord({ custom_0: "null", privacy_review: true, privacy_promotions: false, city: "Verona" })).toEqual({
     custom_0: "",
     privacy_review: "1",
     privacy_promotions: "0",
@@ -345,14 +374,18 @@ it.each([
   ["Main Street", "12", "Main Street, 12"],
   ["Via 25 Aprile", "2", "Via 25 Aprile, 2"],
   ["12", "12", "12"],
-])("a suggested address keeps street %s and number %s", (street, number, expected) => {
-  const part = (long_name: string, ...types: string[]) => ({ long_name, short_name: "", types });
-  const place = {
-    address_components: [part(number, "street_number"), part(street, "route"), part("Verona", "locality", "political")],
+])("a suggested address combines street %s and number %s", (street, number, expectedAddress) => {
+  const createComponent = (long_name: string, ...types: string[]) => ({ long_name, short_name: "", types });
+  const suggestedPlace = {
+    address_components: [
+      createComponent(number, "street_number"),
+      createComponent(street, "route"),
+      createComponent("Verona", "locality", "political"),
+    ],
   };
-  const fields = formFields(contextOf({}));
-  expect(addressOf(place, fields, "+39")).toEqual({
-    address: expected,
+  const fields = getFormFields(createContext({}));
+  expect(parseAddress(suggestedPlace, fields, "+39")).toEqual({
+    address: expectedAddress,
     cp: "",
     city: "Verona",
     province: "",
@@ -376,18 +409,18 @@ it.each<[Partial<FormField>, string, string | undefined]>([
   [{ kind: "text", digitsOnly: true }, "12a", undefined],
   [{ kind: "text", digitsOnly: true, maxLength: 8 }, "4002 8831", "40028831"],
   [{ kind: "text", digitsOnly: true, maxLength: 8 }, "4002 8831 2", undefined],
-])("a field %o takes %s as %s", (field, typed, expected) => {
-  expect(readTyped(contextOf({}).KIV, field as FormField, "", typed, true)).toBe(expected);
+])("a field %o converts %s into %s", (field, typedText, expectedText) => {
+  expect(parseInput(createContext({}).KIV, field as FormField, "", typedText, true)).toBe(expectedText);
 });
 
-describe('what waits behind "Add more"', () => {
-  const address = "address cp city province country";
-  it.each<[string, Situation, string]>([
+describe('the fields behind "Add more" contain', () => {
+  const addressOutline = "address cp city province country";
+  it.each<[string, TestForm, string]>([
     ["a new patient's optional answers, and no consents", {}, "email custom_3"],
-    ["an address, whole", { settings: { userInfoPolicyKivAddress: 1 } }, `email ${address} custom_3`],
+    ["an address, whole", { clinicSettings: { userInfoPolicyKivAddress: 1 } }, `email ${addressOutline} custom_3`],
     [
       "not an address of which a part is known",
-      { variant: "editing", user: { memberid: 5, city: "Verona" }, settings: { userInfoPolicyKivAddress: 1 } },
+      { variant: "editing", user: { memberid: 5, city: "Verona" }, clinicSettings: { userInfoPolicyKivAddress: 1 } },
       "email custom_3",
     ],
     [
@@ -398,16 +431,16 @@ describe('what waits behind "Add more"', () => {
     [
       "nothing from which the tax code is worked out",
       {
-        settings: {
+        clinicSettings: {
           enableAutomaticCFCalc: 1,
-          userInfoPolicy: { ...strict.userInfoPolicy, kivBirthday: 1, kivBirthplace: 1 },
+          userInfoPolicy: { ...strictSettings.userInfoPolicy, kivBirthday: 1, kivBirthplace: 1 },
         },
       },
       "email custom_3",
     ],
     ["nothing at the front desk", { variant: "newPatient", admin: {} }, ""],
-  ])("%s", (_case, situation, expected) => {
-    const context = contextOf(situation);
-    expect(askedLater(context, formFields(context)).join(" ")).toBe(expected);
+  ])("%s", (_description, testForm, expectedFields) => {
+    const context = createContext(testForm);
+    expect(getOptionalFields(context, getFormFields(context)).join(" ")).toBe(expectedFields);
   });
 });

@@ -1,12 +1,13 @@
 import type { Kiv } from "../../../core/kiv.ts";
-import { kitView } from "../../../kit/index.ts";
+import { createKitView } from "../../../kit/index.ts";
 import type { View } from "../../../screen/index.ts";
 import { ProfileForm, SignOutButton } from "./profile-form.tsx";
 import type { ProfileFormProps } from "./types.ts";
 
+export { toUserRecord } from "./form-values.ts";
 export * from "./types.ts";
-export { asRecord } from "./values.ts";
 export { ProfileForm, SignOutButton };
 
-/** A screen that is the form and nothing else. Others put `ProfileForm` into a tree of their own. */
-export const profileFormView = (KIV: Kiv, props: ProfileFormProps): View => kitView(KIV, <ProfileForm {...props} />);
+/** Creates a view for screens that consist only of the form. Other screens use `ProfileForm` in their own tree. */
+export const createProfileFormView = (KIV: Kiv, props: ProfileFormProps): View =>
+  createKitView(KIV, <ProfileForm {...props} />);

@@ -1,152 +1,156 @@
-import { fieldsOf, type ProfilePart, type Setting } from "../../../core/config/profile-fields.ts";
+import { getPartFields, type ProfilePart, type SettingGetter } from "../../../core/config/profile-fields.ts";
 import { constants } from "../../../core/constants.ts";
-import { datePlaceholder } from "../../../core/formats/human-dates.ts";
+import { getDatePlaceholder } from "../../../core/formats/human-dates.ts";
 import { translateIDType } from "../../../core/formats/identity-documents.ts";
-import { postalCodeExample } from "../../../core/formats/postal-codes.ts";
-import { t } from "../../../phrases/translator.ts";
-import { hidesContacts } from "../../../records/patient-contacts.ts";
+import { getPostalCodeExample } from "../../../core/formats/postal-codes.ts";
+import { shouldHidePatientContacts } from "../../../records/patient-contacts.ts";
 import type { UserFields } from "../../../records/user.ts";
+import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { MOBILE_DIGITS } from "../validation/index.ts";
-import { type FormContext, fieldRule, isDocumentLocked, isLocked, type Lock } from "./policy.ts";
+import { MIN_MOBILE_DIGITS } from "../validation/index.ts";
+import { type FormContext, getFieldRule, isDocumentLocked, isFieldLocked, type LockReason } from "./field-policy.ts";
 import type { FormField, FormValues } from "./types.ts";
 
-type Question = Pick<FormField, "label" | "error"> & Partial<FormField> & { locks?: readonly Lock[] };
+type FieldOptions = Pick<FormField, "label" | "error"> & Partial<FormField> & { locks?: readonly LockReason[] };
 
-const settingOf =
-  ({ KIV }: FormContext): Setting =>
+const createSettingReader =
+  ({ KIV }: FormContext): SettingGetter =>
   (name) =>
     KIV.config.getInstanceConfig(name as never);
 
-/** The field when the clinic asks it and its policy keeps it, else nothing. */
-function ask(
+/** Creates a field in an array, or an empty array if the clinic does not use that field. */
+function createField(
   context: FormContext,
   section: FormField["section"],
   key: ProfilePart,
   name: keyof UserFields,
-  { locks = [], ...question }: Question,
+  { locks = [], ...fieldOptions }: FieldOptions,
 ): FormField[] {
-  const { isShown, isRequired } = fieldRule(context, key);
-  if (!isShown || !fieldsOf(settingOf(context), key).includes(name)) return [];
-  return [{ name, key, section, kind: "text", isRequired, isLocked: isLocked(context, name, locks), ...question }];
+  const { isShown, isRequired } = getFieldRule(context, key);
+  if (!isShown || !getPartFields(createSettingReader(context), key).includes(name)) return [];
+  return [
+    { name, key, section, kind: "text", isRequired, isLocked: isFieldLocked(context, name, locks), ...fieldOptions },
+  ];
 }
 
-const once: Lock[] = ["once", "signOn"];
-const vouchedFor: Lock[] = ["signOn"];
+const LOCKED_ONCE_SAVED: LockReason[] = ["once", "signOn"];
+const LOCKED_BY_PROVIDER: LockReason[] = ["signOn"];
 
-const nameFields = (context: FormContext): FormField[] => [
-  ...ask(context, "name", "kivName", "fname", {
+const createNameFields = (context: FormContext): FormField[] => [
+  ...createField(context, "name", "kivName", "fname", {
     label: t("KIV First Name"),
     error: t("First name is required."),
     autoComplete: "given-name",
-    locks: once,
+    locks: LOCKED_ONCE_SAVED,
     e2eid: "fname-profile-input",
   }),
-  ...ask(context, "name", "kivSocialName", "social_name", {
+  ...createField(context, "name", "kivSocialName", "social_name", {
     label: t("Social Name"),
     error: t("KIV Social Name Required Error"),
     autoComplete: "nickname",
-    locks: vouchedFor,
+    locks: LOCKED_BY_PROVIDER,
   }),
-  ...ask(context, "name", "kivLastName", "lname", {
+  ...createField(context, "name", "kivLastName", "lname", {
     label: t("Last Name"),
     error: t("Last name is required."),
     autoComplete: "family-name",
-    locks: once,
+    locks: LOCKED_ONCE_SAVED,
     e2eid: "lname-profile-input",
   }),
-  ...ask(context, "name", "kivLastName2", "lname_2", {
+  ...createField(context, "name", "kivLastName2", "lname_2", {
     label: t("Second Last Name"),
     error: t("Second Last Name Required"),
-    locks: once,
+    locks: LOCKED_ONCE_SAVED,
   }),
 ];
 
-/** Said once, below the last of those that the identity provider has filled in. */
-function withHint({ settings }: FormContext, fields: FormField[]): FormField[] {
-  const last = settings.variant === "signOn" && fields.findLast(({ isLocked }) => isLocked);
-  return fields.map((field) => (field === last ? { ...field, description: t("Kiv Contacts Locked") } : field));
+/** Adds a hint below the last contact that the identity provider has filled in. */
+function addLockedHint({ settings }: FormContext, fields: FormField[]): FormField[] {
+  const lastLockedField = settings.variant === "signOn" && fields.findLast(({ isLocked }) => isLocked);
+  return fields.map((field) =>
+    field === lastLockedField ? { ...field, description: t("Kiv Contacts Locked") } : field,
+  );
 }
 
-const contactFields = (context: FormContext): FormField[] => [
-  ...ask(context, "contacts", "kivMobile", "phone", {
+const createContactFields = (context: FormContext): FormField[] => [
+  ...createField(context, "contacts", "kivMobile", "phone", {
     kind: "tel",
     label: t("Mobile"),
     error: t("Mobile is required"),
-    minDigits: MOBILE_DIGITS,
+    minDigits: MIN_MOBILE_DIGITS,
     autoComplete: "tel",
-    locks: vouchedFor,
-    isFaulty: isFaulty(context, "bad_phone"),
+    locks: LOCKED_BY_PROVIDER,
+    isFaulty: isContactFaulty(context, "bad_phone"),
     e2eid: "phone-profile-input",
   }),
-  ...ask(context, "contacts", "kivEmail", "email", {
+  ...createField(context, "contacts", "kivEmail", "email", {
     kind: "email",
     label: t("Email"),
     error: t("A Valid Email is Required"),
     autoComplete: "email",
-    locks: vouchedFor,
-    isFaulty: isFaulty(context, "bad_email"),
+    locks: LOCKED_BY_PROVIDER,
+    isFaulty: isContactFaulty(context, "bad_email"),
     e2eid: "email-profile-input",
   }),
-  ...ask(context, "contacts", "kivLandline", "hometel", {
+  ...createField(context, "contacts", "kivLandline", "hometel", {
     kind: "tel",
     label: t("Home Telephone"),
     error: t("A Valid Phone Number is Required"),
     autoComplete: "home tel",
-    locks: vouchedFor,
-    isFaulty: isFaulty(context, "bad_hometel"),
+    locks: LOCKED_BY_PROVIDER,
+    isFaulty: isContactFaulty(context, "bad_hometel"),
   }),
-  ...ask(context, "contacts", "kivOtherphone", "otherphone", {
+  ...createField(context, "contacts", "kivOtherphone", "otherphone", {
     kind: "tel",
     label: t("Other Phone"),
     error: t("A Valid Otherphone Number is Required"),
-    locks: vouchedFor,
-    // The platform has no mark of its own for this number.
-    isFaulty: isFaulty(context, "bad_hometel"),
+    locks: LOCKED_BY_PROVIDER,
+    // The platform has no separate flag for this number.
+    isFaulty: isContactFaulty(context, "bad_hometel"),
   }),
-  ...ask(context, "contacts", "kivSkypeid", "skypeid", {
+  ...createField(context, "contacts", "kivSkypeid", "skypeid", {
     label: t("Skype ID"),
     error: t("Answer Required: typed"),
     autoComplete: "impp",
-    locks: vouchedFor,
+    locks: LOCKED_BY_PROVIDER,
   }),
 ];
 
-/** A known patient's, for somebody who may not read them. */
-const isKeptBack = ({ KIV, settings }: FormContext, { kind }: FormField) =>
-  settings.variant === "patient" && (kind === "tel" || kind === "email") && hidesContacts(KIV);
+/** Whether this contact of an existing patient must be hidden from the signed-in staff. */
+const isHiddenContact = ({ KIV, settings }: FormContext, { kind }: FormField) =>
+  settings.variant === "patient" && (kind === "tel" || kind === "email") && shouldHidePatientContacts(KIV);
 
-const isFaulty = ({ user }: FormContext, name: "bad_phone" | "bad_email" | "bad_hometel") => !empty(user[name]);
+const isContactFaulty = ({ user }: FormContext, name: "bad_phone" | "bad_email" | "bad_hometel") => !empty(user[name]);
 
-function personalFields(context: FormContext): FormField[] {
+function createPersonalFields(context: FormContext): FormField[] {
   const { KIV } = context;
   return [
-    ...ask(context, "personal", "kivBirthday", "birthday", {
+    ...createField(context, "personal", "kivBirthday", "birthday", {
       kind: "birthday",
       label: t("Birthday"),
       error: t("Birthday is required"),
-      placeholder: datePlaceholder(KIV),
+      placeholder: getDatePlaceholder(KIV),
       autoComplete: "bday",
-      locks: once,
+      locks: LOCKED_ONCE_SAVED,
     }),
-    ...ask(context, "personal", "kivBirthplace", "birthplace", {
+    ...createField(context, "personal", "kivBirthplace", "birthplace", {
       kind: "birthplace",
       label: t("Birthplace"),
       error: t("Birthplace is Required"),
-      locks: once,
+      locks: LOCKED_ONCE_SAVED,
     }),
-    ...ask(context, "personal", "kivGender", "gender", {
+    ...createField(context, "personal", "kivGender", "gender", {
       kind: "choice",
       label: t("Gender"),
       error: t("Gender is required"),
       autoComplete: "sex",
-      locks: once,
+      locks: LOCKED_ONCE_SAVED,
       options: [
         { value: "M", label: t("Male") },
         { value: "F", label: t("Female") },
       ],
     }),
-    ...ask(context, "personal", "kivSocialGender", "social_gender", {
+    ...createField(context, "personal", "kivSocialGender", "social_gender", {
       kind: "choice",
       label: t("Social Gender"),
       error: t("KIV Social Gender Required Error"),
@@ -160,7 +164,7 @@ function personalFields(context: FormContext): FormField[] {
   ];
 }
 
-/** No policy governs it: the clinic offers the choice or not. */
+/** Depends on a setting of its own, not on the clinic's field policies. */
 function languageField(context: FormContext): FormField[] {
   const { KIV, settings } = context;
   const isOffered = !KIV.config.isSettingOn("disableKivLanguageChoice", true);
@@ -174,95 +178,98 @@ function languageField(context: FormContext): FormField[] {
       label: t("Language"),
       error: "",
       isRequired: false,
-      isLocked: isLocked(context, "language", []),
+      isLocked: isFieldLocked(context, "language", []),
       autoComplete: "language",
       options: Object.entries(KIV.config.get("langs") ?? {}).map(([value, label]) => ({ value, label })),
     },
   ];
 }
 
-/** The clinic's document types, the lowest code first. */
+/** Returns the clinic's document types, sorted by their codes. */
 export const documentTypes = ({ KIV }: FormContext): { value: string; label: string }[] =>
   Object.keys(KIV.config.getInstanceConfig("idtypes") ?? {})
-    .sort((one, other) => Number(one) - Number(other))
+    .sort((type, otherType) => Number(type) - Number(otherType))
     .map((value) => ({ value, label: translateIDType(KIV, value) }));
 
-function documentFields(context: FormContext): FormField[] {
-  const types = documentTypes(context);
-  const [only, ...others] = types;
-  const locked = isDocumentLocked(context);
+function createDocumentFields(context: FormContext): FormField[] {
+  const typeOptions = documentTypes(context);
+  const [firstType, ...otherTypes] = typeOptions;
+  const isLocked = isDocumentLocked(context);
   return [
-    ...ask(context, "document", "kivIdnumber", "idtype", {
+    ...createField(context, "document", "kivIdnumber", "idtype", {
       kind: "choice",
       label: t("Choose A Document"),
       error: t("Idnumber is required"),
-      isLocked: locked,
-      options: types,
+      isLocked,
+      options: typeOptions,
     }),
-    ...ask(context, "document", "kivIdnumber", "idnumber", {
+    ...createField(context, "document", "kivIdnumber", "idnumber", {
       kind: "document",
-      label: only && others.length === 0 ? only.label : t("Document Placeholder"),
+      label: firstType && otherTypes.length === 0 ? firstType.label : t("Document Placeholder"),
       error: t("Idnumber is required"),
-      isLocked: locked,
+      isLocked,
     }),
   ];
 }
 
-/** Under "Document number" people type a passport's and leave the tax code chosen that stands above it. */
-export const namedDocument = ({ KIV }: FormContext, field: FormField, { idtype }: FormValues): FormField =>
+/**
+ * Uses the chosen document type as label. With a general label, people type a passport number while "tax code" is
+ * chosen.
+ */
+export const addDocumentTypeLabel = ({ KIV }: FormContext, field: FormField, { idtype }: FormValues): FormField =>
   idtype ? { ...field, label: translateIDType(KIV, String(idtype)) } : field;
 
-export const BRAZIL = "+55";
+export const BRAZIL_PREFIX = "+55";
 
-function postalCodeHint(context: FormContext): string | undefined {
+function getPostalCodeHint(context: FormContext): string | undefined {
   const { KIV } = context;
-  const isChecked = KIV.config.isSettingOn("kivValidateZipCode");
-  const example = postalCodeExample(KIV.config.getInstanceConfig("defaultPrefix"));
-  if (!isChecked || !example || !fieldRule(context, "kivAddress").isRequired) return undefined;
+  const isPostalCodeChecked = KIV.config.isSettingOn("kivValidateZipCode");
+  const example = getPostalCodeExample(KIV.config.getInstanceConfig("defaultPrefix"));
+  if (!isPostalCodeChecked || !example || !getFieldRule(context, "kivAddress").isRequired) return undefined;
   return t("KIV Cp Country Placeholder", [example]);
 }
 
-function addressFields(context: FormContext): FormField[] {
+function createAddressFields(context: FormContext): FormField[] {
   const { KIV } = context;
-  const isBrazil = KIV.config.getInstanceConfig("defaultPrefix") === BRAZIL;
-  const hasOwnNumber = fieldsOf(settingOf(context), "kivAddress").includes("street_number");
+  const isBrazil = KIV.config.getInstanceConfig("defaultPrefix") === BRAZIL_PREFIX;
+  const hasStreetNumberField = getPartFields(createSettingReader(context), "kivAddress").includes("street_number");
   const regions = (KIV.config.get("instance")?.regions ?? []).map((region) => String(region));
-  // A list without entries would leave nobody on.
-  const isTyped = regions.length === 0 || KIV.config.isSettingOn("enablesAddressAutocomplete");
-  const part = (name: keyof UserFields, question: Question) =>
-    ask(context, "address", "kivAddress", name, { locks: vouchedFor, ...question });
+  // Without a list of regions, the user types the region.
+  const isRegionTyped = regions.length === 0 || KIV.config.isSettingOn("enablesAddressAutocomplete");
+  const createAddressField = (name: keyof UserFields, fieldOptions: FieldOptions) =>
+    createField(context, "address", "kivAddress", name, { locks: LOCKED_BY_PROVIDER, ...fieldOptions });
   return [
-    ...part("address", {
+    ...createAddressField("address", {
       label: t("Address Field Placeholder"),
       error: t("Valid Geography Required"),
-      autoComplete: hasOwnNumber ? "address-line1" : "street-address",
-      addressParts: hasOwnNumber ? ["route"] : ["route", "street_number"],
+      autoComplete: hasStreetNumberField ? "address-line1" : "street-address",
+      addressParts: hasStreetNumberField ? ["route"] : ["route", "street_number"],
       maxLength: constants.LIMIT_ADDRESS,
       e2eid: "address-profile-input",
     }),
-    ...part("street_number", {
+    ...createAddressField("street_number", {
       label: t("Street Number"),
       error: t("Street Number is required"),
       addressParts: ["street_number"],
       e2eid: "street_number-profile-input",
     }),
-    ...part("cp", {
+    ...createAddressField("cp", {
       kind: "postcode",
       label: t("Cp"),
       error: t("Cp is required"),
-      placeholder: postalCodeHint(context),
+      placeholder: getPostalCodeHint(context),
       autoComplete: "postal-code",
       addressParts: ["postal_code"],
       maxLength: constants.LIMIT_CP,
       e2eid: "cp-profile-input",
     }),
-    ...part("neighborhood", {
+    ...createAddressField("neighborhood", {
       label: t("Neighborhood"),
       error: t("Neighborhood is Required"),
       autoComplete: "address-level3",
       addressParts: ["neighborhood"],
     }),
-    ...part("city", {
+    ...createAddressField("city", {
       label: t("City"),
       error: t("City is required"),
       autoComplete: "address-level2",
@@ -270,16 +277,16 @@ function addressFields(context: FormContext): FormField[] {
       maxLength: constants.LIMIT_CITY,
       e2eid: "city-profile-input",
     }),
-    ...part("region", {
-      kind: isTyped ? "text" : "choice",
+    ...createAddressField("region", {
+      kind: isRegionTyped ? "text" : "choice",
       label: t("Region"),
-      error: t(isTyped ? "Region is required" : "Region is Required"),
-      locks: isTyped ? vouchedFor : [],
+      error: t(isRegionTyped ? "Region is required" : "Region is Required"),
+      locks: isRegionTyped ? LOCKED_BY_PROVIDER : [],
       autoComplete: "address-level1",
       addressParts: ["administrative_area_level_1"],
-      options: isTyped ? undefined : regions.map((region) => ({ value: region, label: region })),
+      options: isRegionTyped ? undefined : regions.map((region) => ({ value: region, label: region })),
     }),
-    ...part("province", {
+    ...createAddressField("province", {
       label: t("Province: of an address"),
       error: t("Province is required"),
       autoComplete: "address-level1",
@@ -287,7 +294,7 @@ function addressFields(context: FormContext): FormField[] {
       maxLength: constants.LIMIT_PROVINCE,
       e2eid: "province-profile-input",
     }),
-    ...part("country", {
+    ...createAddressField("country", {
       label: t("Country"),
       error: t("Country is Required"),
       autoComplete: "country-name",
@@ -298,25 +305,25 @@ function addressFields(context: FormContext): FormField[] {
   ];
 }
 
-const otherFields = (context: FormContext): FormField[] => [
-  ...ask(context, "payment", "kivPayment_method", "payment_method", {
+const createOtherFields = (context: FormContext): FormField[] => [
+  ...createField(context, "payment", "kivPayment_method", "payment_method", {
     label: t("Payment Method"),
     error: t("Payment Method is Required"),
-    locks: vouchedFor,
+    locks: LOCKED_BY_PROVIDER,
   }),
-  ...ask(context, "additional", "kivSubscription", "subscription", {
+  ...createField(context, "additional", "kivSubscription", "subscription", {
     label: t("Subscription"),
     error: t("Subscription is Required"),
-    locks: vouchedFor,
+    locks: LOCKED_BY_PROVIDER,
   }),
 ];
 
-/** The questions about the person, in the order of the form. */
-export const personFields = (context: FormContext): FormField[] => [
-  ...nameFields(context),
-  ...withHint(context, contactFields(context)).filter((field) => !isKeptBack(context, field)),
-  ...personalFields(context),
-  ...documentFields(context),
-  ...addressFields(context),
-  ...otherFields(context),
+/** Creates all fields about the person, in the order of the form. */
+export const createPersonFields = (context: FormContext): FormField[] => [
+  ...createNameFields(context),
+  ...addLockedHint(context, createContactFields(context)).filter((field) => !isHiddenContact(context, field)),
+  ...createPersonalFields(context),
+  ...createDocumentFields(context),
+  ...createAddressFields(context),
+  ...createOtherFields(context),
 ];

@@ -1,9 +1,9 @@
 import { type ReactNode, useId } from "react";
-import { classes } from "../../../kit/elements.ts";
-import { phraseKeys } from "../../../phrases/translator.ts";
+import { joinClasses } from "../../../kit/element-props.ts";
+import { declareTranslationKeys } from "../../../translations/translator.ts";
 import type { FormField, FormSection } from "./types.ts";
 
-export const sectionTitles: Record<FormSection, string | undefined> = phraseKeys({
+export const SECTION_TITLE_KEYS: Record<FormSection, string | undefined> = declareTranslationKeys({
   name: "Name",
   contacts: "Contacts",
   channels: "KIV Channel Choice",
@@ -24,7 +24,7 @@ interface FormPartProps {
   fields?: readonly FormField[];
 }
 
-/** Fields that belong together, under their title. */
+/** A group of fields with a title. */
 export function FormPart({ title, children, fields }: FormPartProps) {
   const id = useId();
   const isAddress = fields?.some(({ section }) => section === "address");
@@ -38,7 +38,7 @@ export function FormPart({ title, children, fields }: FormPartProps) {
           {title}
         </h2>
       )}
-      <div className={classes("qv-profile__fields", isAddress && "qv-profile__fields--address")}>{children}</div>
+      <div className={joinClasses("qv-profile__fields", isAddress && "qv-profile__fields--address")}>{children}</div>
     </section>
   );
 }

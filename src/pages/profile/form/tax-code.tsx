@@ -1,11 +1,11 @@
 import { useState } from "react";
-import type { Flag } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { Refusal, reasonOf } from "../../../core/requests/refusal.ts";
+import type { Flag } from "../../../core/platform-data.ts";
+import { getUserFacingMessage, UserFacingError } from "../../../core/requests/user-facing-error.ts";
 import { UiSpinner, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
+import { t } from "../../../translations/translator.ts";
+import { type FormContext, getFieldRule } from "./field-policy.ts";
 import { documentTypes } from "./person-fields.ts";
-import { type FormContext, fieldRule } from "./policy.ts";
 import type { FieldErrors, FormValues } from "./types.ts";
 
 declare module "../../../core/config/instance-settings.ts" {
@@ -14,12 +14,12 @@ declare module "../../../core/config/instance-settings.ts" {
   }
 }
 
-/** The Italian tax code follows from these. */
-const SOURCES = ["fname", "lname", "birthday", "birthplace", "gender"] as const;
-const KEYS = ["kivName", "kivLastName", "kivBirthday", "kivBirthplace", "kivGender", "kivIdnumber"];
-const TAX_CODE = "1";
-const ITALY = "+39";
-const FULL_DATE = 10;
+/** The Italian tax code is calculated from these fields. */
+const SOURCE_FIELDS = ["fname", "lname", "birthday", "birthplace", "gender"] as const;
+const POLICY_KEYS = ["kivName", "kivLastName", "kivBirthday", "kivBirthplace", "kivGender", "kivIdnumber"];
+const TAX_CODE_IDTYPE = "1";
+const ITALY_PREFIX = "+39";
+const FULL_DATE_LENGTH = 10;
 
 const labels = (): Record<string, string> => ({
   fname: t("First Name"),
@@ -29,18 +29,18 @@ const labels = (): Record<string, string> => ({
   gender: t("Gender"),
 });
 
-/** The parts of this form from which the platform can work the document's number out, with that one; none if it cannot. */
-export function taxCodeParts(context: FormContext): readonly string[] {
+/** Returns the policy keys of the tax code and its source fields, or an empty list if it cannot be calculated here. */
+export function getTaxCodeKeys(context: FormContext): readonly string[] {
   const { KIV } = context;
-  const isOffered =
+  const canCalculate =
     KIV.config.isSettingOn("enableAutomaticCFCalc") &&
-    KIV.config.getInstanceConfig("defaultPrefix") === ITALY &&
-    documentTypes(context)[0]?.value === TAX_CODE &&
-    KEYS.every((key) => fieldRule(context, key).isShown);
-  return isOffered ? KEYS : [];
+    KIV.config.getInstanceConfig("defaultPrefix") === ITALY_PREFIX &&
+    documentTypes(context)[0]?.value === TAX_CODE_IDTYPE &&
+    POLICY_KEYS.every((key) => getFieldRule(context, key).isShown);
+  return canCalculate ? POLICY_KEYS : [];
 }
 
-const incomplete = (missing: readonly string[]) =>
+const getIncompleteText = (missing: readonly string[]) =>
   `${t("Ssn Calc Incomplete Alert")} ${missing.map((name) => labels()[name] ?? name).join(", ")}`;
 
 interface TaxCodeResult {
@@ -49,21 +49,22 @@ interface TaxCodeResult {
 }
 
 async function calculateCF(KIV: Kiv, values: FormValues): Promise<TaxCodeResult> {
-  const isGiven = (name: string) => String(values[name] ?? "").length >= (name === "birthday" ? FULL_DATE : 1);
-  const missing = SOURCES.filter((name) => !isGiven(name));
-  if (missing.length > 0) return { errors: { idnumber: incomplete(missing) } };
-  const answer = await KIV.ajaxRest<string>({
+  const isFilledIn = (name: string) =>
+    String(values[name] ?? "").length >= (name === "birthday" ? FULL_DATE_LENGTH : 1);
+  const missing = SOURCE_FIELDS.filter((name) => !isFilledIn(name));
+  if (missing.length > 0) return { errors: { idnumber: getIncompleteText(missing) } };
+  const response = await KIV.ajaxRest<string>({
     searchPath: "users_cfcalc",
-    querystring: Object.fromEntries(SOURCES.map((name) => [name, values[name]])),
+    querystring: Object.fromEntries(SOURCE_FIELDS.map((name) => [name, values[name]])),
     ajax: { options: { method: "GET" } },
     bypassCheckResponse: true,
   });
-  if (answer.result === "OK") return { code: String(answer.return ?? "") };
-  if (answer.exception === "VELQUIN_CF_FIELDS_MISSING") {
-    const named = (answer.msg ?? "").split(",").map((name) => name.trim());
-    return { errors: { idnumber: incomplete(named.filter(Boolean)) } };
+  if (response.result === "OK") return { code: String(response.return ?? "") };
+  if (response.exception === "VELQUIN_CF_FIELDS_MISSING") {
+    const missingNames = (response.msg ?? "").split(",").map((name) => name.trim());
+    return { errors: { idnumber: getIncompleteText(missingNames.filter(Boolean)) } };
   }
-  throw new Refusal(answer.msg);
+  throw new UserFacingError(response.msg);
 }
 
 interface TaxCodeButtonProps {
@@ -74,14 +75,14 @@ interface TaxCodeButtonProps {
 export function TaxCodeButton({ values, onResult }: TaxCodeButtonProps) {
   const KIV = useKiv();
   const [isCalculating, setCalculating] = useState(false);
-  if (values.idtype !== undefined && values.idtype !== TAX_CODE) return null;
+  if (values.idtype !== undefined && values.idtype !== TAX_CODE_IDTYPE) return null;
   if (isCalculating) return <UiSpinner />;
   const calculate = async () => {
     setCalculating(true);
     try {
       onResult(await calculateCF(KIV, values));
-    } catch (failure) {
-      KIV.execute("KIV:alert:danger", { msg: reasonOf(failure) || t("Something Went Wrong") });
+    } catch (error) {
+      KIV.execute("KIV:alert:danger", { msg: getUserFacingMessage(error) || t("Something Went Wrong") });
     }
     setCalculating(false);
   };

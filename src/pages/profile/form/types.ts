@@ -1,11 +1,11 @@
 import type { ReactNode } from "react";
 import type { UserFields } from "../../../records/user.ts";
 
-/** What an input holds: the text as typed or chosen, or whether a box is ticked. */
+/** The value of an input: text, or whether a checkbox is ticked. */
 export type FormValue = string | boolean;
-/** By the user record's field names. */
+/** Values by the fields' names in the user record. */
 export type FormValues = Record<string, FormValue>;
-/** Field name → text for the person. The platform names the fields that it refuses in the same way. */
+/** Error texts by field name. The platform sends errors in the same format. */
 export type FieldErrors = Record<string, string>;
 
 export type FormSection =
@@ -28,12 +28,12 @@ export type FieldKind =
   | "tel"
   | "birthday"
   | "birthplace"
-  /** A date of the clinic's own question; `dateParts` says which parts of it. */
+  /** A date in one of the clinic's own fields. `dateParts` defines its format. */
   | "date"
   | "longText"
   /** One of `options`. */
   | "choice"
-  /** The number of a document whose type stands in `idtype`. */
+  /** The number of a document. Its type is in `idtype`. */
   | "document"
   | "postcode"
   | "consent"
@@ -41,51 +41,54 @@ export type FieldKind =
 
 export interface ConsentLink {
   label: string;
-  /** The clinic's privacy policy, that for one visit, the one for relatives, a page, or a text with markup. */
-  opens: "privacy" | "one-time privacy" | "caregiver" | { page: string } | { text: string };
-  /** Goes on after the link. */
+  /** The policy for patients, for one-time users or for caregivers, a web page, or a text with HTML. */
+  target: "privacy" | "one-time privacy" | "caregiver" | { page: string } | { text: string };
+  /** The text after the link. */
   after?: string;
 }
 
-/** One question of the form, with all that the clinic's settings, the record and the screen decide about it. */
+/** A field of the form, as defined by the clinic's settings, the record and the screen. */
 export interface FormField {
-  /** The user record's field. */
+  /** Name of the field in the user record. */
   name: string;
-  /** Key of the clinic's policy, such as `kivMobile`; the field's own name for the clinic's own questions. */
+  /** Key of the clinic's policy, such as `kivMobile`. For the clinic's own fields, the same as `name`. */
   key: string;
   section: FormSection;
   kind: FieldKind;
   label: string;
-  /** What to do when the answer is missing. */
+  /** Shown if a required value is missing. */
   error: string;
   isRequired: boolean;
   isLocked: boolean;
-  /** The browser's autofill hint. */
+  /** The input's `autocomplete` attribute. */
   autoComplete?: string;
   placeholder?: string;
-  /** Markup. */
+  /** HTML. */
   description?: string;
   options?: readonly { value: string; label: string }[];
   maxLength?: number;
   digitsOnly?: boolean;
-  /** Of a telephone number. */
+  /** Minimum length of a phone number. */
   minDigits?: number;
   dateParts?: readonly ("d" | "m" | "Y")[];
-  /** The contact was reported as not working. */
+  /** Whether messages to this contact have failed. */
   isFaulty?: boolean;
-  /** Kinds of address parts that a suggested address writes here. */
+  /** Types of address components that belong to this field. */
   addressParts?: readonly string[];
-  /** The document that a consent is about. */
+  /** The link to the policy of a consent. */
   link?: ConsentLink;
   e2eid?: string;
 }
 
 /**
- * - `registration`, `oneTime`, `signOn`: a visitor registers; for one visit only; after a public digital identity
- * - `editing`, `completion`: the signed-in user's data, or what the clinic still lacks of them
- * - `relative`: a relative, new or known
- * - `newPatient`, `patient`: the back office's form
- * - `invitation`: a password and nothing else but what the screen asks itself
+ * - `registration`: a visitor creates an account
+ * - `oneTime`: a visitor registers for one appointment, without an account
+ * - `signOn`: a visitor registers with an external identity provider
+ * - `editing`: the signed-in user changes their data
+ * - `completion`: the signed-in user fills in missing data
+ * - `relative`: a new or existing family member
+ * - `newPatient`, `patient`: staff register or change a patient
+ * - `invitation`: an invited user sets a password
  */
 export type FormVariant =
   | "registration"
@@ -98,65 +101,71 @@ export type FormVariant =
   | "patient"
   | "invitation";
 
-/** Places in the form for what only one screen shows there, such as links. */
+/** Positions in the form where a screen can add its own elements. */
 export type FormSlot = "top" | "afterName" | "afterPayment" | "beforeButtons" | "end";
 
-/** What makes the form this screen's form. The clinic's policies decide the rest. */
+/** Settings of one screen. Everything else depends on the clinic's policies. */
 export interface FormSettings {
   variant: FormVariant;
-  /** `editing`: one of the two alone; both where not given. */
+  /** For `editing`: shows only this part. Without it, shows both. */
   part?: "details" | "password";
-  /** `completion`: policy keys and names of the clinic's own questions, as `getProfileFieldToUpdate` gives them. */
+  /** For `completion`: the keys of the missing fields, as returned by `getProfileFieldToUpdate`. */
   fieldsToComplete?: readonly string[];
-  /** Fields that this screen locks besides those that the rules lock. */
+  /** Additional fields that this screen locks. */
   lockedFields?: readonly string[];
-  /** Questions that only this screen asks. */
+  /** Additional fields of this screen. */
   extraFields?: readonly FormField[];
-  /** Shown where the record has nothing, and never stored: it would outlive a change of what it comes from. */
+  /**
+   * Values of the account holder that are shown if the record has none. They are never saved, because they must follow
+   * later changes.
+   */
   inherited?: Partial<UserFields>;
-  /** Where the record has nothing, the form begins with these. */
+  /** Initial values for fields that are empty in the record. They are saved with the form. */
   proposed?: Partial<UserFields>;
-  /** `completion`: the data are a relative's, who may be of any age. */
-  isAboutRelative?: boolean;
-  /** Asks for the consent to act for a relative. */
+  /** For `completion`: whether the data belong to a family member, who may be of any age. */
+  isAboutFamilyMember?: boolean;
+  /** Whether to ask for the consent to act for a family member. */
   asksCaregiverConsent?: boolean;
 }
 
 export interface Submission {
-  /** Every field of the form, as the platform wants it: "null" clears an optional field. */
+  /** The values of all fields in the platform's format. "null" clears an optional field. */
   values: FormValues;
-  /** Only what differs from the record; empty when there is nothing to save. */
+  /** Only the values that differ from the record. */
   changes: FormValues;
 }
 
-/** For the screen while it saves. */
+/** Lets a screen control the form while saving. */
 export interface FormHandle {
-  /** Marks the fields and leads to the first of them. `reason` is told where the form asks none of them. */
-  showErrors(errors: FieldErrors, reason?: string): void;
   /**
-   * What was sent is stored: nothing of it is kept for a reload any more, and `changes` count from there. Answers whether
-   * more has been typed since.
+   * Marks the fields and scrolls to the first one. Shows `fallbackText` as an alert if the form has none of these
+   * fields.
+   */
+  showErrors(errors: FieldErrors, fallbackText?: string): void;
+  /**
+   * Deletes the draft of the saved values and treats them as the record's new values. Returns true if the user has
+   * typed something new since.
    */
   markSaved(): boolean;
   clearPassword(): void;
-  /** What the button does, with all that stands in the form by then. */
+  /** Submits the form again with its current values. */
   sendAgain(): void;
 }
 
 export interface ProfileFormProps {
   settings: FormSettings;
   user: UserFields;
-  /** Under this name what was typed survives a reload, a detour or a lost connection, until `markSaved`. */
+  /** Name of the draft, which restores typed values after a reload or detour. `markSaved` deletes it. */
   draft: string;
-  /** Called when every field passed. The button waits for the promise. */
+  /** Called if all fields are valid. The button shows a spinner until the promise resolves. */
   onSubmit(submission: Submission, form: FormHandle): unknown;
-  /** Told of the fields that kept the form from being sent. */
+  /** Receives the names of the invalid fields. */
   onRefused?(fields: readonly string[]): void;
-  /** What "Cancel" does; back to where the person was unless given. */
+  /** Called by "Cancel". By default, the previous page opens. */
   onCancel?(): void;
-  /** The variant's own text unless given. */
+  /** By default, the text depends on the variant. */
   submitLabel?: string;
-  /** Drawn after the submit button. */
+  /** Rendered after the submit button. */
   buttons?: ReactNode;
   slots?: Partial<Record<FormSlot, ReactNode>>;
 }

@@ -1,71 +1,77 @@
 import { useRef, useState } from "react";
-import { forgetDraft, forgetSentDraft, keepDraft, readDraft } from "../../../core/memory/drafts.ts";
-import { awaitOutcome } from "../../../core/page/outcome.ts";
+import { deleteDraft, deleteSentDraft, loadDraft, saveDraft } from "../../../core/memory/drafts.ts";
+import { createRequestContext } from "../../../core/page/request-context.ts";
 import { useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
-import { focusError } from "../../../shell/focus-error.ts";
-import { textOfMarkup } from "../../../utilities/text.ts";
+import { focusInvalidField } from "../../../shell/focus-invalid-field.ts";
+import { t } from "../../../translations/translator.ts";
+import { getMarkupText } from "../../../utilities/text.ts";
 import { useNewPassword } from "../password/index.tsx";
-import { fieldError } from "../validation/index.ts";
-import { formFields } from "./fields.ts";
-import { askedLater, isOnlyRead } from "./later.ts";
-import { type FormContext, isBackOfficeForm, isRegistration } from "./policy.ts";
+import { getFieldError } from "../validation/index.ts";
+import { type FormContext, isRegistration, isStaffForm } from "./field-policy.ts";
+import { getFormFields } from "./form-fields.ts";
+import { createSubmission, getInitialValues } from "./form-values.ts";
+import { getOptionalFields, isShownAsText } from "./optional-fields.ts";
 import type { FieldErrors, FormField, FormHandle, FormValues, ProfileFormProps } from "./types.ts";
-import { startValues, submission } from "./values.ts";
 
-/** A new account chooses a password, its owner may change it, nobody else has to do with one. */
-function passwordKindOf({ KIV, settings }: FormContext): "none" | "new" | "change" {
+/** Returns whether the form has no password field, one for a new account, or one for changing the password. */
+function getPasswordKind({ KIV, settings }: FormContext): "none" | "new" | "change" {
   if (settings.part === "details") return "none";
   if (settings.variant === "editing") return settings.part === "password" ? "new" : "change";
   if (settings.variant === "invitation") return "new";
   return settings.variant === "registration" && KIV.config.isPatientValidationConfigEnabled() ? "new" : "none";
 }
 
-/** The form's state: what the record says, what has been typed since, and what is wrong with it. */
+/** Holds the form's state: the record's values, typed values and errors. */
 export function useProfileForm({ settings, user, draft, onSubmit, onRefused }: ProfileFormProps) {
   const KIV = useKiv();
-  const fields = formFields({ KIV, settings, user });
-  const [typed, setTyped] = useState<FormValues>(() => readDraft(KIV, draft));
-  const [isRestored] = useState(() => Object.keys(typed).length > 0);
-  const [saved, setSaved] = useState<FormValues>({});
+  const fields = getFormFields({ KIV, settings, user });
+  const [typedValues, setTypedValues] = useState<FormValues>(() => loadDraft(KIV, draft));
+  const [wasRestored] = useState(() => Object.keys(typedValues).length > 0);
+  const [savedValues, setSavedValues] = useState<FormValues>({});
   const [errors, setErrors] = useState<FieldErrors>({});
-  const [isSending, showSending] = useState(false);
-  // A second click may come before the first one is drawn.
-  const isBusy = useRef(false);
-  const setSending = (isOnItsWay: boolean) => {
-    isBusy.current = isOnItsWay;
-    showSending(isOnItsWay);
+  const [isSending, setIsSending] = useState(false);
+  // Prevents a double click from submitting twice, before React has rendered the first click.
+  const isSubmitting = useRef(false);
+  const setSubmitting = (isSubmittingNow: boolean) => {
+    isSubmitting.current = isSubmittingNow;
+    setIsSending(isSubmittingNow);
   };
-  const form = useRef<HTMLFormElement>(null);
+  const formRef = useRef<HTMLFormElement>(null);
 
-  const [later] = useState(() => askedLater({ KIV, settings, user }, fields));
-  const isLaterOpen = later.some((name) => name in errors || Boolean(typed[name]));
-  const [isLaterSeen, setLaterSeen] = useState(false);
-  // What nobody has seen is not sent.
-  const isSeen = ([name]: [string, unknown]) => isLaterSeen || isLaterOpen || !later.includes(name);
-  const proposed = Object.fromEntries(Object.entries(settings.proposed ?? {}).filter(isSeen));
-  const context: FormContext = { KIV, settings: { ...settings, proposed }, user };
+  const [optionalFields] = useState(() => getOptionalFields({ KIV, settings, user }, fields));
+  const isOptionalPartOpen = optionalFields.some((name) => name in errors || Boolean(typedValues[name]));
+  const [wasOptionalPartShown, setWasOptionalPartShown] = useState(false);
+  // Leaves out proposed values behind "Add more" that the user has not seen.
+  const wasFieldShown = ([name]: [string, unknown]) =>
+    wasOptionalPartShown || isOptionalPartOpen || !optionalFields.includes(name);
+  const proposedValues = Object.fromEntries(Object.entries(settings.proposed ?? {}).filter(wasFieldShown));
+  const context: FormContext = { KIV, settings: { ...settings, proposed: proposedValues }, user };
 
-  const passwordKind = passwordKindOf(context);
+  const passwordKind = getPasswordKind(context);
   const password = useNewPassword({ isOptional: passwordKind === "change" });
 
-  const before = { ...startValues(context, fields), ...saved };
-  // A draft may hold what this form no longer asks, or what has been locked since.
-  const open = fields.filter(({ isLocked }) => !isLocked).map(({ name }) => name);
-  const values = { ...before, ...Object.fromEntries(Object.entries(typed).filter(([name]) => open.includes(name))) };
+  const initialValues = { ...getInitialValues(context, fields), ...savedValues };
+  // Ignores values in the draft whose fields are now locked or no longer in the form.
+  const editableFields = fields.filter(({ isLocked }) => !isLocked).map(({ name }) => name);
+  const values = {
+    ...initialValues,
+    ...Object.fromEntries(Object.entries(typedValues).filter(([name]) => editableFields.includes(name))),
+  };
 
-  const latest = useRef({ values, typed });
-  latest.current = { values, typed };
+  const latestValues = useRef({ values, typed: typedValues });
+  latestValues.current = { values, typed: typedValues };
 
   const clearErrors = (names: string[]) =>
-    setErrors((shown) => Object.fromEntries(Object.entries(shown).filter(([name]) => !names.includes(name))));
+    setErrors((previousErrors) =>
+      Object.fromEntries(Object.entries(previousErrors).filter(([name]) => !names.includes(name))),
+    );
 
   const change = (changes: FormValues) => {
-    const next = { ...latest.current.typed, ...changes };
-    latest.current.typed = next;
-    setTyped(next);
+    const nextValues = { ...latestValues.current.typed, ...changes };
+    latestValues.current.typed = nextValues;
+    setTypedValues(nextValues);
     const work = KIV.isLoggedIn() ? ({ kind: "form", route: KIV.getCurrentRoute() ?? "" } as const) : undefined;
-    keepDraft(KIV, draft, next, undefined, work);
+    saveDraft(KIV, draft, nextValues, undefined, work);
     clearErrors(Object.keys(changes));
   };
 
@@ -74,114 +80,132 @@ export function useProfileForm({ settings, user, draft, onSubmit, onRefused }: P
     clearErrors(["password"]);
   };
 
-  const showErrors = (found: FieldErrors, reason?: string) => {
-    // The platform writes its own as markup.
-    setErrors(Object.fromEntries(Object.entries(found).map(([name, text]) => [name, textOfMarkup(String(text))])));
-    const asked = [...fields.filter((field) => !isOnlyRead(settings, field)).map(({ name }) => name), "password"];
-    const texts = Object.values(found);
-    // The platform may refuse what this form does not ask; "This field is required." alone would say nothing then.
-    if (texts.length > 0 && !asked.some((name) => name in found)) {
-      KIV.execute("KIV:alert", { type: "danger", msg: reason || texts.join(" ") });
+  const showErrors = (newErrors: FieldErrors, fallbackText?: string) => {
+    // Removes HTML from the platform's error texts.
+    setErrors(Object.fromEntries(Object.entries(newErrors).map(([name, text]) => [name, getMarkupText(String(text))])));
+    const visibleFields = [
+      ...fields.filter((field) => !isShownAsText(settings, field)).map(({ name }) => name),
+      "password",
+    ];
+    const errorTexts = Object.values(newErrors);
+    // Shows an alert if none of the refused fields is in this form.
+    if (errorTexts.length > 0 && !visibleFields.some((name) => name in newErrors)) {
+      KIV.execute("KIV:alert", { type: "danger", msg: fallbackText || errorTexts.join(" ") });
     }
-    // The messages are drawn first, so that the field and its message come into view together.
-    setTimeout(() => leadToError(form.current, fields, found));
+    // Waits until the errors are rendered, so that field and error scroll into view together.
+    setTimeout(() => scrollToFirstError(formRef.current, fields, newErrors));
   };
 
   const latestSubmit = useRef<() => Promise<void>>(undefined);
-  /** For what has been sent just now: its answer may come when something else was entered, or sent. */
-  const handleOf = (sent: FormValues): FormHandle => ({
+  /**
+   * Creates the handle for the values that were just sent. The user may type or send other values before the response
+   * arrives.
+   */
+  const createFormHandle = (sentValues: FormValues): FormHandle => ({
     showErrors,
     markSaved() {
-      const { typed } = latest.current;
-      const since = Object.fromEntries(Object.entries(typed).filter(([name, value]) => value !== sent[name]));
-      const hasMore = Object.keys(since).length > 0;
-      // The form may have been left, and the next person's data stand under the same name.
-      if (!hasMore) forgetSentDraft(KIV, draft, typed);
-      setSaved(sent);
-      setTyped(since);
-      return hasMore;
+      const { typed } = latestValues.current;
+      const newerValues = Object.fromEntries(
+        Object.entries(typed).filter(([name, value]) => value !== sentValues[name]),
+      );
+      const hasNewerValues = Object.keys(newerValues).length > 0;
+      // Deletes the draft only if it still contains these values. After leaving the form, it may belong to the next
+      // person.
+      if (!hasNewerValues) deleteSentDraft(KIV, draft, typed);
+      setSavedValues(sentValues);
+      setTypedValues(newerValues);
+      return hasNewerValues;
     },
     clearPassword: () => password.change(""),
     sendAgain: () => void latestSubmit.current?.(),
   });
 
   async function submit(): Promise<void> {
-    if (isBusy.current) return;
-    const isRelative = settings.variant === "relative" || settings.isAboutRelative === true;
+    if (isSubmitting.current) return;
+    const isFamilyMember = settings.variant === "relative" || settings.isAboutFamilyMember === true;
     const country = values.country ?? user.country;
-    const checks = {
-      isRelative,
-      isByStaff: isBackOfficeForm(context),
+    const checkOptions = {
+      isRelative: isFamilyMember,
+      isByStaff: isStaffForm(context),
       isRegistration: isRegistration(context),
       country,
       idtype: values.idtype,
     };
-    const problems = fields.map((field) => {
+    const fieldErrors = fields.map((field) => {
       const value = values[field.name];
       return [
         field.name,
-        fieldError(KIV, field, value, { ...checks, isStored: !checks.isRegistration && value === before[field.name] }),
+        getFieldError(KIV, field, value, {
+          ...checkOptions,
+          isStored: !checkOptions.isRegistration && value === initialValues[field.name],
+        }),
       ];
     });
-    const found: FieldErrors = Object.fromEntries(problems.filter(([, problem]) => problem));
-    setSending(true);
-    // Whoever is signed in by then may be somebody else, whose password this must not become.
-    const outcome = awaitOutcome(KIV, { about: "" });
+    const foundErrors: FieldErrors = Object.fromEntries(fieldErrors.filter(([, problem]) => problem));
+    setSubmitting(true);
+    // Checks after the request whether the same user is still on the page, so that the password is never set for
+    // another user.
+    const requestContext = createRequestContext(KIV, { subjectName: "" });
     try {
-      const problem = passwordKind === "none" ? undefined : await password.problem();
-      if (!outcome.isHere()) {
-        outcome.tell({ type: "warning", msg: t("Kiv Profile Left Unsaved") });
+      const passwordError = passwordKind === "none" ? undefined : await password.getError();
+      if (!requestContext.isStillOnPage()) {
+        requestContext.notify({ type: "warning", msg: t("Kiv Profile Left Unsaved") });
         return;
       }
-      if (problem) found.password = problem;
-      if (Object.keys(found).length > 0) {
-        onRefused?.(Object.keys(found));
-        showErrors(found);
+      if (passwordError) foundErrors.password = passwordError;
+      if (Object.keys(foundErrors).length > 0) {
+        onRefused?.(Object.keys(foundErrors));
+        showErrors(foundErrors);
         return;
       }
       setErrors({});
-      const { values: all, changes } = submission(context, fields, values, before);
-      const secret: FormValues = password.text.trim() ? { password: password.text } : {};
-      await onSubmit({ values: { ...all, ...secret }, changes: { ...changes, ...secret } }, handleOf(values));
+      const { values: allValues, changes } = createSubmission(context, fields, values, initialValues);
+      const passwordValue: FormValues = password.text.trim() ? { password: password.text } : {};
+      await onSubmit(
+        { values: { ...allValues, ...passwordValue }, changes: { ...changes, ...passwordValue } },
+        createFormHandle(values),
+      );
     } finally {
-      setSending(false);
+      setSubmitting(false);
     }
   }
 
   latestSubmit.current = submit;
 
   const discard = () => {
-    forgetDraft(KIV, draft);
-    latest.current.typed = {};
-    setTyped({});
+    deleteDraft(KIV, draft);
+    latestValues.current.typed = {};
+    setTypedValues({});
     setErrors({});
   };
 
   return {
     discard,
-    unsaved: isRestored ? fields.filter(({ name }) => values[name] !== before[name]) : [],
+    unsavedFields: wasRestored ? fields.filter(({ name }) => values[name] !== initialValues[name]) : [],
     context,
     fields,
-    later,
-    isLaterOpen,
-    showLater: () => setLaterSeen(true),
+    later: optionalFields,
+    isLaterOpen: isOptionalPartOpen,
+    showOptionalPart: () => setWasOptionalPartShown(true),
     values,
     errors,
     change,
     submit,
     isSending,
-    form,
+    form: formRef,
     password: { ...password, change: changePassword },
     passwordKind,
     showErrors,
   };
 }
 
-function leadToError(form: HTMLElement | null, fields: readonly FormField[], errors: FieldErrors): void {
-  const order = [...fields.map(({ name }) => name), "password"];
-  const first = order.find((name) => name in errors);
-  const block = first && form?.querySelector(`[data-config-validator="${CSS.escape(first)}"]`);
-  if (!block) return;
-  block.scrollIntoView({ block: "center" });
-  focusError(block.querySelector<HTMLElement>("input:not([disabled]), select, textarea"), { preventScroll: true });
+function scrollToFirstError(form: HTMLElement | null, fields: readonly FormField[], errors: FieldErrors): void {
+  const fieldOrder = [...fields.map(({ name }) => name), "password"];
+  const firstName = fieldOrder.find((name) => name in errors);
+  const fieldElement = firstName && form?.querySelector(`[data-config-validator="${CSS.escape(firstName)}"]`);
+  if (!fieldElement) return;
+  fieldElement.scrollIntoView({ block: "center" });
+  focusInvalidField(fieldElement.querySelector<HTMLElement>("input:not([disabled]), select, textarea"), {
+    preventScroll: true,
+  });
 }

@@ -1,46 +1,48 @@
-import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { makeChange } from "../../../core/page/ledger.ts";
-import type { Outcome } from "../../../core/page/outcome.ts";
-import { endInvitation, isInvitationUsed } from "../../../core/session/owed-proof.ts";
-import { t } from "../../../phrases/translator.ts";
+import { submitChange } from "../../../core/page/change-tracker.ts";
+import type { RequestContext } from "../../../core/page/request-context.ts";
+import type { ResponseEnvelope } from "../../../core/platform-data.ts";
+import { deletePendingInvitation, isInvitationAccepted } from "../../../core/session/pending-verification.ts";
 import type { User, UserData } from "../../../records/user.ts";
 import { getUserInfoFieldDescriptor, type UserInfoField } from "../../../records/user-info-field.ts";
+import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { escapeMarkup } from "../../../utilities/text.ts";
-import { afterInvitation } from "../after-invitation.ts";
-import { acceptedInvitation, newPassword } from "../changes.ts";
-import { type FormField, type FormHandle, type FormValues, profileFormView } from "../form/index.tsx";
-import { FROM_VOICE_SYSTEM } from "../registration/settings.ts";
-import type { Screen } from "../screen.ts";
-import { invitationConsents } from "./consents.ts";
-import { invitationText } from "./invitation-text.tsx";
+import { getPageAfterInvitation } from "../after-invitation.ts";
+import { createProfileFormView, type FormField, type FormHandle, type FormValues } from "../form/index.tsx";
+import type { CreateScreen } from "../open-screen.ts";
+import { invitationChange, newPasswordChange } from "../profile-changes.ts";
+import { REGISTRATION_SOURCE_VOICE_SYSTEM } from "../registration/settings.ts";
+import { createInvitationConsents } from "./invitation-consents.ts";
+import { renderInvitationText } from "./invitation-text.tsx";
 
 declare module "../../../core/config/instance-settings.ts" {
   interface InstanceSettings {
-    /** Which datum proves who has opened the invitation: 0 surname, 1 e-mail, 2 document, 3 birthday. */
+    /** Which field proves the identity of an invited user: 0 surname, 1 email, 2 document, 3 birthday. */
     kivInviteValidationField: number | string;
   }
 }
 
 interface VerificationField extends UserInfoField {
-  /** Set when the record lacks the clinic's datum and the surname stands in for it. */
+  /** Set if the surname is used because the record lacks the configured field. */
   fieldToCheck?: "lname";
 }
 
-export function selectCorrectVerificationField(KIV: Kiv, configValue: unknown): VerificationField {
-  const chosen = getUserInfoFieldDescriptor(KIV, configValue);
+export function selectCorrectVerificationField(KIV: Kiv, fieldCode: unknown): VerificationField {
+  const configuredField = getUserInfoFieldDescriptor(KIV, fieldCode);
   const record: Record<string, unknown> = { ...KIV.getLoggedUserData() };
-  return empty(record[chosen.name]) ? { ...getUserInfoFieldDescriptor(KIV, 0), fieldToCheck: "lname" } : chosen;
+  return empty(record[configuredField.name])
+    ? { ...getUserInfoFieldDescriptor(KIV, 0), fieldToCheck: "lname" }
+    : configuredField;
 }
 
-/** A doctor only chooses a password; everybody else also proves who they are. */
-const update = (KIV: Kiv, user: User, data: UserData, outcome: Outcome): Promise<ResponseEnvelope> =>
+/** Updates the invited user. Doctors only set a password, other users also prove their identity. */
+const update = (KIV: Kiv, newUser: User, data: UserData, requestContext: RequestContext): Promise<ResponseEnvelope> =>
   KIV.getLoggedUser().isResourceLoggedIn()
-    ? user.updatePassword(data, outcome)
-    : user.updateUserAfterInvitation(data, outcome);
+    ? newUser.updatePassword(data, requestContext)
+    : newUser.updateUserAfterInvitation(data, requestContext);
 
-const identityField = ({ name, type, placeholder, dataValidationError }: VerificationField): FormField => ({
+const createIdentityField = ({ name, type, placeholder, dataValidationError }: VerificationField): FormField => ({
   name,
   key: name,
   section: "name",
@@ -51,49 +53,52 @@ const identityField = ({ name, type, placeholder, dataValidationError }: Verific
   isLocked: false,
 });
 
-function goOn(KIV: Kiv): void {
-  const { page, route } = afterInvitation(KIV.getCurrentRoute() ?? "");
-  const isFromVoiceSystem = Number(KIV.querystring.registration_src) === FROM_VOICE_SYSTEM;
+function openNextPage(KIV: Kiv): void {
+  const { page, route } = getPageAfterInvitation(KIV.getCurrentRoute() ?? "");
+  const isFromVoiceSystem = Number(KIV.querystring.registration_src) === REGISTRATION_SOURCE_VOICE_SYSTEM;
   if (page === "search") KIV.changePage(page, route);
   else if (isFromVoiceSystem) KIV.changePage("search");
   else KIV.changePage(page, null, { alert: { type: "success", msg: t("Kiv Invite User Validation Success") } });
 }
 
-async function accept(KIV: Kiv, values: FormValues, form: FormHandle): Promise<void> {
+async function acceptInvitation(KIV: Kiv, values: FormValues, form: FormHandle): Promise<void> {
   const isDoctor = KIV.getLoggedUser().isResourceLoggedIn();
   const { registration_src } = KIV.querystring;
   const { name, fieldToCheck = null } = selectCorrectVerificationField(
     KIV,
     KIV.config.getInstanceConfig("kivInviteValidationField"),
   );
-  const { [name]: value_to_check, ...others } = values;
+  const { [name]: value_to_check, ...otherValues } = values;
   const user = KIV.request("user:entity:new");
   user.set(KIV.getLoggedUserData() ?? {});
   const data = {
-    ...(isDoctor ? values : { ...others, value_to_check, field_to_check: fieldToCheck }),
+    ...(isDoctor ? values : { ...otherValues, value_to_check, field_to_check: fieldToCheck }),
     ...(registration_src && { registration_src }),
   };
-  // A record tells of a consent, and of no password.
-  await makeChange(KIV, isDoctor ? newPassword : acceptedInvitation, {
-    matter: "password",
-    about: t("Save New Password"),
+  // For doctors the result cannot be checked, because the record shows consents but no passwords.
+  await submitChange(KIV, isDoctor ? newPasswordChange : invitationChange, {
+    subject: "password",
+    subjectName: t("Save New Password"),
     data: {},
-    send: (outcome) => update(KIV, user, data as UserData, outcome),
-    onKnown({ state }) {
+    send: (requestContext) => update(KIV, user, data as UserData, requestContext),
+    onOutcomeKnown({ state }) {
       if (state !== "made") return;
-      endInvitation(KIV);
+      deletePendingInvitation(KIV);
       form.markSaved();
     },
-    show: ({ state }, alert, outcome) => (state === "made" ? goOn(KIV) : outcome.tell(alert)),
+    show: ({ state }, alert, requestContext) => (state === "made" ? openNextPage(KIV) : requestContext.notify(alert)),
   });
 }
 
-/** A link that no longer signs in leaves whoever was signed in here before, and whose password it must not change. */
-function leaveUsed(KIV: Kiv): void {
+/**
+ * Leaves the page if the invitation was used already. The signed-in user may be somebody else, whose password must not
+ * change.
+ */
+function leaveUsedInvitation(KIV: Kiv): void {
   const { fname = "", lname = "" } = KIV.getLoggedUserData() ?? {};
   const msg = t("Kiv Invitation Used", [escapeMarkup(`${fname} ${lname}`.trim())]);
   const alert = { type: "info" as const, msg };
-  const { page, route } = afterInvitation(KIV.getCurrentRoute() ?? "");
+  const { page, route } = getPageAfterInvitation(KIV.getCurrentRoute() ?? "");
   if (KIV.isAdminLoggedIn()) {
     KIV.localStorage.set("alert", alert);
     KIV.notUserLandingPageAfterLogin();
@@ -102,22 +107,25 @@ function leaveUsed(KIV: Kiv): void {
   }
 }
 
-/** Somebody whom the clinic has registered chooses a password and becomes the account's owner. */
-export const invitation: Screen<void> = (KIV) => {
-  if (isInvitationUsed(KIV, KIV.getLoggedUserData() ?? {})) return () => leaveUsed(KIV);
+/** Lets a user whom the clinic has registered set a password for the new account. */
+export const invitation: CreateScreen<void> = (KIV) => {
+  if (isInvitationAccepted(KIV, KIV.getLoggedUserData() ?? {})) return () => leaveUsedInvitation(KIV);
   KIV.trigger("showBack", false);
   const isDoctor = KIV.getLoggedUser().isResourceLoggedIn();
   const { privacy } = KIV.getLoggedUserData() ?? {};
-  const datum = selectCorrectVerificationField(KIV, KIV.config.getInstanceConfig("kivInviteValidationField"));
-  const view = profileFormView(KIV, {
+  const verificationField = selectCorrectVerificationField(
+    KIV,
+    KIV.config.getInstanceConfig("kivInviteValidationField"),
+  );
+  const view = createProfileFormView(KIV, {
     settings: {
       variant: "invitation",
-      extraFields: [...(isDoctor ? [] : [identityField(datum)]), ...invitationConsents(KIV)],
+      extraFields: [...(isDoctor ? [] : [createIdentityField(verificationField)]), ...createInvitationConsents(KIV)],
     },
     user: { privacy },
     draft: "invitation",
-    onSubmit: ({ values }, form) => accept(KIV, values, form),
-    slots: { top: invitationText(KIV, isDoctor, datum.name) },
+    onSubmit: ({ values }, form) => acceptInvitation(KIV, values, form),
+    slots: { top: renderInvitationText(KIV, isDoctor, verificationField.name) },
   });
   return [view, "never ages"];
 };

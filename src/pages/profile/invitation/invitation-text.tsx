@@ -1,21 +1,21 @@
 import type { Kiv } from "../../../core/kiv.ts";
-import { t } from "../../../phrases/translator.ts";
+import { t } from "../../../translations/translator.ts";
 
-/** Whose account it is, as far as it doesn't give away the datum that proves it. */
-function holderName(KIV: Kiv, provesSurname: boolean): string {
+/** Returns the name of the account holder. Shortens the surname if the user has to type it as proof of identity. */
+function getAccountHolderName(KIV: Kiv, isSurnameHidden: boolean): string {
   const { fname = "", lname = "" } = KIV.getLoggedUserData() ?? {};
-  return `${fname} ${provesSurname ? lname.replace(/^(.).+/su, "$1.") : lname}`.trim();
+  return `${fname} ${isSurnameHidden ? lname.replace(/^(.).+/su, "$1.") : lname}`.trim();
 }
 
-export const invitationText = (KIV: Kiv, isDoctor: boolean, datum: string) => (
+export const renderInvitationText = (KIV: Kiv, isDoctor: boolean, verificationFieldName: string) => (
   <header>
     <h1 className="qv-card__title">{t("Kiv Invitation Title")}</h1>
     <p>{isDoctor ? t("Kiv Invitation Text Resource") : t("Kiv Invitation Text")}</p>
-    <p>{t("Kiv Invitation Holder", [holderName(KIV, !isDoctor && datum === "lname")])}</p>
+    <p>{t("Kiv Invitation Holder", [getAccountHolderName(KIV, !isDoctor && verificationFieldName === "lname")])}</p>
     <button type="button" className="qv-link" onClick={() => void KIV.LM.doLogout()}>
       {t("Kiv Invitation Somebody Else")}
     </button>
-    {/* On a phone the menu is closed until they have an account. */}
+    {/* On a phone, the menu is hidden until the user has an account, so this page has its own link. */}
     {KIV.config.isMobile() && KIV.TM.isMenuPageVisibileForUserRole("support") && (
       <p>
         <a className="qv-link" href="#contactus/support">

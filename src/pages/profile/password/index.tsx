@@ -1,2 +1,2 @@
-export { useNewPassword } from "./new-password.ts";
 export { PasswordField } from "./password-field.tsx";
+export { useNewPassword } from "./use-new-password.ts";

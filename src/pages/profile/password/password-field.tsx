@@ -1,33 +1,33 @@
 import { useId, useState } from "react";
 import { UiIcon } from "../../../kit/index.ts";
-import { phraseKeys, t } from "../../../phrases/translator.ts";
+import { declareTranslationKeys, t } from "../../../translations/translator.ts";
 import { FieldFrame } from "../form/field-frame.tsx";
-import type { NewPassword } from "./new-password.ts";
-import type { NamedPasswordRule } from "./rules.ts";
+import type { NamedPasswordRule } from "./password-rules.ts";
+import type { NewPassword } from "./use-new-password.ts";
 import "./password-field.css";
 
 interface PasswordFieldProps {
   password: NewPassword;
   label: string;
-  /** Above the clinic's rules. */
+  /** Title above the clinic's password rules. */
   rulesTitle?: string;
-  /** Says what leaving it empty means. */
+  /** Explains what happens if the field stays empty. */
   hint?: string;
   error?: string;
   isLocked?: boolean;
 }
 
-/** What the colours say, for those who do not see them. */
-const [MET, NOT_MET] = phraseKeys(["KIV Password Rule Met", "KIV Password Rule Not Met"]);
+/** Texts for screen readers, which cannot read the colours. */
+const [RULE_MET, RULE_NOT_MET] = declareTranslationKeys(["KIV Password Rule Met", "KIV Password Rule Not Met"]);
 
-const marks = {
-  OK: { icon: "CheckSolid", text: MET },
-  ERROR: { icon: "XmarkSolid", text: NOT_MET },
+const RULE_MARKS = {
+  OK: { icon: "CheckSolid", text: RULE_MET },
+  ERROR: { icon: "XmarkSolid", text: RULE_NOT_MET },
   INIT: { icon: undefined, text: "" },
 } as const;
 
-function Rule({ rule }: { rule: NamedPasswordRule }) {
-  const { icon, text } = marks[rule.check];
+function PasswordRuleItem({ rule }: { rule: NamedPasswordRule }) {
+  const { icon, text } = RULE_MARKS[rule.check];
   return (
     <li className={`qv-password-hints-list__item qv-password-hints-list__item--${rule.check}`}>
       {icon ? <UiIcon name={icon} size="small" /> : <span aria-hidden="true">•</span>}
@@ -37,12 +37,15 @@ function Rule({ rule }: { rule: NamedPasswordRule }) {
   );
 }
 
-/** A new password with the clinic's rules, each marked as soon as the platform has looked at what was typed. */
+/**
+ * A field for a new password with the clinic's rules. Each rule is marked after the platform has checked the typed
+ * text.
+ */
 export function PasswordField(props: PasswordFieldProps) {
   const { password, label, rulesTitle = t("Kiv Password Should Contain"), hint, error, isLocked } = props;
-  const { text, change, state, isOptional, askAgain } = password;
-  const { rules, isUnanswered } = state;
-  const [isShown, setShown] = useState(false);
+  const { text, change, state, isOptional, retryCheck } = password;
+  const { rules, hasCheckFailed } = state;
+  const [isShown, setIsShown] = useState(false);
   const rulesId = useId();
   return (
     <FieldFrame name="password" label={label} isRequired={!isOptional} error={error}>
@@ -66,16 +69,16 @@ export function PasswordField(props: PasswordFieldProps) {
               type="button"
               className="qv-link qv-input-group__action"
               aria-pressed={isShown}
-              onClick={() => setShown(!isShown)}
+              onClick={() => setIsShown(!isShown)}
               data-e2eid="show-hide-password"
             >
               {t("Show")}
             </button>
           </div>
-          {isUnanswered && !error && (
+          {hasCheckFailed && !error && (
             <div className="qv-input-error" role="alert">
               {t("KIV Password Not Checked")}{" "}
-              <button type="button" className="qv-link" onClick={askAgain}>
+              <button type="button" className="qv-link" onClick={retryCheck}>
                 {t("Retry")}
               </button>
             </div>
@@ -85,7 +88,7 @@ export function PasswordField(props: PasswordFieldProps) {
             {rules.length > 0 && <p>{rulesTitle}</p>}
             <ul className="qv-password-hints-list">
               {rules.map((rule) => (
-                <Rule key={rule.name} rule={rule} />
+                <PasswordRuleItem key={rule.name} rule={rule} />
               ))}
             </ul>
           </div>

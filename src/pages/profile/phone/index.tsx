@@ -1,53 +1,55 @@
 import type { Kiv } from "../../../core/kiv.ts";
-import { makeChange } from "../../../core/page/ledger.ts";
-import { noteCodeReceiver, sendContactCode } from "../../../core/session/contact-code.ts";
-import { kitView } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
-import { asAccepted, ownData } from "../changes.ts";
+import { submitChange } from "../../../core/page/change-tracker.ts";
+import { saveCodeReceiver, sendVerificationCode } from "../../../core/session/verification-code.ts";
+import { createKitView } from "../../../kit/index.ts";
+import { t } from "../../../translations/translator.ts";
 import { type FormField, type FormHandle, ProfileForm } from "../form/index.tsx";
-import type { Screen } from "../screen.ts";
-import { MOBILE_DIGITS } from "../validation/index.ts";
+import type { CreateScreen } from "../open-screen.ts";
+import { ownDataChange, treatSavedAsOk } from "../profile-changes.ts";
+import { MIN_MOBILE_DIGITS } from "../validation/index.ts";
 
-/** Asked whatever the clinic's policy for patients says: without a number there is no way on. */
-const phoneField = (): FormField => ({
+/**
+ * Always required, whatever the clinic's policy for patients is, because staff cannot sign in without a phone number.
+ */
+const createPhoneField = (): FormField => ({
   name: "phone",
   key: "kivMobile",
   section: "contacts",
   kind: "tel",
   label: t("Mobile"),
   error: t("Mobile is required"),
-  minDigits: MOBILE_DIGITS,
+  minDigits: MIN_MOBILE_DIGITS,
   isRequired: true,
   isLocked: false,
   autoComplete: "tel",
 });
 
-/** Whatever the clinic's answer, the code is asked for next. */
+/** Saves the phone number and opens the page for the verification code. */
 async function savePhone(KIV: Kiv, phone: string, form: FormHandle): Promise<void> {
   const user = KIV.getLoggedUser();
-  await makeChange(KIV, ownData, {
-    matter: "phone",
-    about: t("Mobile"),
+  await submitChange(KIV, ownDataChange, {
+    subject: "phone",
+    subjectName: t("Mobile"),
     data: { userid: user.id ?? "", fields: { phone } },
-    send: async (outcome) => asAccepted(await user.updatePhone({ phone }, outcome)),
-    show({ state, answer }, alert, outcome) {
-      if (state !== "made") return outcome.tell(alert);
+    send: async (requestContext) => treatSavedAsOk(await user.updatePhone({ phone }, requestContext)),
+    show({ state, response }, alert, requestContext) {
+      if (state !== "made") return requestContext.notify(alert);
       form.markSaved();
-      // With an exception the platform says that it has sent one by itself.
-      if (answer?.exception) noteCodeReceiver(KIV, phone);
-      else sendContactCode(KIV);
-      const msg = answer?.exception ? t("Admin First Access KIV Insert Vcode") : alert.msg;
+      // An exception means that the platform has sent a code already.
+      if (response?.exception) saveCodeReceiver(KIV, phone);
+      else sendVerificationCode(KIV);
+      const msg = response?.exception ? t("Admin First Access KIV Insert Vcode") : alert.msg;
       KIV.changePage("login", "vcode", { alert: { type: "success", msg } });
     },
   });
 }
 
-/** The clinic's staff sign in with a code, which needs a number to go to. */
-export const addPhone: Screen<void> = (KIV) => {
+/** Asks staff for a phone number, which they need to get verification codes when they sign in. */
+export const addPhone: CreateScreen<void> = (KIV) => {
   KIV.trigger("showBack", false);
   const page = (
     <ProfileForm
-      settings={{ variant: "completion", extraFields: [phoneField()] }}
+      settings={{ variant: "completion", extraFields: [createPhoneField()] }}
       user={KIV.getLoggedUserData() ?? {}}
       draft="staff-phone"
       onSubmit={({ values }, form) => savePhone(KIV, String(values.phone), form)}
@@ -61,5 +63,5 @@ export const addPhone: Screen<void> = (KIV) => {
       }}
     />
   );
-  return [kitView(KIV, page), "never ages"];
+  return [createKitView(KIV, page), "never ages"];
 };

@@ -1,7 +1,10 @@
 import { isPrivacyOutdated } from "../../../core/navigation/guard.ts";
-import type { Screen } from "../screen.ts";
-import { updatePrivacyView } from "./update-privacy-form.tsx";
+import type { CreateScreen } from "../open-screen.ts";
+import { createUpdatePrivacyView } from "./update-privacy-form.tsx";
 
-/** Patients are led here until they have accepted the clinic's present privacy policy; who goes back here is led on. */
-export const index: Screen<void> = (KIV) =>
-  isPrivacyOutdated(KIV) ? [updatePrivacyView(KIV), "never ages"] : () => KIV.goToLastPage(null, "search");
+/**
+ * Asks patients to accept the clinic's new privacy policy. Redirects users who have accepted it already, such as after
+ * going back.
+ */
+export const index: CreateScreen<void> = (KIV) =>
+  isPrivacyOutdated(KIV) ? [createUpdatePrivacyView(KIV), "never ages"] : () => KIV.goToLastPage(null, "search");

@@ -1,22 +1,22 @@
 import { cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react";
 import { afterEach, expect, it, vi } from "vitest";
-import { fakeKiv, windowStore } from "../../../core/testing.ts";
+import { createTestWindowStore, fakeKiv } from "../../../core/testing.ts";
 import { KivProvider } from "../../../kit/index.ts";
 import { UpdatePrivacyForm } from "./update-privacy-form.tsx";
 
 afterEach(cleanup);
 
-function open(answer: object) {
+function open(response: object) {
   const alert = vi.fn();
-  const ajaxRest = vi.fn().mockResolvedValue(answer);
+  const ajaxRest = vi.fn().mockResolvedValue(response);
   const members = { ajaxRest, setPrivacyHistoryPrivacyModified: vi.fn(), goToAnchorPage: vi.fn() };
   const KIV = fakeKiv({
     ...members,
-    localStorage: windowStore(),
+    localStorage: createTestWindowStore(),
     getPrivacyHistoryPrivacyModified: () => null,
     getLoggedUserId: () => "1001",
     getDbName: () => "demo",
-    isUserHeld: () => false,
+    isNavigationBlocked: () => false,
     isLoggedIn: () => true,
     isOneTimeUser: () => false,
     isSSOUser: () => false,
@@ -34,16 +34,16 @@ function open(answer: object) {
 }
 
 const update = () => fireEvent.click(screen.getByRole("button", { name: "Update" }));
-const tick = () => fireEvent.click(screen.getByRole("checkbox"));
+const clickCheckbox = () => fireEvent.click(screen.getByRole("checkbox"));
 
-it("sends the acceptance once it is given, and leads on", async () => {
+it("sends the acceptance only if the checkbox is ticked, and opens the next page", async () => {
   const page = open({ result: "OK", return: 1770000000 });
   update();
-  tick();
-  tick();
+  clickCheckbox();
+  clickCheckbox();
   update();
   expect(page.ajaxRest).not.toHaveBeenCalled();
-  tick();
+  clickCheckbox();
   update();
   await waitFor(() => expect(page.goToAnchorPage).toHaveBeenCalledWith(null, "search"));
   expect(page.setPrivacyHistoryPrivacyModified).toHaveBeenCalledWith(1770000000);
@@ -51,7 +51,7 @@ it("sends the acceptance once it is given, and leads on", async () => {
 
 it("keeps the form after a refusal", async () => {
   const page = open({ result: "ERROR", msg: "Not now" });
-  tick();
+  clickCheckbox();
   update();
   const alert = expect.objectContaining({ type: "danger", msg: "Not now" });
   await waitFor(() => expect(page.alert).toHaveBeenCalledWith(alert));

@@ -1,9 +1,9 @@
 import { useEffect, useState } from "react";
 import type { Kiv } from "../../../core/kiv.ts";
-import { makeChange } from "../../../core/page/ledger.ts";
-import { certain } from "../../../core/requests/requests.ts";
+import { submitChange } from "../../../core/page/change-tracker.ts";
+import { ALWAYS_SETTLE_OPTIONS } from "../../../core/requests/requests.ts";
 import {
-  kitView,
+  createKitView,
   UiButton,
   UiCheckbox,
   UiFlexBox,
@@ -12,34 +12,34 @@ import {
   UiText,
   useKiv,
 } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
-import { ScreenCard, useHeaderBack, useHiddenBottomBar } from "../../../shell/components/index.ts";
+import { ScreenCard, useHeaderBackButton, useHideBottomBar } from "../../../shell/components/index.ts";
 import { PrivacyPolicyDialog } from "../../../shell/privacy/index.ts";
-import { pathSegment } from "../../../utilities/path-segment.ts";
-import { acceptedPolicy } from "../changes.ts";
+import { t } from "../../../translations/translator.ts";
+import { encodePathSegment } from "../../../utilities/path-segment.ts";
+import { privacyPolicyChange } from "../profile-changes.ts";
 
-/** Answers whether the platform has taken note; otherwise the person knows why not. */
+/** Saves the acceptance of the privacy policy. Returns false if that fails; the user has then seen an error. */
 async function acceptPrivacy(KIV: Kiv): Promise<boolean> {
-  const { state } = await makeChange(KIV, acceptedPolicy, {
-    matter: "privacy-policy",
-    about: t("Privacy Policy"),
+  const { state } = await submitChange(KIV, privacyPolicyChange, {
+    subject: "privacy-policy",
+    subjectName: t("Privacy Policy"),
     data: { before: String(KIV.getPrivacyHistoryPrivacyModified()) },
-    async send(outcome) {
-      const answer = await KIV.ajaxRest<number | string>({
-        searchPath: `users/${pathSegment(KIV.getLoggedUserId())}/_privacy`,
+    async send(requestContext) {
+      const response = await KIV.ajaxRest<number | string>({
+        searchPath: `users/${encodePathSegment(KIV.getLoggedUserId())}/_privacy`,
         ajax: { options: { method: "PUT" } },
-        ...certain,
-        outcome,
+        ...ALWAYS_SETTLE_OPTIONS,
+        requestContext,
       });
-      // Without the moment the guard would lead back here.
-      if (!answer.return) return { ...answer, result: "ERROR" };
-      if (KIV.isLoggedIn() && outcome.isOurs()) KIV.setPrivacyHistoryPrivacyModified(answer.return);
-      return answer;
+      // Treats a response without the date of acceptance as an error, because the route guard needs that date.
+      if (!response.return) return { ...response, result: "ERROR" };
+      if (KIV.isLoggedIn() && requestContext.isSameUser()) KIV.setPrivacyHistoryPrivacyModified(response.return);
+      return response;
     },
-    show({ state }, alert, outcome) {
-      // A step of the sign-in that still waits finds its own way on to where the person was going.
+    show({ state }, alert, requestContext) {
+      // If the sign-in has another pending step, that step keeps the page to return to.
       if (state === "made") KIV.goToAnchorPage(null, "search");
-      else outcome.tell(alert);
+      else requestContext.notify(alert);
     },
   });
   return state === "made";
@@ -47,21 +47,21 @@ async function acceptPrivacy(KIV: Kiv): Promise<boolean> {
 
 export function UpdatePrivacyForm() {
   const KIV = useKiv();
-  const [isAccepted, setAccepted] = useState(false);
-  const [isPending, setPending] = useState(false);
-  const [isPolicyOpen, setPolicyOpen] = useState(false);
+  const [isAccepted, setIsAccepted] = useState(false);
+  const [isPending, setIsPending] = useState(false);
+  const [isPolicyOpen, setIsPolicyOpen] = useState(false);
 
-  useHeaderBack();
-  useHiddenBottomBar();
+  useHeaderBackButton();
+  useHideBottomBar();
   useEffect(() => {
-    // Every menu entry leads back here; signing out is the other way on.
+    // Disables the menu, because every entry would lead back to this page. The user can still sign out.
     KIV.trigger("setDisabled", true);
-    return () => void KIV.trigger("setDisabled", KIV.isUserHeld());
+    return () => void KIV.trigger("setDisabled", KIV.isNavigationBlocked());
   }, [KIV]);
 
-  const update = async () => {
-    setPending(true);
-    if (!(await acceptPrivacy(KIV))) setPending(false);
+  const submitAcceptance = async () => {
+    setIsPending(true);
+    if (!(await acceptPrivacy(KIV))) setIsPending(false);
   };
 
   if (isPending) {
@@ -71,24 +71,24 @@ export function UpdatePrivacyForm() {
       </UiFlexBox>
     );
   }
-  const button = { disabled: !isAccepted, onClick: () => void update(), children: t("Update") };
+  const buttonProps = { disabled: !isAccepted, onClick: () => void submitAcceptance(), children: t("Update") };
   return (
     <>
       <ScreenCard title={t("KIV Update Password Title")}>
         <UiText size="medium">
           {t("KIV Update Password SubTitle")} <b>{t("KIV General Privacy Policy")}</b>
         </UiText>
-        <UiCheckbox checked={isAccepted} onClick={() => setAccepted(!isAccepted)} ticksByText>
+        <UiCheckbox checked={isAccepted} onClick={() => setIsAccepted(!isAccepted)} isTextClickable>
           {t("KIV Privacy Policy Accept")}{" "}
-          <button type="button" className="ui-inline-link" onClick={() => setPolicyOpen(true)}>
+          <button type="button" className="ui-inline-link" onClick={() => setIsPolicyOpen(true)}>
             {t("KIV Updated Privacy Policy")}
           </button>
         </UiCheckbox>
-        {KIV.config.isMobile() ? <UiStickyButton {...button} /> : <UiButton {...button} />}
+        {KIV.config.isMobile() ? <UiStickyButton {...buttonProps} /> : <UiButton {...buttonProps} />}
       </ScreenCard>
-      <PrivacyPolicyDialog open={isPolicyOpen} onClose={() => setPolicyOpen(false)} />
+      <PrivacyPolicyDialog open={isPolicyOpen} onClose={() => setIsPolicyOpen(false)} />
     </>
   );
 }
 
-export const updatePrivacyView = (KIV: Kiv) => kitView(KIV, <UpdatePrivacyForm />);
+export const createUpdatePrivacyView = (KIV: Kiv) => createKitView(KIV, <UpdatePrivacyForm />);

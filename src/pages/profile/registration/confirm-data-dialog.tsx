@@ -2,20 +2,20 @@ import { useEffect } from "react";
 import { translateIDType } from "../../../core/formats/identity-documents.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
 import { ContentDialog } from "../../../shell/components/index.ts";
+import { t } from "../../../translations/translator.ts";
 import type { FormValues } from "../form/index.tsx";
 
 interface ConfirmDataDialogProps {
-  /** Nothing to confirm while absent. */
+  /** The dialog is open while there are data. */
   data?: FormValues;
   onEdit(): void;
   onConfirm(): void;
 }
 
-/** What a mistake would cost most: the messages that never arrive, and the wrong patient. */
-const linesOf = (KIV: Kiv, data: FormValues): [label: string, value: string][] => {
-  const lines: [string, unknown][] = [
+/** Lists contacts and identity, because mistakes there are the most serious: lost messages, or a wrong patient. */
+const getDataRows = (KIV: Kiv, data: FormValues): [label: string, value: string][] => {
+  const rows: [string, unknown][] = [
     [t("Mobile"), data.phone],
     [t("KIV First Name"), data.fname],
     [t("Last Name"), data.lname],
@@ -25,15 +25,15 @@ const linesOf = (KIV: Kiv, data: FormValues): [label: string, value: string][] =
     [t("Birthday"), data.birthday],
     [translateIDType(KIV, String(data.idtype ?? "")), data.idnumber],
   ];
-  return lines.flatMap(([label, value]) => (value ? [[label, String(value)]] : []));
+  return rows.flatMap(([label, value]) => (value ? [[label, String(value)]] : []));
 };
 
-/** The new patient looks the data over before the account is made. */
+/** Asks new patients to check their data before the account is created. */
 export function ConfirmDataDialog({ data, onEdit, onConfirm }: ConfirmDataDialogProps) {
   const KIV = useKiv();
   const isOpen = data !== undefined;
   useEffect(() => {
-    // A frame as tall as its page shows the dialog at its top.
+    // In a high frame the dialog is shown at the top, so the page scrolls there.
     if (isOpen && KIV.config.isInIFrame() && !KIV.config.isMobile()) KIV.TM.scrollTo(0, 0);
   }, [isOpen, KIV]);
   return (
@@ -47,7 +47,7 @@ export function ConfirmDataDialog({ data, onEdit, onConfirm }: ConfirmDataDialog
     >
       <dl className="qv-registration__data">
         {data &&
-          linesOf(KIV, data).map(([label, value]) => (
+          getDataRows(KIV, data).map(([label, value]) => (
             <div key={label}>
               <dt>{label}</dt>
               <dd>{value}</dd>

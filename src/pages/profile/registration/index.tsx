@@ -1,21 +1,28 @@
 import { useEffect, useState } from "react";
-import { AnalyticsSender, analyticsEvents } from "../../../core/device/analytics.ts";
-import { findEarlier } from "../../../core/page/ledger.ts";
-import { kitView, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
+import { ANALYTICS_EVENTS, AnalyticsSender } from "../../../core/device/analytics.ts";
+import { hasEarlierSubmission } from "../../../core/page/change-tracker.ts";
+import { createKitView, useKiv } from "../../../kit/index.ts";
 import type { UserFields } from "../../../records/user.ts";
-import { useHeaderBack } from "../../../shell/components/index.ts";
-import { keepWayBack } from "../../../visit/behind-sign-in.ts";
-import { formatCommunicationData } from "../communication.ts";
-import { passDuplicateCheck } from "../duplicates/index.ts";
+import { saveReturnRouteInHistory } from "../../../scheduling/booking-detour.ts";
+import { useHeaderBackButton } from "../../../shell/components/index.ts";
+import { t } from "../../../translations/translator.ts";
+import { formatCommunicationData } from "../communication-channels.ts";
+import { checkBeforeRegistration } from "../duplicates/index.ts";
 import { type FormHandle, type FormSettings, type FormValues, type FormVariant, ProfileForm } from "../form/index.tsx";
-import type { Screen } from "../screen.ts";
-import { surveyFields, withSurveyAnswer } from "../survey/index.ts";
-import { accountInLedger, newAccount } from "./changes.ts";
+import type { CreateScreen } from "../open-screen.ts";
+import { addSurveyAnswer, createSurveyFields } from "../survey/index.ts";
 import { ConfirmDataDialog } from "./confirm-data-dialog.tsx";
-import { RegistrationHeader } from "./header.tsx";
-import { awaitRegistration, saveNewUser, saveOneTimeUser, saveSpidUser } from "./save.ts";
-import { bookingText, calledFrom, hideToken, type Identity, leaveExpiredSignOn, readIdentity } from "./start.ts";
+import {
+  type ExternalIdentity,
+  fetchIdentity,
+  getBookingText,
+  getCallerPhone,
+  leaveExpiredSignIn,
+  moveTokenToDraft,
+} from "./external-identity.ts";
+import { createNewAccountChange, newAccountChange } from "./registration-changes.ts";
+import { RegistrationHeader } from "./registration-header.tsx";
+import { createRegistrationContext, saveNewUser, saveOneTimeUser, saveSpidUser } from "./save-registration.ts";
 import "./registration.css";
 import "./settings.ts";
 
@@ -30,15 +37,18 @@ interface RegistrationProps {
   user: UserFields;
   settings: FormSettings;
   bookingText?: string;
-  signOn?: { tokenid: string; identity: Identity };
+  externalSignIn?: { tokenid: string; identity: ExternalIdentity };
 }
 
-/** Somebody who comes from an identity provider finishes this first. */
+/**
+ * Sets up header and back button. After an external sign-in there is no way back, because the registration must be
+ * completed first.
+ */
 function useRegistrationPage(variant: FormVariant): void {
   const KIV = useKiv();
-  // A link for one visit begins here: whatever lies behind leads back.
-  const hasWayBack = variant === "oneTime" && !KIV.config.isOtuFirst(KIV);
-  useHeaderBack(hasWayBack ? () => KIV.navigateBack() : undefined);
+  // The first page of a link for one-time users has no back button, because going back would lead here again.
+  const canGoBack = variant === "oneTime" && !KIV.config.isOtuFirst(KIV);
+  useHeaderBackButton(canGoBack ? () => KIV.navigateBack() : undefined);
   useEffect(() => {
     if (variant !== "signOn") return;
     KIV.execute("KIV:alert", { type: "info", msg: t("KIV Spid Complete Profile Page Info") });
@@ -47,42 +57,60 @@ function useRegistrationPage(variant: FormVariant): void {
   }, [KIV, variant]);
 }
 
-function Registration({ variant, user, settings, bookingText, signOn }: RegistrationProps) {
+function Registration({ variant, user, settings, bookingText, externalSignIn }: RegistrationProps) {
   const KIV = useKiv();
   useRegistrationPage(variant);
-  const [question, ask] = useState<{ data: FormValues; answer(isRight: boolean): void }>();
+  const [pendingConfirmation, setPendingConfirmation] = useState<{
+    data: FormValues;
+    answer(isConfirmed: boolean): void;
+  }>();
 
-  const confirm = async (data: FormValues) => {
-    const isRight = await new Promise<boolean>((answer) => ask({ data, answer }));
-    ask(undefined);
-    return isRight;
+  const confirmData = async (data: FormValues) => {
+    const isConfirmed = await new Promise<boolean>((answer) => setPendingConfirmation({ data, answer }));
+    setPendingConfirmation(undefined);
+    return isConfirmed;
   };
 
-  const reportRefusal = (msg: string) => {
-    const event = signOn ? analyticsEvents.SIGN_ON_REGISTRATION_REFUSED : analyticsEvents.REGISTRATION_REFUSED;
+  const reportInvalidData = (msg: string) => {
+    const event = externalSignIn
+      ? ANALYTICS_EVENTS.EXTERNAL_REGISTRATION_REFUSED
+      : ANALYTICS_EVENTS.REGISTRATION_REFUSED;
     AnalyticsSender.send(event, { msg });
   };
 
-  const register = async (data: FormValues, form: FormHandle) => {
-    const sent: FormValues = { ...data, ...(variant === "oneTime" && { onetime_user: "1" }) };
-    formatCommunicationData(KIV, sent);
-    if (variant === "oneTime") return saveOneTimeUser(KIV, sent, form);
-    // Whoever is registered already, by a try whose answer was lost, would be found like themselves.
-    const isSent = await findEarlier(KIV, newAccount, accountInLedger(KIV, sent));
-    const cleared = isSent
-      ? sent
-      : await passDuplicateCheck(KIV, sent, form, reportRefusal, awaitRegistration(KIV, sent));
-    if (cleared) await saveNewUser(KIV, cleared, form);
+  const registerUser = async (data: FormValues, form: FormHandle) => {
+    const dataToSend: FormValues = { ...data, ...(variant === "oneTime" && { onetime_user: "1" }) };
+    formatCommunicationData(KIV, dataToSend);
+    if (variant === "oneTime") return saveOneTimeUser(KIV, dataToSend, form);
+    // Skips the search for duplicates if an earlier attempt got no response. It would find the new account, which may
+    // exist already.
+    const hasEarlierAttempt = await hasEarlierSubmission(
+      KIV,
+      newAccountChange,
+      createNewAccountChange(KIV, dataToSend),
+    );
+    const checkedData = hasEarlierAttempt
+      ? dataToSend
+      : await checkBeforeRegistration(
+          KIV,
+          dataToSend,
+          form,
+          reportInvalidData,
+          createRegistrationContext(KIV, dataToSend),
+        );
+    if (checkedData) await saveNewUser(KIV, checkedData, form);
   };
 
-  const submit = async (values: FormValues, form: FormHandle) => {
+  const submitForm = async (values: FormValues, form: FormHandle) => {
     const { registration_src } = KIV.querystring;
-    const source: FormValues = registration_src ? { registration_src } : {};
-    const data = { ...withSurveyAnswer(KIV, values, variant === "oneTime"), ...source };
-    AnalyticsSender.send(signOn ? analyticsEvents.SIGN_ON_REGISTRATION_SENT : analyticsEvents.REGISTRATION_SENT);
-    if (signOn) return saveSpidUser(KIV, signOn.tokenid, data, signOn.identity, form);
-    const isReadAgain = KIV.config.isSettingOn("patientCheckDataDuringRegistration");
-    if (!isReadAgain || variant !== "registration" || (await confirm(data))) await register(data, form);
+    const sourceField: FormValues = registration_src ? { registration_src } : {};
+    const data = { ...addSurveyAnswer(KIV, values, variant === "oneTime"), ...sourceField };
+    AnalyticsSender.send(
+      externalSignIn ? ANALYTICS_EVENTS.EXTERNAL_REGISTRATION_SENT : ANALYTICS_EVENTS.REGISTRATION_SENT,
+    );
+    if (externalSignIn) return saveSpidUser(KIV, externalSignIn.tokenid, data, externalSignIn.identity, form);
+    const needsConfirmation = KIV.config.isSettingOn("patientCheckDataDuringRegistration");
+    if (!needsConfirmation || variant !== "registration" || (await confirmData(data))) await registerUser(data, form);
   };
 
   return (
@@ -90,42 +118,45 @@ function Registration({ variant, user, settings, bookingText, signOn }: Registra
       <ProfileForm
         settings={settings}
         user={user}
-        draft={signOn ? `sign-on-${signOn.tokenid}` : variant}
-        onSubmit={({ values }, form) => submit(values, form)}
-        onRefused={(fields) => reportRefusal(`Invalid fields: ${fields.join(",")}`)}
+        draft={externalSignIn ? `sign-on-${externalSignIn.tokenid}` : variant}
+        onSubmit={({ values }, form) => submitForm(values, form)}
+        onRefused={(fields) => reportInvalidData(`Invalid fields: ${fields.join(",")}`)}
         slots={{ top: <RegistrationHeader variant={variant} bookingText={bookingText} /> }}
       />
       <ConfirmDataDialog
-        data={question?.data}
-        onEdit={() => question?.answer(false)}
-        onConfirm={() => question?.answer(true)}
+        data={pendingConfirmation?.data}
+        onEdit={() => pendingConfirmation?.answer(false)}
+        onConfirm={() => pendingConfirmation?.answer(true)}
       />
     </>
   );
 }
 
-export const newProfile: Screen<RegistrationOptions> = async (KIV, { showOTRegistration, fromSpid, ...options }) => {
-  keepWayBack(KIV);
-  // Whoever registers now is not the parent for whom somebody else's child was kept.
+export const newProfile: CreateScreen<RegistrationOptions> = async (
+  KIV,
+  { showOTRegistration, fromSpid, ...options },
+) => {
+  saveReturnRouteInHistory(KIV);
+  // Deletes a family member who was saved for the next sign-in, because that sign-in may be by another account holder.
   KIV.localStorage.unset("familyToAdd");
-  const tokenid = fromSpid ? hideToken(KIV, options.tokenid ?? "") : "";
-  const identity = fromSpid ? await readIdentity(KIV, tokenid) : undefined;
-  if (fromSpid && !identity) return () => leaveExpiredSignOn(KIV);
+  const tokenid = fromSpid ? moveTokenToDraft(KIV, options.tokenid ?? "") : "";
+  const identity = fromSpid ? await fetchIdentity(KIV, tokenid) : undefined;
+  if (fromSpid && !identity) return () => leaveExpiredSignIn(KIV);
   const variant = fromSpid ? "signOn" : showOTRegistration ? "oneTime" : "registration";
-  const phone = calledFrom(KIV);
+  const callerPhone = getCallerPhone(KIV);
   const settings: FormSettings = {
     variant,
-    lockedFields: phone ? ["phone"] : [],
-    extraFields: surveyFields(KIV, { isOneTime: variant === "oneTime" }),
+    lockedFields: callerPhone ? ["phone"] : [],
+    extraFields: createSurveyFields(KIV, { isOneTime: variant === "oneTime" }),
   };
   const page = (
     <Registration
       variant={variant}
-      user={{ ...identity?.user, ...(phone && { phone }) }}
+      user={{ ...identity?.user, ...(callerPhone && { phone: callerPhone }) }}
       settings={settings}
-      bookingText={bookingText(KIV)}
-      signOn={identity && { tokenid, identity }}
+      bookingText={getBookingText(KIV)}
+      externalSignIn={identity && { tokenid, identity }}
     />
   );
-  return [kitView(KIV, page), "never ages"];
+  return [createKitView(KIV, page), "never ages"];
 };

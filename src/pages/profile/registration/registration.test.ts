@@ -1,27 +1,30 @@
 import Cookies from "js-cookie";
 import { describe, expect, it, vi } from "vitest";
-import type { ResponseEnvelope } from "../../../core/envelope.ts";
-import { noteLeftPage } from "../../../core/page/left-page.ts";
+import { markPageAsLeft } from "../../../core/page/page-left-check.ts";
+import type { ResponseEnvelope } from "../../../core/platform-data.ts";
 import { fakeKiv } from "../../../core/testing.ts";
 import type { FormValues } from "../form/index.tsx";
 import { selectCorrectVerificationField } from "../invitation/index.ts";
-import { findOwnRecord } from "./changes.ts";
 import { newProfile } from "./index.tsx";
-import { saveNewUser, saveOneTimeUser, saveSpidUser } from "./save.ts";
+import { findRecordOfPreviousAttempt } from "./registration-changes.ts";
+import { saveNewUser, saveOneTimeUser, saveSpidUser } from "./save-registration.ts";
 
-/** What the person sees happen, in order. */
-function clinic(answer: Partial<ResponseEnvelope> | undefined, { validates = true, anchorPage = "" } = {}) {
+/** Creates a clinic that records what the user would see, in order. */
+function createClinic(
+  response: Partial<ResponseEnvelope> | undefined,
+  { validates: hasVerification = true, anchorPage = "" } = {},
+) {
   const seen: unknown[] = [];
-  const note =
+  const createEventRecorder =
     (name: string) =>
     (...details: unknown[]) =>
       void seen.push([name, ...details]);
   const stored: Record<string, unknown> = { anchorPage };
-  const save = vi.fn(() => (answer ? Promise.resolve(answer) : Promise.reject()));
+  const save = vi.fn(() => (response ? Promise.resolve(response) : Promise.reject()));
   const KIV = fakeKiv({
     TM: { blockLoading: () => {}, unblockLoading: () => {} },
     request: () => ({ save }),
-    ajaxRest: async () => answer,
+    ajaxRest: async () => response,
     getDbName: () => "demo",
     getLoggedUserId: () => undefined,
     getSessionid: () => undefined,
@@ -42,28 +45,28 @@ function clinic(answer: Partial<ResponseEnvelope> | undefined, { validates = tru
     config: {
       get: () => "en",
       getInstanceConfig: () => undefined,
-      isPatientValidationConfigEnabled: () => validates,
+      isPatientValidationConfigEnabled: () => hasVerification,
       isOtuPost: () => false,
     },
-    LM: { doLogin: async (data: unknown) => note("sign in")(data) },
+    LM: { doLogin: async (data: unknown) => createEventRecorder("sign in")(data) },
     setLastPage: () => {},
     setSession: (sessionid: string, user: Record<string, unknown>) => seen.push(["session", sessionid, user?.memberid]),
     isValidationEnabled: () => false,
     isLoggedUserValidated: () => true,
-    changePage: note("page"),
+    changePage: createEventRecorder("page"),
   });
-  const markSaved = () => Boolean(note("saved")());
-  const form = { showErrors: note("errors"), markSaved, clearPassword: () => {}, sendAgain: () => {} };
+  const markSaved = () => Boolean(createEventRecorder("saved")());
+  const form = { showErrors: createEventRecorder("errors"), markSaved, clearPassword: () => {}, sendAgain: () => {} };
   KIV.commands.setHandler("KIV:alert", (alert) => seen.push(["alert", alert?.msg]));
   return { KIV, seen, stored, form };
 }
 
-const ana: FormValues = { fname: "Ana", phone: "", email: "ana@x.example", password: "Secret-1", privacy: true };
+const anaData: FormValues = { fname: "Ana", phone: "", email: "ana@x.example", password: "Secret-1", privacy: true };
 
-describe("after registering", () => {
-  it("signs in at once, where a contact is confirmed", async () => {
-    const { KIV, seen, stored, form } = clinic({ result: "OK", return: "9" });
-    await saveNewUser(KIV, ana, form);
+describe("after the registration", () => {
+  it("signs the user in at once if the clinic verifies contacts", async () => {
+    const { KIV, seen, stored, form } = createClinic({ result: "OK", return: "9" });
+    await saveNewUser(KIV, anaData, form);
     expect(seen).toEqual([
       ["saved"],
       ["sign in", { user: "ana@x.example", password: "Secret-1", wait_for_requested: 1 }],
@@ -74,39 +77,42 @@ describe("after registering", () => {
   it.each([
     ["", { anchor: { page: "search" } }],
     ["availabilities", {}],
-  ])("leads to the sign-in elsewhere, and from there to the search or back to %s", async (anchorPage, anchor) => {
-    const { KIV, seen, form } = clinic({ result: "OK", return: "9" }, { validates: false, anchorPage });
-    await saveNewUser(KIV, { ...ana, language: "it" }, form);
-    expect(seen).toEqual([["saved"], ["page", "login", null, { ...anchor, language: "it" }]]);
+  ])(
+    "opens the sign-in if the clinic does not verify contacts, and then the search or '%s'",
+    async (anchorPage, expectedOptions) => {
+      const { KIV, seen, form } = createClinic({ result: "OK", return: "9" }, { validates: false, anchorPage });
+      await saveNewUser(KIV, { ...anaData, language: "it" }, form);
+      expect(seen).toEqual([["saved"], ["page", "login", null, { ...expectedOptions, language: "it" }]]);
+    },
+  );
+
+  it("opens the session of a one-time user, or shows why there is none", async () => {
+    const oneTimeData = { ...anaData, onetime_user: "1" };
+    const acceptedClinic = createClinic({ result: "OK", return: { sessionid: "s1", memberid: "9" } });
+    await saveOneTimeUser(acceptedClinic.KIV, oneTimeData, acceptedClinic.form);
+    expect(acceptedClinic.seen).toEqual([["session", "s1", "9"], ["page", "search"], ["saved"]]);
+    const refusedClinic = createClinic({ result: "OK", msg: "Not today", return: {} });
+    await saveOneTimeUser(refusedClinic.KIV, oneTimeData, refusedClinic.form);
+    expect(refusedClinic.seen).toEqual([["alert", "Not today"]]);
   });
 
-  it("opens the session of somebody who comes once, or says why there is none", async () => {
-    const once = { ...ana, onetime_user: "1" };
-    const opened = clinic({ result: "OK", return: { sessionid: "s1", memberid: "9" } });
-    await saveOneTimeUser(opened.KIV, once, opened.form);
-    expect(opened.seen).toEqual([["session", "s1", "9"], ["page", "search"], ["saved"]]);
-    const refused = clinic({ result: "OK", msg: "Not today", return: {} });
-    await saveOneTimeUser(refused.KIV, once, refused.form);
-    expect(refused.seen).toEqual([["alert", "Not today"]]);
-  });
-
-  it("opens no session for a visitor who has gone on, and says so", async () => {
-    const { KIV, seen, form } = clinic(undefined);
+  it("opens no session if a one-time user has left the page, but shows an alert", async () => {
+    const { KIV, seen, form } = createClinic(undefined);
     const save = async () => {
-      noteLeftPage();
-      // The platform's answer brings one.
+      markPageAsLeft();
+      // The response sets a session cookie.
       Cookies.set("sessionid", "s1", { path: "/" });
       return { result: "OK", return: { sessionid: "s1", memberid: "9" } };
     };
     Object.assign(KIV, { request: () => ({ save }) });
-    await saveOneTimeUser(KIV, { ...ana, onetime_user: "1" }, form);
+    await saveOneTimeUser(KIV, { ...anaData, onetime_user: "1" }, form);
     expect(seen).toEqual([["alert", expect.stringMatching(/^Ana: .*Left/)]]);
     expect(Cookies.get("sessionid")).toBeUndefined();
   });
 
   it("keeps the form after a refusal", async () => {
-    const { KIV, form, seen } = clinic({ result: "ERROR", msg: "No" });
-    await saveNewUser(KIV, ana, form);
+    const { KIV, form, seen } = createClinic({ result: "ERROR", msg: "No" });
+    await saveNewUser(KIV, anaData, form);
     expect(seen).toEqual([["alert", "No"]]);
   });
 });
@@ -114,52 +120,55 @@ describe("after registering", () => {
 it.each([
   [{ user: {}, forcedPage: "dossier", forcedRoute: "dossier/5" }, ["page", "dossier", "dossier/5"], undefined],
   [{ user: {} }, ["page", "search", undefined], "123"],
-])("after a sign-on to %o the person goes on there", async (identity, page, fromRegister) => {
-  const { KIV, seen, stored, form } = clinic({
+])("after an external sign-in with %o, opens the requested page", async (identity, page, fromRegister) => {
+  const { KIV, seen, stored, form } = createClinic({
     result: "OK",
     sessionid: "s1",
     return: { memberid: "9", phone: "123" },
   });
-  await saveSpidUser(KIV, "token", ana, identity, form);
+  await saveSpidUser(KIV, "token", anaData, identity, form);
   const alert = expect.objectContaining({ type: "success" });
   expect(seen).toEqual([["saved"], ["session", "s1", "9"], [...page, { alert, replace: true }]]);
   expect(stored.fromRegister).toBe(fromRegister);
 });
 
-it("leads somebody who comes once back to the free times of their link", async () => {
-  const { KIV, form } = clinic(
+it("returns a one-time user to the slots of their link", async () => {
+  const { KIV, form } = createClinic(
     { result: "OK", return: { sessionid: "s1", memberid: "9" } },
     { anchorPage: "availabilities" },
   );
   const goToAnchorPage = vi.fn();
-  await saveOneTimeUser(Object.assign(KIV, { goToAnchorPage }), { ...ana, onetime_user: "1" }, form);
+  await saveOneTimeUser(Object.assign(KIV, { goToAnchorPage }), { ...anaData, onetime_user: "1" }, form);
   expect(goToAnchorPage).toHaveBeenCalledOnce();
 });
 
-it.each([undefined, "availabilities"])("leads back to the chosen time after a sign-on for %s", async (forcedPage) => {
-  const { KIV, form, stored } = clinic({ result: "OK", sessionid: "s1", return: {} });
-  stored.anchorPage = "availabilities";
-  const goToAnchorPage = vi.fn();
-  await saveSpidUser(Object.assign(KIV, { goToAnchorPage }), "token", ana, { user: {}, forcedPage }, form);
-  expect(goToAnchorPage).toHaveBeenCalledOnce();
-});
+it.each([undefined, "availabilities"])(
+  "returns to the chosen slot after an external sign-in for %s",
+  async (forcedPage) => {
+    const { KIV, form, stored } = createClinic({ result: "OK", sessionid: "s1", return: {} });
+    stored.anchorPage = "availabilities";
+    const goToAnchorPage = vi.fn();
+    await saveSpidUser(Object.assign(KIV, { goToAnchorPage }), "token", anaData, { user: {}, forcedPage }, form);
+    expect(goToAnchorPage).toHaveBeenCalledOnce();
+  },
+);
 
-it("leads somebody whose sign-on is used up back to its beginning", async () => {
-  const { KIV, seen, form } = clinic({ result: "ERROR", msg: "Expired" });
-  await saveSpidUser(KIV, "token", ana, { user: {} }, form);
+it("opens the sign-in page if an external sign-in has expired", async () => {
+  const { KIV, seen, form } = createClinic({ result: "ERROR", msg: "Expired" });
+  await saveSpidUser(KIV, "token", anaData, { user: {} }, form);
   expect(seen).toMatchObject([
     ["alert", "Expired"],
     ["page", "login", null, { alert: { type: "danger" } }],
   ]);
 });
 
-it("says on the sign-in page that a sign-on cannot be finished", async () => {
-  const { KIV, seen } = clinic({ result: "ERROR" });
+it("shows an error on the sign-in page if an external sign-in cannot be completed", async () => {
+  const { KIV, seen } = createClinic({ result: "ERROR" });
   const navigate = vi.fn();
-  const leave = await newProfile(Object.assign(KIV, { navigate }), { fromSpid: true, tokenid: "old" });
+  const redirect = await newProfile(Object.assign(KIV, { navigate }), { fromSpid: true, tokenid: "old" });
   expect(seen).toEqual([]);
   expect(navigate).toHaveBeenCalledWith("profile/spid", { replace: true }, true);
-  if (typeof leave === "function") leave();
+  if (typeof redirect === "function") redirect();
   expect(seen).toMatchObject([["page", "login", null, { alert: { type: "danger" } }]]);
 });
 
@@ -167,13 +176,13 @@ it.each([
   ["2", { idnumber: "", lname: "Conti" }, "lname", "lname"],
   [1, { email: "rita@x.example" }, "email", undefined],
   ["7", { lname: "Conti" }, "lname", undefined],
-])("an invitation that asks for datum %s of %o asks for %s", (setting, record, name, fieldToCheck) => {
+])("an invitation with the field code %s and the record %o asks for '%s'", (fieldCode, record, name, fieldToCheck) => {
   const KIV = fakeKiv({
     config: { getInstanceConfig: () => undefined },
     getLoggedUserData: () => record,
     getLoggedUserDataField: () => undefined,
   });
-  const field = selectCorrectVerificationField(KIV, setting);
+  const field = selectCorrectVerificationField(KIV, fieldCode);
   expect([field.name, field.fieldToCheck]).toEqual([name, fieldToCheck]);
 });
 
@@ -181,7 +190,15 @@ it.each([
   ["", "4"],
   ["4", undefined],
   [undefined, undefined],
-])("gives somebody who comes once no record that was there before: known %o, found 4", async (known, own) => {
-  const KIV = fakeKiv({ ajaxRest: async () => ({ result: "OK", return: "s###4" }) });
-  expect(await findOwnRecord(KIV, { person: { fname: "Ana" }, ...(known !== undefined && { known }) })).toBe(own);
-});
+])(
+  "never gives a one-time user a record that existed before: known %o, found 4",
+  async (knownRecord, expectedRecord) => {
+    const KIV = fakeKiv({ ajaxRest: async () => ({ result: "OK", return: "s###4" }) });
+    expect(
+      await findRecordOfPreviousAttempt(KIV, {
+        person: { fname: "Ana" },
+        ...(knownRecord !== undefined && { known: knownRecord }),
+      }),
+    ).toBe(expectedRecord);
+  },
+);

@@ -1,12 +1,12 @@
-import type { Flag } from "../../../core/envelope.ts";
+import type { Flag } from "../../../core/platform-data.ts";
 
 declare module "../../../core/config/instance-settings.ts" {
   interface InstanceSettings {
-    /** New patients look their data over before they are sent. */
+    /** Whether new patients must check their data before sending them. */
     patientCheckDataDuringRegistration: Flag;
     registrationBeforeLogin: Flag;
   }
 }
 
-/** Registrations that a telephone voice system has begun. */
-export const FROM_VOICE_SYSTEM = 3;
+/** `registration_src` of registrations that started with a call to the clinic's voice system. */
+export const REGISTRATION_SOURCE_VOICE_SYSTEM = 3;

@@ -1,43 +1,43 @@
 import { useEffect, useState } from "react";
-import { NEW_RELATIVE } from "../../../core/memory/drafts.ts";
-import { openEntries } from "../../../core/page/change-states.ts";
-import { kitView, useKiv } from "../../../kit/index.ts";
-import { useOwnDetails } from "../../../kit/use-changes.ts";
-import { t } from "../../../phrases/translator.ts";
+import { NEW_FAMILY_MEMBER_DRAFT } from "../../../core/memory/drafts.ts";
+import { getPendingChanges } from "../../../core/page/pending-change-storage.ts";
+import { createKitView, useKiv } from "../../../kit/index.ts";
+import { useRerenderOnFamilyChange } from "../../../kit/use-rerender.ts";
 import type { UserFields } from "../../../records/user.ts";
-import { findUser } from "../../../records/user-requests.ts";
-import { useHeaderBack, WayBack } from "../../../shell/components/index.ts";
+import { fetchUserIfPossible } from "../../../records/user-requests.ts";
+import { PageBackButton, useHeaderBackButton } from "../../../shell/components/index.ts";
+import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { wholeNumber } from "../../../utilities/numbers.ts";
+import { toWholeNumber } from "../../../utilities/numbers.ts";
 import { ProfileForm } from "../form/index.tsx";
 import { LinkRow } from "../link-row.tsx";
-import type { Screen } from "../screen.ts";
-import { newRelative, readFamily } from "./changes.ts";
-import { hasWayOut, leaveRelatives } from "./return.ts";
-import { removeRelative, saveRelative } from "./save.ts";
-import { listRelatives, mayAddRelative, relativeSettings } from "./settings.ts";
+import type { CreateScreen } from "../open-screen.ts";
+import { fetchFamily, newFamilyMemberChange } from "./family-changes.ts";
+import { canLeaveFamily, leaveFamily } from "./family-navigation.ts";
+import { canAddFamilyMember, getFamilyMemberSettings, getFamilyMembers } from "./family-settings.ts";
+import { removeFamilyMember, saveFamilyMember } from "./save-family-member.ts";
 import "../form/profile-form.css";
 
-function Relatives() {
+function FamilyList() {
   const KIV = useKiv();
-  useHeaderBack(hasWayOut(KIV) ? () => leaveRelatives(KIV) : undefined);
-  const [, redraw] = useState(0);
-  useOwnDetails();
+  useHeaderBackButton(canLeaveFamily(KIV) ? () => leaveFamily(KIV) : undefined);
+  const [, rerender] = useState(0);
+  useRerenderOnFamilyChange();
   useEffect(() => {
-    // Somebody who was sent without an answer may be in the family by now.
-    if (openEntries(KIV).some(({ kind }) => kind === newRelative.name)) {
-      void readFamily(KIV).then(() => redraw((count) => count + 1));
+    // A family member whose registration got no response may have been added meanwhile.
+    if (getPendingChanges(KIV).some(({ kind }) => kind === newFamilyMemberChange.name)) {
+      void fetchFamily(KIV).then(() => rerender((count) => count + 1));
     }
   }, [KIV]);
-  const relatives = listRelatives(KIV.getLoggedUserData()?.parents);
+  const familyMembers = getFamilyMembers(KIV.getLoggedUserData()?.parents);
   return (
     <div className="qv-page-stack">
-      {hasWayOut(KIV) && <WayBack onClick={() => leaveRelatives(KIV)}>{t("Go Back")}</WayBack>}
+      {canLeaveFamily(KIV) && <PageBackButton onClick={() => leaveFamily(KIV)}>{t("Go Back")}</PageBackButton>}
       <div className="qv-card qv-profile" id="parentsRow">
         <h1 className="qv-card__title">{t("Family List")}</h1>
-        {relatives.length > 0 ? (
+        {familyMembers.length > 0 ? (
           <ul className="qv-profile__rows qv-profile__rows--list">
-            {relatives.map(({ id, name }) => (
+            {familyMembers.map(({ id, name }) => (
               <li key={id}>
                 <LinkRow onClick={() => KIV.trigger("profile:family:edit", id)}>{name}</LinkRow>
               </li>
@@ -47,7 +47,7 @@ function Relatives() {
           <p>{t("Kiv No Relatives")}</p>
         )}
         <div className="qv-profile__buttons">
-          {mayAddRelative(KIV, relatives.length) && (
+          {canAddFamilyMember(KIV, familyMembers.length) && (
             <button
               type="button"
               id="profile_addNewFamilyToggle"
@@ -63,42 +63,42 @@ function Relatives() {
   );
 }
 
-/** What the clinic wants known before a relative is added. */
-function useBanner(isNew: boolean): void {
+/** Shows the clinic's message about new family members. */
+function useFamilyBanner(isNew: boolean): void {
   const KIV = useKiv();
   useEffect(() => {
     const banner = KIV.config.getInstanceConfig("preChildrenRegistrationBanner");
-    if (isNew && !empty(banner)) KIV.execute("KIV:alert", { type: "info", msg: banner, reminder: "relative" });
+    if (isNew && !empty(banner)) KIV.execute("KIV:alert", { type: "info", msg: banner, reminderName: "relative" });
   }, [KIV, isNew]);
 }
 
-/** Without a relative it is the form of a new one. */
-function RelativeForm({ relative }: { relative?: UserFields }) {
+/** Shows the form for a new family member if `familyMember` is undefined. */
+function FamilyMemberForm({ relative: familyMember }: { relative?: UserFields }) {
   const KIV = useKiv();
-  useHeaderBack(hasWayOut(KIV) ? () => leaveRelatives(KIV) : undefined);
-  useBanner(!relative);
-  const holder = KIV.getLoggedUserData() ?? {};
-  const mayRemove = relative && wholeNumber(relative.cannot_edit) !== 1;
+  useHeaderBackButton(canLeaveFamily(KIV) ? () => leaveFamily(KIV) : undefined);
+  useFamilyBanner(!familyMember);
+  const accountHolder = KIV.getLoggedUserData() ?? {};
+  const canRemove = familyMember && toWholeNumber(familyMember.cannot_edit) !== 1;
   return (
     <ProfileForm
-      settings={relativeSettings(KIV, holder, relative)}
-      user={relative ?? {}}
-      draft={relative ? `relative-${relative.id}` : NEW_RELATIVE}
-      onSubmit={(submission, form) => saveRelative(KIV, relative, submission, form)}
-      onCancel={() => leaveRelatives(KIV)}
+      settings={getFamilyMemberSettings(KIV, accountHolder, familyMember)}
+      user={familyMember ?? {}}
+      draft={familyMember ? `relative-${familyMember.id}` : NEW_FAMILY_MEMBER_DRAFT}
+      onSubmit={(submission, form) => saveFamilyMember(KIV, familyMember, submission, form)}
+      onCancel={() => leaveFamily(KIV)}
       slots={{
         top: (
           <h1 className="qv-card__title">
-            {relative ? `${relative.fname ?? ""} ${relative.lname ?? ""}` : t("Kiv New Relative")}
+            {familyMember ? `${familyMember.fname ?? ""} ${familyMember.lname ?? ""}` : t("Kiv New Relative")}
           </h1>
         ),
-        end: mayRemove && (
+        end: canRemove && (
           <div className="qv-profile__apart">
             <button
               type="button"
               id="profile_deleteParent"
               className="qv-button qv-button--danger qv-button--quiet"
-              onClick={() => void removeRelative(KIV, relative)}
+              onClick={() => void removeFamilyMember(KIV, familyMember)}
             >
               {t("Delete")}
             </button>
@@ -109,19 +109,20 @@ function RelativeForm({ relative }: { relative?: UserFields }) {
   );
 }
 
-export const newFamily: Screen<{ showForm?: boolean }> = (KIV, { showForm }) => {
-  const hasRelatives = KIV.getLoggedUser().getParentsNumber() > 0;
-  // Somebody without relatives has come to add the first.
-  const isList = showForm === false || (!showForm && hasRelatives);
-  return [kitView(KIV, isList ? <Relatives /> : <RelativeForm />), "never ages"];
+export const newFamily: CreateScreen<{ showForm?: boolean }> = (KIV, { showForm }) => {
+  const hasFamilyMembers = KIV.getLoggedUser().getParentsNumber() > 0;
+  // Opens the form at once for a user without family members.
+  const isList = showForm === false || (!showForm && hasFamilyMembers);
+  return [createKitView(KIV, isList ? <FamilyList /> : <FamilyMemberForm />), "never ages"];
 };
 
-export const editFamily: Screen<{ id: string }> = async (KIV, { id }) => {
-  // A typed address may name anybody, oneself too, whom "Remove" would take away like a relative.
-  const isRelative = id in (KIV.getLoggedUserData()?.parents ?? {}) || id in ((await readFamily(KIV)) ?? {});
-  const relative = isRelative ? await findUser(KIV, id) : undefined;
-  if (relative) return [kitView(KIV, <RelativeForm relative={relative} />), "never ages"];
-  if (isRelative) await readFamily(KIV);
+export const editFamily: CreateScreen<{ id: string }> = async (KIV, { id }) => {
+  // Checks the id from the URL, which may be that of another person or of the user. "Remove" would then delete the
+  // wrong person.
+  const isFamilyMember = id in (KIV.getLoggedUserData()?.parents ?? {}) || id in ((await fetchFamily(KIV)) ?? {});
+  const familyMember = isFamilyMember ? await fetchUserIfPossible(KIV, id) : undefined;
+  if (familyMember) return [createKitView(KIV, <FamilyMemberForm relative={familyMember} />), "never ages"];
+  if (isFamilyMember) await fetchFamily(KIV);
   return () => {
     KIV.trigger("profile:family:list");
     KIV.execute("KIV:alert", { type: "danger", msg: t("Something Went Wrong") });

@@ -1,6 +1,9 @@
-import { kitView } from "../../../kit/index.ts";
-import type { Screen } from "../screen.ts";
-import { renewPasswordPage } from "./page.tsx";
+import { createKitView } from "../../../kit/index.ts";
+import type { CreateScreen } from "../open-screen.ts";
+import { createRenewPasswordPage } from "./renew-password-page.tsx";
 
-/** For somebody who cannot sign in because the password has expired, and knows the old one. */
-export const index: Screen<{ id: string }> = (KIV, { id }) => [kitView(KIV, renewPasswordPage(id)), "never ages"];
+/** For users who cannot sign in because their password has expired, but who know the old one. */
+export const index: CreateScreen<{ id: string }> = (KIV, { id }) => [
+  createKitView(KIV, createRenewPasswordPage(id)),
+  "never ages",
+];

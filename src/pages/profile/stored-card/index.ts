@@ -1,26 +1,26 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
-import { t } from "../../../phrases/translator.ts";
-import { storeCard, storedCard } from "../../../records/payment-cards.ts";
-import { lookUpOwner } from "../../../records/user-requests.ts";
+import { getStoredPaymentCard, storePaymentCard } from "../../../records/payment-cards.ts";
+import { fetchSignedInUser } from "../../../records/user-requests.ts";
+import { getBookingDraft } from "../../../scheduling/booking-draft.ts";
 import type { View } from "../../../screen/index.ts";
+import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { omitKeys } from "../../../utilities/record-keys.ts";
-import { readVisit } from "../../../visit/visit.ts";
-import type { CardModel, PaymentData } from "../../payment/index.ts";
-import { reopenProfile } from "../parts.ts";
-import type { Screen } from "../screen.ts";
+import type { CardModel, PaymentProviderSettings } from "../../payment/index.ts";
+import type { CreateScreen } from "../open-screen.ts";
+import { reopenProfile } from "../profile-navigation.ts";
 
-/** Known to the platform, or of use to the provider's form only. */
-const NOT_SENT = ["user_payment_info", "user_payment", "business", "public_key", "method"] as const;
+/** Fields that the platform knows already, or that only the provider's form needs. */
+const OMITTED_FIELDS = ["user_payment_info", "user_payment", "business", "public_key", "method"] as const;
 
-/** What the provider's card form starts from. */
-function cardModel(KIV: Kiv): CardModel {
+/** Creates the initial data for the payment provider's form. */
+function createCardModel(KIV: Kiv): CardModel {
   const user = KIV.getLoggedUserData() ?? {};
   const { user_payment_info = {} } = user;
-  const user_payment = storedCard(user);
-  const payment_data = user_payment_info.payment_data as PaymentData | null | undefined;
-  const stored = user_payment && {
+  const user_payment = getStoredPaymentCard(user);
+  const payment_data = user_payment_info.payment_data as PaymentProviderSettings | null | undefined;
+  const storedFields = user_payment && {
     user_payment: { ...user_payment, card_type: user_payment.card_type?.toLowerCase() },
     user_paymentid: user_payment.user_paymentid,
   };
@@ -28,59 +28,61 @@ function cardModel(KIV: Kiv): CardModel {
     user_payment_info,
     method: String(user_payment_info.payment_method ?? ""),
     ...(payment_data && { business: payment_data.data_1 }),
-    ...stored,
+    ...storedFields,
   };
 }
 
-/** The session of somebody who comes once knows only what they have typed. */
-async function readCardSettings(KIV: Kiv): Promise<void> {
+/** Fetches the card settings of one-time users, whose session contains only typed data. */
+async function loadCardSettings(KIV: Kiv): Promise<void> {
   if (!KIV.isOneTimeUser() || !empty(KIV.getLoggedUserDataField("user_payment_info"))) return;
-  const own = await lookUpOwner(KIV);
-  if (own) KIV.updateLoggedUserData({ user_payment_info: own.user_payment_info });
+  const currentUser = await fetchSignedInUser(KIV);
+  if (currentUser) KIV.updateLoggedUserData({ user_payment_info: currentUser.user_payment_info });
 }
 
-/** A booking that waits for the card is not lost without it. */
-const leave = (KIV: Kiv, alert: AlertOptions) =>
-  readVisit(KIV, "selected") === undefined ? reopenProfile(KIV, alert) : KIV.goToAnchorPage(alert);
+/** Returns to the interrupted booking, or to the profile. */
+const leavePage = (KIV: Kiv, alert: AlertOptions) =>
+  getBookingDraft(KIV, "selected") === undefined ? reopenProfile(KIV, alert) : KIV.goToAnchorPage(alert);
 
-export const paymentMethod: Screen<void> = async (KIV) => {
-  await readCardSettings(KIV);
+export const paymentMethod: CreateScreen<void> = async (KIV) => {
+  await loadCardSettings(KIV);
   const { loadProvider } = await import("../../payment/providers/index.ts");
-  const payment_data = KIV.getLoggedUserDataField("user_payment_info")?.payment_data as PaymentData | undefined;
-  const provider = await loadProvider(KIV, cardModel(KIV).method, payment_data);
+  const payment_data = KIV.getLoggedUserDataField("user_payment_info")?.payment_data as
+    | PaymentProviderSettings
+    | undefined;
+  const provider = await loadProvider(KIV, createCardModel(KIV).method, payment_data);
   if (!provider) {
-    return () => leave(KIV, { type: "danger", msg: t("Kiv Stored Card Unavailable") });
+    return () => leavePage(KIV, { type: "danger", msg: t("Kiv Stored Card Unavailable") });
   }
 
   const { ProviderView, ProviderUtilities } = provider;
   let view: View;
-  const cardForm = (): View => {
+  const createCardForm = (): View => {
     const info = KIV.getLoggedUserDataField("user_payment_info") ?? {};
-    const payment_model = ProviderUtilities.completeProfilePaymentModel(cardModel(KIV), info);
+    const payment_model = ProviderUtilities.completeProfilePaymentModel(createCardModel(KIV), info);
     view = new ProviderView.View(KIV, { payment_model, userid: KIV.getLoggedUserId() });
-    view.on("form:submit:card", (card: CardModel) => void save(card));
-    view.on("card:removed", (alert: AlertOptions) => leave(KIV, alert));
+    view.on("form:submit:card", (card: CardModel) => void saveCard(card));
+    view.on("card:removed", (alert: AlertOptions) => leavePage(KIV, alert));
     return view;
   };
 
-  const save = (card: CardModel) =>
-    storeCard(KIV, omitKeys(card, NOT_SENT), {
-      about: t("Kiv Profile Payment Card"),
+  const saveCard = (card: CardModel) =>
+    storePaymentCard(KIV, omitKeys(card, OMITTED_FIELDS), {
+      subjectName: t("Kiv Profile Payment Card"),
       isShown: () => !view.isDestroyed,
-      show({ state }, alert, outcome) {
-        if (state === "made" && readVisit(KIV, "selected") !== undefined) {
+      show({ state }, alert, requestContext) {
+        if (state === "made" && getBookingDraft(KIV, "selected") !== undefined) {
           KIV.goToAnchorPage();
         } else if (state === "made") {
           KIV.trigger("profile:payment_method");
         } else {
-          // What the provider has made of the card is good for one attempt only.
-          KIV.mainRegion.show(cardForm(), "never ages");
-          outcome.tell(alert);
+          // Creates a new form, because the provider's card token is valid for one attempt only.
+          KIV.mainRegion.show(createCardForm(), "never ages");
+          requestContext.notify(alert);
         }
       },
     });
 
   KIV.trigger("showBack", false);
   KIV.trigger("showBack", true);
-  return [cardForm(), "never ages"];
+  return [createCardForm(), "never ages"];
 };

@@ -1,7 +1,7 @@
 import { beforeEach, expect, it, vi } from "vitest";
-import { fakeKiv, windowStore } from "../../../core/testing.ts";
+import { createTestWindowStore, fakeKiv } from "../../../core/testing.ts";
 import { View } from "../../../screen/index.ts";
-import { defaultUtilities } from "../../payment/contract.ts";
+import { DEFAULT_PROVIDER_UTILITIES } from "../../payment/provider-contract.ts";
 import { paymentMethod } from "./index.ts";
 
 class CardForm extends View {
@@ -21,19 +21,19 @@ const user = {
   user_payment_info: { payment_method: "paymill", payment_data: { data_1: "clinic" } },
 };
 
-function clinic(answer: object, store: Record<string, unknown> = {}) {
-  const shown: View[] = [];
+function createClinic(response: object, storedValues: Record<string, unknown> = {}) {
+  const shownViews: View[] = [];
   const show = (view: View) => {
-    shown.at(-1)?.destroy();
-    shown.push(view);
+    shownViews.at(-1)?.destroy();
+    shownViews.push(view);
   };
-  const [alert, reopened] = [vi.fn(), vi.fn()];
-  const ajaxRest = vi.fn().mockResolvedValue(answer);
+  const [alert, onPageOpened] = [vi.fn(), vi.fn()];
+  const ajaxRest = vi.fn().mockResolvedValue(response);
   const members = { ajaxRest, goToAnchorPage: vi.fn(), updateLoggedUserData: vi.fn() };
   const KIV = fakeKiv({
     ...members,
     mainRegion: { show },
-    localStorage: windowStore(store),
+    localStorage: createTestWindowStore(storedValues),
     getLoggedUserId: () => "1001",
     isLoggedIn: () => true,
     isOneTimeUser: () => false,
@@ -41,47 +41,47 @@ function clinic(answer: object, store: Record<string, unknown> = {}) {
     getLoggedUserDataField: (name: keyof typeof user) => user[name],
   });
   KIV.commands.setHandlers({ "KIV:alert": alert, "KIV:clearAlert": () => {} });
-  KIV.on("profile:payment_method", reopened).on("profile:edit", reopened);
+  KIV.on("profile:payment_method", onPageOpened).on("profile:edit", onPageOpened);
   KIV.on("profile:edit", () => KIV.trigger("route:action"));
-  const open = async () => {
+  const openScreen = async () => {
     const screen = await paymentMethod(KIV, undefined);
     if (typeof screen === "function") return void screen();
     const view = screen[0] as CardForm;
     show(view);
     return view;
   };
-  return { open, shown, alert, reopened, ...members };
+  return { open: openScreen, shown: shownViews, alert, reopened: onPageOpened, ...members };
 }
 
 beforeEach(() => {
-  provider.current = { ProviderView: { View: CardForm }, ProviderUtilities: defaultUtilities };
+  provider.current = { ProviderView: { View: CardForm }, ProviderUtilities: DEFAULT_PROVIDER_UTILITIES };
 });
 
-it("stores the card without what only the form needed, and shows it", async () => {
-  const stored = { user_paymentid: "8" };
-  const page = clinic({ result: "OK", return: stored });
-  const form = await page.open();
-  expect(form?.options.payment_model).toMatchObject({
+it("saves the card without the fields that only the form needs, and shows it", async () => {
+  const savedPayment = { user_paymentid: "8" };
+  const page = createClinic({ result: "OK", return: savedPayment });
+  const cardForm = await page.open();
+  expect(cardForm?.options.payment_model).toMatchObject({
     method: "paymill",
     business: "clinic",
     user_paymentid: "7",
     user_payment: { card_type: "visa" },
   });
-  form?.trigger("form:submit:card", { ...form.options.payment_model, public_key: "k", paymillToken: "t" });
+  cardForm?.trigger("form:submit:card", { ...cardForm.options.payment_model, public_key: "k", paymillToken: "t" });
   await vi.waitFor(() => expect(page.reopened).toHaveBeenCalled());
   expect(page.ajaxRest.mock.calls[0]?.[0].ajax.data).toEqual({ user_paymentid: "7", paymillToken: "t" });
-  expect(page.updateLoggedUserData).toHaveBeenCalledWith({ user_payment: stored });
+  expect(page.updateLoggedUserData).toHaveBeenCalledWith({ user_payment: savedPayment });
 });
 
-it("goes back to a booking that waits for the card", async () => {
-  const page = clinic({ result: "OK" }, { last_availability_selected: {} });
+it("returns to an interrupted booking after saving the card", async () => {
+  const page = createClinic({ result: "OK" }, { last_availability_selected: {} });
   (await page.open())?.trigger("form:submit:card", {});
   await vi.waitFor(() => expect(page.goToAnchorPage).toHaveBeenCalled());
   expect(page.reopened).not.toHaveBeenCalled();
 });
 
-it("opens the form anew after a refused card", async () => {
-  const page = clinic({ result: "ERROR", msg: "Refused" });
+it("shows a new form after a refused card", async () => {
+  const page = createClinic({ result: "ERROR", msg: "Refused" });
   (await page.open())?.trigger("form:submit:card", {});
   await vi.waitFor(() =>
     expect(page.alert).toHaveBeenCalledWith(expect.objectContaining({ type: "danger", msg: "Refused" })),
@@ -90,9 +90,9 @@ it("opens the form anew after a refused card", async () => {
   expect(page.updateLoggedUserData).not.toHaveBeenCalled();
 });
 
-it("leads back to the profile when the clinic has no provider for cards", async () => {
+it("returns to the profile if the clinic has no payment provider for cards", async () => {
   provider.current = undefined;
-  const page = clinic({});
+  const page = createClinic({});
   await page.open();
   expect(page.reopened).toHaveBeenCalled();
   expect(page.alert).toHaveBeenCalledWith({ type: "danger", msg: "Kiv Stored Card Unavailable" });

@@ -1,30 +1,32 @@
 import { expect, it } from "vitest";
 import { fakeKiv } from "../../../core/testing.ts";
-import { surveyFields, withSurveyAnswer } from "./index.ts";
+import { addSurveyAnswer, createSurveyFields } from "./index.ts";
 
-const clinic = (settings: Record<string, unknown>) =>
+const createClinic = (settings: Record<string, unknown>) =>
   fakeKiv({ config: { getInstanceConfig: (name: string) => settings[name] } });
 
-const settings = { regSurvey: 1, regSurveyConfig: "head##A friend@@@@The web", ot_regSurvey: 0 };
+const surveySettings = { regSurvey: 1, regSurveyConfig: "head##A friend@@@@The web", ot_regSurvey: 0 };
 
-it("asks what the clinic asks this kind of patient", () => {
-  const labels = (isOneTime: boolean) =>
-    surveyFields(clinic(settings), { isOneTime }).flatMap(({ options }) => options?.map(Object.values));
-  expect(labels(false)).toEqual([
+it("shows the survey options for this kind of patient", () => {
+  const getLabels = (isOneTime: boolean) =>
+    createSurveyFields(createClinic(surveySettings), { isOneTime }).flatMap(({ options }) =>
+      options?.map(Object.values),
+    );
+  expect(getLabels(false)).toEqual([
     ["0", "A friend"],
     ["2", "The web"],
   ]);
-  expect(labels(true)).toEqual([]);
+  expect(getLabels(true)).toEqual([]);
 });
 
-it("sends the first answer in words, and nothing for no answer", () => {
-  const KIV = clinic(settings);
-  expect(withSurveyAnswer(KIV, { fname: "Anna", regSurvey_1_resp: "0" })).toEqual({
+it("sends the text of the chosen option, and nothing if no option is chosen", () => {
+  const KIV = createClinic(surveySettings);
+  expect(addSurveyAnswer(KIV, { fname: "Anna", regSurvey_1_resp: "0" })).toEqual({
     fname: "Anna",
     regSurvey_1_resp: "A friend",
     regSurvey_1_req: "KIV Registration Survey Question",
     regSurvey_1_ord: "0",
     regSurvey_1_text: "",
   });
-  expect(withSurveyAnswer(KIV, { fname: "Anna", regSurvey_1_resp: "" })).toEqual({ fname: "Anna" });
+  expect(addSurveyAnswer(KIV, { fname: "Anna", regSurvey_1_resp: "" })).toEqual({ fname: "Anna" });
 });

@@ -1,46 +1,55 @@
 import { getAgeFromDate } from "../../../core/formats/calendar-days.ts";
-import { humanDateToDateObj, inDateOrder } from "../../../core/formats/human-dates.ts";
+import { humanDateToDateObj, joinInDateOrder } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { t } from "../../../phrases/translator.ts";
-import { twoDigits, wholeOrZero } from "../../../utilities/numbers.ts";
+import { t } from "../../../translations/translator.ts";
+import { formatTwoDigits, toWholeNumberOrZero } from "../../../utilities/numbers.ts";
 
 declare module "../../../core/config/instance-settings.ts" {
   interface InstanceSettings {
-    /** Whole years; a missing limit or 0 is none. */
+    /** Age limits in years. A missing limit or 0 means no limit. */
     kivRegistrationAgeLimits: { min?: number | string; max?: number | string };
   }
 }
 
-export const FULL_DATE = 10;
+export const FULL_DATE_LENGTH = 10;
 const EARLIEST_YEAR = 1900;
 
-/** The day that was typed; nothing for 31 February, which would silently become another day. */
-function readDay(KIV: Kiv, text: string): Date | undefined {
+/** Returns undefined for invalid dates such as 31 February, which JavaScript would convert into another day. */
+function parseBirthday(KIV: Kiv, text: string): Date | undefined {
   const date = humanDateToDateObj(KIV, text);
-  const parts = { d: twoDigits(date.getDate()), m: twoDigits(date.getMonth() + 1), Y: String(date.getFullYear()) };
-  return text === inDateOrder(KIV, parts, "/") ? date : undefined;
+  const dateParts = {
+    d: formatTwoDigits(date.getDate()),
+    m: formatTwoDigits(date.getMonth() + 1),
+    Y: String(date.getFullYear()),
+  };
+  return text === joinInDateOrder(KIV, dateParts, "/") ? date : undefined;
 }
 
-/** Whoever may register by themselves reads how a child gets there. A link for one visit leads to no account. */
-export const isOpenToFamilies = (KIV: Kiv) =>
+/** Whether visitors can create an account and add their children to it. One-time users get no account. */
+export const canRegisterFamily = (KIV: Kiv) =>
   KIV.config.allowFamilies() && KIV.config.isAllowedGuestRegistration() && !KIV.config.isOtuFirst(KIV);
 
-function ageProblem(KIV: Kiv, text: string, isNew: boolean): string | undefined {
-  const limits = KIV.config.getInstanceConfig("kivRegistrationAgeLimits");
-  const [min, max] = [wholeOrZero(limits?.min), wholeOrZero(limits?.max)];
+function getAgeError(KIV: Kiv, text: string, isRegistration: boolean): string | undefined {
+  const ageLimits = KIV.config.getInstanceConfig("kivRegistrationAgeLimits");
+  const [min, max] = [toWholeNumberOrZero(ageLimits?.min), toWholeNumberOrZero(ageLimits?.max)];
   if (!min && !max) return undefined;
   const age = getAgeFromDate(KIV, text);
   if (min && age < min)
-    return t(isNew && isOpenToFamilies(KIV) ? "Kiv Age Limit Min: for a child" : "Kiv Age Limit Min", [min]);
+    return t(isRegistration && canRegisterFamily(KIV) ? "Kiv Age Limit Min: for a child" : "Kiv Age Limit Min", [min]);
   return max && age > max ? t("Kiv Age Limit Max", [max]) : undefined;
 }
 
-/** What is wrong with a complete date of birth; `isNew` is that of somebody who registers. */
-export function birthdayProblem(KIV: Kiv, text: string, hasAgeLimits: boolean, isNew = false): string | undefined {
-  const day = readDay(KIV, text);
-  const isPossible = day && day.getFullYear() >= EARLIEST_YEAR && day <= new Date();
+/** Returns the error text for a complete date of birth, or undefined if it is valid. */
+export function getBirthdayError(
+  KIV: Kiv,
+  text: string,
+  hasAgeLimits: boolean,
+  isRegistration = false,
+): string | undefined {
+  const birthday = parseBirthday(KIV, text);
+  const isPossible = birthday && birthday.getFullYear() >= EARLIEST_YEAR && birthday <= new Date();
   return (
-    (day && hasAgeLimits && ageProblem(KIV, text, isNew)) ||
+    (birthday && hasAgeLimits && getAgeError(KIV, text, isRegistration)) ||
     (isPossible ? undefined : t("Kiv Registration Invalid Date"))
   );
 }

@@ -1,5 +1,5 @@
-/** The platform keeps the old value of these when it is sent an empty text; "null" clears them. */
-const CLEARED_BY_NULL = [
+/** For these fields the platform ignores an empty text, and clears the value only if it gets "null". */
+const FIELDS_CLEARED_BY_NULL = [
   "idtype",
   "idnumber",
   "otherphone",
@@ -11,12 +11,12 @@ const CLEARED_BY_NULL = [
 
 const isBlank = (value: unknown) => typeof value === "string" && !value.trim();
 
-/** For a record that may be known already: what nobody was asked, or nobody answered, stays there as it is. */
-export const answeredOnly = <Data extends Record<string, unknown>>(data: Data): Partial<Data> =>
+/** Leaves out blank values, so that they do not overwrite data in an existing record. */
+export const removeBlankValues = <Data extends Record<string, unknown>>(data: Data): Partial<Data> =>
   Object.fromEntries(Object.entries(data).filter(([, value]) => !isBlank(value))) as Partial<Data>;
 
-/** The data as a save sends them; a field that is missing stays missing. */
+/** Replaces blank values by "null" where the platform needs that. Does not add missing fields. */
 export function parseEmptyData<Data extends Record<string, unknown>>(data: Data): Data {
-  const cleared = CLEARED_BY_NULL.filter((name) => isBlank(data[name])).map((name) => [name, "null"]);
-  return { ...data, ...Object.fromEntries(cleared) };
+  const clearedEntries = FIELDS_CLEARED_BY_NULL.filter((name) => isBlank(data[name])).map((name) => [name, "null"]);
+  return { ...data, ...Object.fromEntries(clearedEntries) };
 }

@@ -1,17 +1,17 @@
-import { NATIONAL_DOCUMENT } from "../../../core/constants.ts";
-import type { Flag } from "../../../core/envelope.ts";
-import { datePlaceholder } from "../../../core/formats/human-dates.ts";
-import { isAbroad, isPostalCode, postalCodeExample } from "../../../core/formats/postal-codes.ts";
+import { NATIONAL_DOCUMENT_CODE } from "../../../core/constants.ts";
+import { getDatePlaceholder } from "../../../core/formats/human-dates.ts";
+import { getPostalCodeExample, isAbroad, isPostalCode } from "../../../core/formats/postal-codes.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { t } from "../../../phrases/translator.ts";
+import type { Flag } from "../../../core/platform-data.ts";
+import { t } from "../../../translations/translator.ts";
 import { hasCountryCode } from "../../../utilities/phone-number.ts";
-import { plainCode } from "../../../utilities/text.ts";
-import { birthdayProblem, FULL_DATE } from "./birthday.ts";
-import { isEmailAddress } from "./email.ts";
+import { normalizeCode } from "../../../utilities/text.ts";
+import { FULL_DATE_LENGTH, getBirthdayError } from "./birthday.ts";
+import { isEmailAddress } from "./email-address.ts";
 
-export { MOBILE_DIGITS } from "../../../utilities/phone-number.ts";
-export { answeredOnly, parseEmptyData } from "./blank-values.ts";
-export { isEmailAddress } from "./email.ts";
+export { MIN_MOBILE_DIGITS } from "../../../utilities/phone-number.ts";
+export { parseEmptyData, removeBlankValues } from "./blank-values.ts";
+export { isEmailAddress } from "./email-address.ts";
 
 declare module "../../../core/config/instance-settings.ts" {
   interface InstanceSettings {
@@ -19,88 +19,95 @@ declare module "../../../core/config/instance-settings.ts" {
   }
 }
 
-/** What the check needs to know of a form's question. */
+/** The properties of a form field that the validation needs. */
 interface CheckedField {
-  /** Those that are not told apart here are texts. */
+  /** Unknown kinds are treated as text. */
   kind: string;
-  /** What to do when the answer is missing. */
+  /** Error text for a missing value. */
   error: string;
   isRequired: boolean;
   isLocked: boolean;
-  /** Of a telephone number. */
+  /** Minimum length of a phone number. */
   minDigits?: number;
-  /** Of a date whose parts the clinic chooses. */
+  /** The parts of a date, if the clinic has chosen them. */
   dateParts?: readonly ("d" | "m" | "Y")[];
 }
 
 interface CheckContext {
-  /** Relatives may be of any age. */
+  /** Family members may be of any age. */
   isRelative: boolean;
-  /** So may whom the front desk looks after: the clinic's limits are for those who register by themselves. */
+  /** Patients whom staff register may be of any age too. The age limits are for patients who register themselves. */
   isByStaff?: boolean;
-  /** What an identity provider says of a new person is locked, and is checked all the same. */
+  /** Locked fields are also checked in a registration, because their values come from an identity provider. */
   isRegistration?: boolean;
-  /** Of the address in the same form. */
+  /** The country in the same form's address. */
   country?: unknown;
-  /** The document that the form's number belongs to. */
+  /** The type of the document to which the number belongs. */
   idtype?: unknown;
-  /** The record holds this answer already, and whoever changes another one has not come for it. */
+  /** Whether the record already contains this value. Old values must not prevent the user from saving other changes. */
   isStored?: boolean;
 }
 
-/** Length of a date with these parts and a separator between them. */
-const dateLength = (parts: CheckedField["dateParts"]): number =>
-  parts ? parts.reduce((length, part) => length + (part === "Y" ? 4 : 2), parts.length - 1) : FULL_DATE;
+/** Returns the length of a date with these parts and separators. */
+const getDateLength = (dateParts: CheckedField["dateParts"]): number =>
+  dateParts
+    ? dateParts.reduce((length, datePart) => length + (datePart === "Y" ? 4 : 2), dateParts.length - 1)
+    : FULL_DATE_LENGTH;
 
-function postcodeError(KIV: Kiv, code: string, country: unknown): string | undefined {
+function getPostcodeError(KIV: Kiv, code: string, country: unknown): string | undefined {
   if (!KIV.config.isSettingOn("kivValidateZipCode")) return undefined;
   const prefix = KIV.config.getInstanceConfig("defaultPrefix");
   return isPostalCode(prefix, code, country)
     ? undefined
-    : t("KIV Invalid Zip Code Format", [postalCodeExample(prefix)]);
+    : t("KIV Invalid Zip Code Format", [getPostalCodeExample(prefix)]);
 }
 
-/** Letters may stand for digits where two people would have the same; who has not got theirs yet has eleven digits. */
-const TAX_CODE = /^([A-Z]{6}[\dL-NP-V]{2}[A-EHLMPR-T][\dL-NP-V]{2}[A-Z][\dL-NP-V]{3}[A-Z]|\d{11})$/;
+/**
+ * An Italian tax code. Some digits can be letters if two people would have the same code. Provisional codes have eleven
+ * digits.
+ */
+const TAX_CODE_PATTERN = /^([A-Z]{6}[\dL-NP-V]{2}[A-EHLMPR-T][\dL-NP-V]{2}[A-Z][\dL-NP-V]{3}[A-Z]|\d{11})$/;
 
-/** Whoever has another document can say so, unless the clinic knows no other. */
-function documentError({ config }: Kiv, number: string, idtype: unknown): string | undefined {
-  const isTaxCode = Number(idtype) === NATIONAL_DOCUMENT && config.getInstanceConfig("defaultPrefix") === "+39";
-  const hasOthers = Object.keys(config.getInstanceConfig("idtypes") ?? {}).length > 1;
-  return isTaxCode && hasOthers && !TAX_CODE.test(plainCode(number)) ? t("Kiv Tax Code Form") : undefined;
+/** Only checks the format if the clinic accepts other documents too, which the user could choose instead. */
+function getDocumentError({ config }: Kiv, number: string, idtype: unknown): string | undefined {
+  const isTaxCode = Number(idtype) === NATIONAL_DOCUMENT_CODE && config.getInstanceConfig("defaultPrefix") === "+39";
+  const hasOtherTypes = Object.keys(config.getInstanceConfig("idtypes") ?? {}).length > 1;
+  return isTaxCode && hasOtherTypes && !TAX_CODE_PATTERN.test(normalizeCode(number))
+    ? t("Kiv Tax Code Form")
+    : undefined;
 }
 
-/** What is wrong with an answer, in words for the person; nothing when it will do. */
-export function fieldError(
+/** Returns the error text for a field, or undefined if its value is valid. */
+export function getFieldError(
   KIV: Kiv,
   field: CheckedField,
   value: string | boolean | undefined,
   { isRelative, isByStaff = false, isRegistration = false, country, idtype, isStored = false }: CheckContext,
 ): string | undefined {
   const { kind, error, isRequired } = field;
-  // Nobody could mend it.
+  // The user cannot correct a locked field.
   if (field.isLocked && !isRegistration) return undefined;
   if (kind === "consent" || kind === "switch") return isRequired && value !== true ? error : undefined;
   const text = String(value ?? "");
   if (!text.trim()) return isRequired ? error : undefined;
-  // Half a date says nothing, and the platform would drop it without a word.
+  // Rejects incomplete dates, because the platform would ignore them without an error.
   if (kind === "date" || kind === "birthday") {
-    if (text.trim().length < dateLength(field.dateParts)) {
-      return kind === "birthday" ? t("Birthday is required: whole", [datePlaceholder(KIV)]) : error;
+    if (text.trim().length < getDateLength(field.dateParts)) {
+      return kind === "birthday" ? t("Birthday is required: whole", [getDatePlaceholder(KIV)]) : error;
     }
     return kind === "birthday"
-      ? birthdayProblem(KIV, text, isRequired && !isRelative && !isByStaff, isRegistration && !field.isLocked)
+      ? getBirthdayError(KIV, text, isRequired && !isRelative && !isByStaff, isRegistration && !field.isLocked)
       : undefined;
   }
   const { minDigits = 0 } = field;
   if (text.replace(/\D/g, "").length < minDigits) return t("Kiv Phone Incomplete", [minDigits]);
-  // A number that comes with the person's identity is locked.
+  // Skips locked numbers, which come from an identity provider.
   if (minDigits && !isStored && !field.isLocked && !hasCountryCode(text)) {
     const prefix = KIV.config.getInstanceConfig("defaultPrefix");
     if (isAbroad(prefix, country)) return t("Kiv Phone Country Missing", [prefix]);
   }
-  if (kind === "document" && !isStored && !field.isLocked) return documentError(KIV, text, idtype);
+  if (kind === "document" && !isStored && !field.isLocked) return getDocumentError(KIV, text, idtype);
   if (!isRequired && (kind !== "email" || isStored)) return undefined;
   if (kind === "email") return isEmailAddress(text) ? undefined : error;
-  return kind === "postcode" ? postcodeError(KIV, text, country) : undefined;
+  return kind === "postcode" ? getPostcodeError(KIV, text, country) : undefined;
 }

@@ -1,21 +1,21 @@
 import { afterEach, describe, expect, it, vi } from "vitest";
 import { fakeKiv } from "../../../core/testing.ts";
-import { fieldError, isEmailAddress, parseEmptyData } from "./index.ts";
+import { getFieldError, isEmailAddress, parseEmptyData } from "./index.ts";
 
-const clinic = (settings: Record<string, unknown> = {}) =>
+const createClinic = (settings: Record<string, unknown> = {}) =>
   fakeKiv({ config: { getInstanceConfig: (name: string) => settings[name] } });
 
-type Field = Parameters<typeof fieldError>[1];
-const field = (kind: Field["kind"], more: Partial<Field> = {}): Field => ({
+type Field = Parameters<typeof getFieldError>[1];
+const field = (kind: Field["kind"], otherProperties: Partial<Field> = {}): Field => ({
   kind,
   error: "missing",
   isRequired: true,
   isLocked: false,
-  ...more,
+  ...otherProperties,
 });
-const optional = { isRequired: false };
+const optionalField = { isRequired: false };
 const year = { dateParts: ["Y"] as const };
-const postcodes = { defaultPrefix: "+39", kivValidateZipCode: 1 };
+const postcodeSettings = { defaultPrefix: "+39", kivValidateZipCode: 1 };
 
 afterEach(() => void vi.useRealTimers());
 
@@ -33,32 +33,32 @@ it.each([
   ["anna@clinic", false],
   ["anna@-clinic.it", false],
   [`${"a.".repeat(20_000)}@`, false],
-])("an e-mail address: %.40s", (address, isRight) => {
-  expect(isEmailAddress(address)).toBe(isRight);
+])("validates the email address %.40s", (emailAddress, isValid) => {
+  expect(isEmailAddress(emailAddress)).toBe(isValid);
 });
 
 it.each<[string, Field, string | boolean | undefined, Record<string, unknown>, string | undefined]>([
   ["a text of blanks", field("text"), "   ", {}, "missing"],
   ["a text", field("text"), "Anna", {}, undefined],
-  ["an optional text", field("text", optional), "", {}, undefined],
+  ["an optional text", field("text", optionalField), "", {}, undefined],
   ["a text that nobody can change", field("text", { isLocked: true }), "", {}, undefined],
   ["a wrong e-mail address", field("email"), "anna", {}, "missing"],
-  ["a wrong e-mail address that may be left out", field("email", optional), "tom.hill@", {}, "missing"],
-  ["an e-mail address that may be left out", field("email", optional), "", {}, undefined],
+  ["a wrong e-mail address that may be left out", field("email", optionalField), "tom.hill@", {}, "missing"],
+  ["an e-mail address that may be left out", field("email", optionalField), "", {}, undefined],
   ["a mobile number of six digits", field("tel", { minDigits: 7 }), "+12 3456", {}, "Kiv Phone Incomplete"],
   ["a mobile number", field("tel", { minDigits: 7 }), "+39 320 555 1001", {}, undefined],
   ["a consent", field("consent"), true, {}, undefined],
   ["no consent", field("consent"), false, {}, "missing"],
-  ["an optional consent", field("consent", optional), false, {}, undefined],
+  ["an optional consent", field("consent", optionalField), false, {}, undefined],
   ["a year", field("date", year), "2019", {}, undefined],
   ["three digits of a year", field("date", year), "201", {}, "missing"],
-  ["half of a date that may be left out", field("date", optional), "12/0", {}, "missing"],
+  ["half of a date that may be left out", field("date", optionalField), "12/0", {}, "missing"],
   ["any postal code where none is checked", field("postcode"), "?", { defaultPrefix: "+39" }, undefined],
-  ["a missing postal code", field("postcode"), "", postcodes, "missing"],
-  ["a postal code", field("postcode"), " 37121 ", postcodes, undefined],
-  ["a wrong postal code", field("postcode"), "3712", postcodes, "KIV Invalid Zip Code Format"],
-])("%s", (_, checked, value, settings, problem) => {
-  expect(fieldError(clinic(settings), checked, value, { isRelative: false })).toBe(problem);
+  ["a missing postal code", field("postcode"), "", postcodeSettings, "missing"],
+  ["a postal code", field("postcode"), " 37121 ", postcodeSettings, undefined],
+  ["a wrong postal code", field("postcode"), "3712", postcodeSettings, "KIV Invalid Zip Code Format"],
+])("%s", (_, checkedField, value, settings, expectedError) => {
+  expect(getFieldError(createClinic(settings), checkedField, value, { isRelative: false })).toBe(expectedError);
 });
 
 it.each([
@@ -68,9 +68,12 @@ it.each([
   ["it", false],
   ["Italia ", false],
   ["ITALIEN", false],
-])("the clinic's postal codes bind no address abroad: 6900 in '%s'", (country, isRight) => {
-  const problem = fieldError(clinic(postcodes), field("postcode"), "6900", { isRelative: false, country });
-  expect(problem === undefined).toBe(isRight);
+])("accepts foreign postal codes if the address is abroad: 6900 in '%s'", (country, isValid) => {
+  const errorText = getFieldError(createClinic(postcodeSettings), field("postcode"), "6900", {
+    isRelative: false,
+    country,
+  });
+  expect(errorText === undefined).toBe(isValid);
 });
 
 it.each<[string, string, string, Partial<Field>, boolean]>([
@@ -79,63 +82,68 @@ it.each<[string, string, string, Partial<Field>, boolean]>([
   ["an Italian one of somebody in Italy", "3205551001", "Italia", {}, true],
   ["one without an address", "0612345678", "", {}, true],
   ["one that comes with the identity", "3205551001", "Schweiz", { isLocked: true }, true],
-])("a mobile number belongs to a country: %s", (_, number, country, more, isRight) => {
-  const checks = { isRelative: false, isRegistration: true, country };
-  const problem = fieldError(clinic(postcodes), field("tel", { minDigits: 7, ...more }), number, checks);
-  expect(problem).toBe(isRight ? undefined : "Kiv Phone Country Missing");
+])("checks the country code of a mobile number: %s", (_, number, country, otherProperties, isValid) => {
+  const checkContext = { isRelative: false, isRegistration: true, country };
+  const errorText = getFieldError(
+    createClinic(postcodeSettings),
+    field("tel", { minDigits: 7, ...otherProperties }),
+    number,
+    checkContext,
+  );
+  expect(errorText).toBe(isValid ? undefined : "Kiv Phone Country Missing");
 });
 
-describe("a birthday on 15 June 2024", () => {
-  const limits = { kivRegistrationAgeLimits: { min: 18, max: "100" } };
+describe("the validation of a birthday on 15 June 2024", () => {
+  const ageLimits = { kivRegistrationAgeLimits: { min: 18, max: "100" } };
   it.each<[string, string, Record<string, unknown>, boolean, string | undefined]>([
     ["incomplete", "1/2/1990", {}, false, "Birthday is required: whole"],
     ["with two digits of its year", "14/02/91", {}, false, "Birthday is required: whole"],
     ["missing", "", {}, false, "missing"],
-    ["of an adult", "15/06/2006", limits, false, undefined],
-    ["the day before coming of age", "16/06/2006", limits, false, "Kiv Age Limit Min"],
-    ["of a child of the family", "16/06/2016", limits, true, undefined],
-    ["of somebody very old", "15/06/1923", limits, false, "Kiv Age Limit Max"],
+    ["of an adult", "15/06/2006", ageLimits, false, undefined],
+    ["the day before coming of age", "16/06/2006", ageLimits, false, "Kiv Age Limit Min"],
+    ["of a child of the family", "16/06/2016", ageLimits, true, undefined],
+    ["of somebody very old", "15/06/1923", ageLimits, false, "Kiv Age Limit Max"],
     ["in the nineteenth century", "31/12/1899", {}, true, "Kiv Registration Invalid Date"],
     ["tomorrow", "16/06/2024", {}, true, "Kiv Registration Invalid Date"],
     ["today", "15/06/2024", {}, true, undefined],
     ["that no calendar has", "31/02/1990", {}, false, "Kiv Registration Invalid Date"],
-    ["in the American order", "06/15/2006", { ...limits, dateFormat: "us" }, false, undefined],
-  ])("%s", (_, text, settings, isRelative, problem) => {
+    ["in the American order", "06/15/2006", { ...ageLimits, dateFormat: "us" }, false, undefined],
+  ])("%s", (_, text, settings, isRelative, expectedError) => {
     vi.useFakeTimers({ now: new Date(2024, 5, 15, 12) });
-    expect(fieldError(clinic(settings), field("birthday"), text, { isRelative })).toBe(problem);
+    expect(getFieldError(createClinic(settings), field("birthday"), text, { isRelative })).toBe(expectedError);
   });
 
   it.each([
     ["where accounts are for families", false, "Kiv Age Limit Min: for a child"],
     ["by a link for one visit, which leads to no account", true, "Kiv Age Limit Min"],
-  ])("of a baby whose father registers it %s", (_, isOtuFirst, problem) => {
+  ])("explains the age limit to a father who registers a baby %s", (_, isOtuFirst, expectedError) => {
     vi.useFakeTimers({ now: new Date(2024, 5, 15, 12) });
     const config = {
-      getInstanceConfig: () => limits.kivRegistrationAgeLimits,
+      getInstanceConfig: () => ageLimits.kivRegistrationAgeLimits,
       allowFamilies: () => true,
       isAllowedGuestRegistration: () => true,
       isOtuFirst: () => isOtuFirst,
     };
-    const checks = { isRelative: false, isRegistration: true };
-    expect(fieldError(fakeKiv({ config }), field("birthday"), "16/05/2024", checks)).toBe(problem);
+    const checkContext = { isRelative: false, isRegistration: true };
+    expect(getFieldError(fakeKiv({ config }), field("birthday"), "16/05/2024", checkContext)).toBe(expectedError);
   });
 
-  it("of a child whom the front desk looks after", () => {
+  it("ignores the age limits if staff register a child", () => {
     vi.useFakeTimers({ now: new Date(2024, 5, 15, 12) });
-    const checks = { isRelative: false, isByStaff: true };
-    expect(fieldError(clinic(limits), field("birthday"), "16/06/2016", checks)).toBeUndefined();
+    const checkContext = { isRelative: false, isByStaff: true };
+    expect(getFieldError(createClinic(ageLimits), field("birthday"), "16/06/2016", checkContext)).toBeUndefined();
   });
 
-  it("of a child whom an identity provider vouches for", () => {
+  it("checks the age limits for a locked birthday from an identity provider", () => {
     vi.useFakeTimers({ now: new Date(2024, 5, 15, 12) });
-    const locked = field("birthday", { isLocked: true });
+    const lockedField = field("birthday", { isLocked: true });
     const error = (isRegistration: boolean) =>
-      fieldError(clinic(limits), locked, "16/06/2016", { isRelative: false, isRegistration });
+      getFieldError(createClinic(ageLimits), lockedField, "16/06/2016", { isRelative: false, isRegistration });
     expect([error(true), error(false)]).toEqual(["Kiv Age Limit Min", undefined]);
   });
 });
 
-it("clears emptied fields, and leaves what the form does not hold", () => {
+it("replaces cleared fields by 'null', and adds no missing fields", () => {
   expect(parseEmptyData({ otherphone: "  ", fname: "", street_number: "4", payment_method: "" })).toEqual({
     otherphone: "null",
     fname: "",

@@ -1,10 +1,10 @@
 import { useState } from "react";
 import { useStore } from "react-redux";
 import { UiButton, UiText, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
-import { type ReservationsState, useReservations, useReservationsDispatch } from "../store.ts";
-import type { AppointmentAction } from "./action.ts";
+import { t } from "../../../translations/translator.ts";
+import { type ReservationsState, useReservationsDispatch, useReservationsState } from "../store.ts";
+import type { AppointmentAction } from "./appointment-action.ts";
 
 interface ActionButtonProps {
   action: AppointmentAction;
@@ -24,21 +24,21 @@ function PlainButton({ action, reservation }: ActionButtonProps) {
   const KIV = useKiv();
   const { getState } = useStore<ReservationsState>();
   const dispatch = useReservationsDispatch();
-  const note = useReservations((state) => action.note?.(KIV, reservation, state));
-  const [asking, setAsking] = useState(false);
+  const note = useReservationsState((state) => action.note?.(KIV, reservation, state));
+  const [isDialogOpen, setDialogOpen] = useState(false);
   const [isRunning, setRunning] = useState(false);
   const { Dialog } = action;
-  const run = async () => {
-    // What the last attempt had to say is over.
+  const runAction = async () => {
+    // Removes the alert of the previous attempt.
     KIV.execute("KIV:clearAlert");
-    const running = action.run?.({ KIV, reservation, dispatch, getState, ask: () => setAsking(true) });
-    if (!running) return;
+    const promise = action.run?.({ KIV, reservation, dispatch, getState, openDialog: () => setDialogOpen(true) });
+    if (!promise) return;
     setRunning(true);
     try {
-      await running;
-    } catch (failure) {
-      KIV.log(failure);
-      if (failure) KIV.execute("KIV:alert:danger", { msg: t("Something Went Wrong") });
+      await promise;
+    } catch (error) {
+      KIV.log(error);
+      if (error) KIV.execute("KIV:alert:danger", { msg: t("Something Went Wrong") });
     }
     setRunning(false);
   };
@@ -57,12 +57,12 @@ function PlainButton({ action, reservation }: ActionButtonProps) {
         width={KIV.config.isMobile() ? "100%" : undefined}
         disabled={action.isDisabled?.(reservation)}
         loading={isRunning}
-        onClick={run}
+        onClick={runAction}
         e2eid={`reservation-${action.name}`}
       >
         {action.label(KIV, reservation)}
       </UiButton>
-      {Dialog && <Dialog reservation={reservation} open={asking} onClose={() => setAsking(false)} />}
+      {Dialog && <Dialog reservation={reservation} open={isDialogOpen} onClose={() => setDialogOpen(false)} />}
     </div>
   );
 }

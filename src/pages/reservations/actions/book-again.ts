@@ -1,21 +1,21 @@
-import type { Flag } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { t } from "../../../phrases/translator.ts";
-import { isBlockAllowed } from "../../../records/embedded-blocks.ts";
+import type { Flag } from "../../../core/platform-data.ts";
+import { isPageBlockVisible } from "../../../records/appointment-page-blocks.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
-import { insuranceOf, patientOf } from "../../../records/reservation-patient.ts";
+import { getInsuranceId, getPatientId } from "../../../records/reservation-patient.ts";
 import {
   isReservationCancelled,
+  isReservationFinished,
   isReservationNotDeferred,
   isReservationResourceVisible,
-  isVisitPast,
 } from "../../../records/reservation-status.ts";
+import { discardLinkCriteria } from "../../../scheduling/booking-draft.ts";
+import { signOutAndSearch } from "../../../scheduling/sign-out-and-search.ts";
+import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { pathSegment } from "../../../utilities/path-segment.ts";
+import { encodePathSegment } from "../../../utilities/path-segment.ts";
 import { encodeQuery } from "../../../utilities/query.ts";
-import { searchSignedOut } from "../../../visit/search-signed-out.ts";
-import { leaveLink } from "../../../visit/visit.ts";
-import type { AppointmentAction } from "./action.ts";
+import type { AppointmentAction } from "./appointment-action.ts";
 
 declare module "../../../core/config/instance-settings.ts" {
   interface InstanceSettings {
@@ -28,20 +28,23 @@ const isBookAgainHidden = (KIV: Kiv): boolean =>
 
 export const canBeBookedAgain = (KIV: Kiv, reservation: ReservationFields): boolean =>
   !isBookAgainHidden(KIV) &&
-  (isVisitPast(KIV, reservation) || isReservationCancelled(reservation)) &&
+  (isReservationFinished(KIV, reservation) || isReservationCancelled(reservation)) &&
   isReservationNotDeferred(reservation) &&
-  // An earlier time that was only offered was no visit: the later one stands.
+  // Excludes an earlier slot that was only offered, because the later appointment is still booked.
   empty(reservation.replaceable_resid) &&
   KIV.config.isSettingOn("usersReserve");
 
-/** Nobody chooses somebody whom they have never been shown, such as who runs the machine. */
-const doctorOf = (KIV: Kiv, reservation: ReservationFields) =>
+/** Returns the doctor's id, or undefined if the clinic does not show the doctor to patients. */
+const getVisibleDoctorId = (KIV: Kiv, reservation: ReservationFields) =>
   isReservationResourceVisible(KIV, reservation) ? reservation.resourceid : undefined;
 
-/** The search with the same service, doctor and place; nothing when a portal does not know the service. */
-export function searchRoute(KIV: Kiv, reservation: ReservationFields): string | undefined {
+/**
+ * Returns the route of a search for the same service, doctor and location. Returns undefined if the portal does not
+ * know the service.
+ */
+export function getSearchRoute(KIV: Kiv, reservation: ReservationFields): string | undefined {
   const { typologyid, activityid, areaid, province, region } = reservation;
-  const resourceid = doctorOf(KIV, reservation);
+  const resourceid = getVisibleDoctorId(KIV, reservation);
   if (KIV.config.isPortalInstance() && empty(activityid)) return undefined;
   const { config } = KIV;
   const criteria = Object.entries({
@@ -49,7 +52,7 @@ export function searchRoute(KIV: Kiv, reservation: ReservationFields): string | 
     activityid,
     ...(resourceid !== undefined && { resourceid }),
     areaid,
-    insuranceid: insuranceOf(KIV, reservation),
+    insuranceid: getInsuranceId(KIV, reservation),
     ...(config.isSettingOn("activateProvincesResearch") &&
       !empty(province) && { province: encodeQuery(String(province)) }),
     ...(config.isSettingOn("activateRegionsResearch") && !empty(region) && { region: encodeQuery(String(region)) }),
@@ -57,24 +60,24 @@ export function searchRoute(KIV: Kiv, reservation: ReservationFields): string | 
   return `search/query/${criteria.map(([name, value]) => `${name}=${value}`).join("&")}`;
 }
 
-export async function searchAgain(KIV: Kiv, reservation: ReservationFields): Promise<void> {
-  const route = searchRoute(KIV, reservation);
+export async function openSimilarSearch(KIV: Kiv, reservation: ReservationFields): Promise<void> {
+  const route = getSearchRoute(KIV, reservation);
   if (KIV.isFromKEZ111()) {
-    await searchSignedOut(KIV, route);
+    await signOutAndSearch(KIV, route);
     return;
   }
-  const patient = patientOf(KIV, reservation);
+  const patient = getPatientId(KIV, reservation);
   const { activityid, areaid } = reservation;
-  const insuranceid = insuranceOf(KIV, reservation);
-  leaveLink(KIV, { activityid, resourceid: doctorOf(KIV, reservation), areaid, insuranceid });
-  const isRelatives = !empty(patient) && String(patient) !== String(KIV.getLoggedUserId());
-  KIV.changePage("search", route && isRelatives ? `${route}&userid=${pathSegment(patient)}` : route);
+  const insuranceid = getInsuranceId(KIV, reservation);
+  discardLinkCriteria(KIV, { activityid, resourceid: getVisibleDoctorId(KIV, reservation), areaid, insuranceid });
+  const isForFamilyMember = !empty(patient) && String(patient) !== String(KIV.getLoggedUserId());
+  KIV.changePage("search", route && isForFamilyMember ? `${route}&userid=${encodePathSegment(patient)}` : route);
 }
 
 export const bookAgain: AppointmentAction = {
   name: "book-again",
   place: "header",
   label: () => t("KIV Book Again"),
-  isShown: (KIV, reservation) => isBlockAllowed(KIV, "book_again_button") && canBeBookedAgain(KIV, reservation),
-  run: ({ KIV, reservation }) => void searchAgain(KIV, reservation),
+  isShown: (KIV, reservation) => isPageBlockVisible(KIV, "book_again_button") && canBeBookedAgain(KIV, reservation),
+  run: ({ KIV, reservation }) => void openSimilarSearch(KIV, reservation),
 };

@@ -1,12 +1,12 @@
-import { t } from "../../../phrases/translator.ts";
-import { addToCalendar } from "../../../records/appointment-files.ts";
+import { addToCalendar } from "../../../records/calendar-and-wallet.ts";
 import {
   isOnSiteReservation,
   isReservationCancelled,
   isReservationStartPast,
 } from "../../../records/reservation-status.ts";
-import { areaAddress } from "../detail/texts.ts";
-import type { AppointmentAction } from "./action.ts";
+import { t } from "../../../translations/translator.ts";
+import { areaAddress } from "../detail/appointment-detail-texts.ts";
+import type { AppointmentAction } from "./appointment-action.ts";
 
 export const calendar: AppointmentAction = {
   name: "calendar",
@@ -14,10 +14,10 @@ export const calendar: AppointmentAction = {
   label: () => t("Kiv Download Agenda Attachment"),
   icon: "CalendarPlusLight",
   look: { type: "text" },
-  // What is saved at a kiosk stays there.
+  // Hidden on a kiosk, because the file would stay on the device.
   isShown: (KIV, reservation) =>
     !KIV.isKioskKiv() && !isReservationStartPast(KIV, reservation) && !isReservationCancelled(reservation),
-  // Nobody goes to a visit by video, also where the clinic shows the address.
+  // Adds no address to a video appointment, even if the clinic shows the address in the app.
   run: ({ KIV, reservation }) =>
     addToCalendar(KIV, reservation, isOnSiteReservation(reservation) ? areaAddress(KIV, reservation) : ""),
 };

@@ -2,8 +2,8 @@ import "../../../kit/test-setup.ts";
 import { cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { Provider } from "react-redux";
 import { afterEach, expect, test, vi } from "vitest";
-import type { ResponseEnvelope } from "../../../core/envelope.ts";
-import { HandledException } from "../../../core/requests/answer-check.ts";
+import type { ResponseEnvelope } from "../../../core/platform-data.ts";
+import { HandledException } from "../../../core/requests/response-check.ts";
 import { fakeKiv } from "../../../core/testing.ts";
 import { KivProvider } from "../../../kit/index.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
@@ -12,32 +12,37 @@ import { CancelDialog } from "./cancel-dialog.tsx";
 
 vi.mock("./cancellation.ts", async (original) => ({
   ...(await original<typeof import("./cancellation.ts")>()),
-  cancellationText: (_: unknown, { payment_status }: ReservationFields) => (payment_status ? "half back" : "nothing"),
+  getCancellationText: (_: unknown, { payment_status }: ReservationFields) =>
+    payment_status ? "half back" : "nothing",
 }));
 
 afterEach(cleanup);
 
 test.each([
-  ["paid in another window since the page was opened", { results: { resid: "5", payment_status: 2 } }, "half back"],
-  ["as it stood on the page", { resid: "5" }, "nothing"],
-])("a cancellation tells what is given up for an appointment %s", async (_, answer, text) => {
-  openDialog(async () => ({ result: "OK", return: answer }));
+  [
+    "that was paid in another window since the page was opened",
+    { results: { resid: "5", payment_status: 2 } },
+    "half back",
+  ],
+  ["that is unchanged since the page was opened", { resid: "5" }, "nothing"],
+])("shows the current refund before cancelling an appointment %s", async (_, record, text) => {
+  openDialog(async () => ({ result: "OK", return: record }));
   expect(await screen.findByText(text)).toBeDefined();
-  // Whoever is at the provider's page may pay for what is cancelled here.
+  // Warns the patient, who may still be paying on the provider's page.
   expect(screen.queryAllByText("Kiv Payment Under Way Cancel")).toHaveLength(text === "nothing" ? 1 : 0);
 });
 
 test.each([
   ["ERROR", [["Out of reach"]]],
-  // The answer check has told it, in other words than the clinic's own system has for its failure.
+  // The response check has already shown an alert.
   ["EXCEPTION", []],
-])("nothing is asked about an appointment that may have been moved since: %s", async (result, told) => {
+])("closes the dialog if the appointment cannot be fetched: %s", async (result, expectedAlerts) => {
   const { alert, onClose } = openDialog(async () => ({ result, msg: "Out of reach" }));
   await vi.waitFor(() => expect(onClose).toHaveBeenCalled());
-  expect(alert.mock.calls.map(([{ msg }]) => [msg])).toEqual(told);
+  expect(alert.mock.calls.map(([{ msg }]) => [msg])).toEqual(expectedAlerts);
 });
 
-test("whoever has tapped by mistake can keep the appointment before the question is there", () => {
+test("lets the patient close the dialog while it is still loading", () => {
   const { onClose } = openDialog(() => new Promise(() => {}));
   fireEvent.click(screen.getByText("Cancellation Reason Confirm"));
   expect(onClose).not.toHaveBeenCalled();
@@ -49,9 +54,9 @@ function openDialog(ajaxRest: () => Promise<object>) {
   const KIV = fakeKiv({
     ajaxRest,
     clearResponseCacheItemsByJsonFn: () => {},
-    checkAjaxResponse(answer: ResponseEnvelope) {
-      if (answer.result === "EXCEPTION") throw new HandledException(answer);
-      return answer;
+    checkAjaxResponse(response: ResponseEnvelope) {
+      if (response.result === "EXCEPTION") throw new HandledException(response);
+      return response;
     },
     isFromKEZ111: () => false,
     getLoggedUserId: () => "1",

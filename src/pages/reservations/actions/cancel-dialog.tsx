@@ -1,83 +1,85 @@
 import { useEffect, useId, useState } from "react";
-import { announceChange, awaitOutcome } from "../../../core/page/outcome.ts";
-import { checked } from "../../../core/requests/certain-answer.ts";
+import { createRequestContext, invalidateData } from "../../../core/page/request-context.ts";
+import { checkResponse } from "../../../core/requests/checked-response.ts";
 import { useCancellationReasons } from "../../../kit/clinic/use-cancellation-reasons.ts";
 import { UiAsyncSelect, UiButton, UiDialog, UiFormField, UiNotice, UiText, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
-import { asksForReason, isImmediate } from "../../../records/cancellation-reasons.ts";
-import { whyNotCancelled } from "../../../records/cancelling.ts";
+import { isCancellationImmediate, shouldAskForReason } from "../../../records/cancellation-reasons.ts";
+import { getCancellationRefusal } from "../../../records/cancellation-rules.ts";
 import { getPatientCompleteName } from "../../../records/reservation-patient.ts";
-import { readReservation } from "../../../records/reservation-requests.ts";
+import { fetchLatestReservation } from "../../../records/reservation-requests.ts";
 import { SvgSpinner } from "../../../shell/components/index.ts";
-import { isSameStart } from "../../../utilities/clock.ts";
+import { t } from "../../../translations/translator.ts";
+import { isSameStartTime } from "../../../utilities/clock.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { resourceName, startText } from "../appointment-texts.ts";
-import { serviceTitle } from "../detail/texts.ts";
-import { isPaymentUnderWay } from "../price/late-payment.ts";
-import { amendReservation, useReservations, useReservationsDispatch } from "../store.ts";
-import type { ActionDialogProps } from "./action.ts";
-import { cancellationText, carryOutCancellation } from "./cancellation.ts";
+import { formatAppointmentStart, resourceName } from "../appointment-texts.ts";
+import { getServiceTitle } from "../detail/appointment-detail-texts.ts";
+import { isPaymentPending } from "../price/pending-payment.ts";
+import { updateReservationFields, useReservationsDispatch, useReservationsState } from "../store.ts";
+import type { ActionDialogProps } from "./appointment-action.ts";
+import { cancelOrRequestCancellation, getCancellationText } from "./cancellation.ts";
 
-/** Tells what a cancellation costs, asks for its reason and carries it out. */
-export function CancelDialog({ reservation: shown, open, onClose }: ActionDialogProps) {
+/** Explains what a cancellation costs, asks for the reason and cancels the appointment. */
+export function CancelDialog({ reservation: pageReservation, open, onClose }: ActionDialogProps) {
   const KIV = useKiv();
   const dispatch = useReservationsDispatch();
-  const known = useReservations((state) => state.reservations.data);
-  const [reservation, setReservation] = useState(shown);
-  const [isCurrent, setCurrent] = useState(false);
-  const asks = asksForReason(KIV, reservation);
-  const { reasons, reason, setReason } = useCancellationReasons(open && asks, reservation.resid);
+  const listedReservations = useReservationsState((state) => state.reservations.data);
+  const [reservation, setReservation] = useState(pageReservation);
+  const [isRefreshed, setRefreshed] = useState(false);
+  const needsReason = shouldAskForReason(KIV, reservation);
+  const { reasons, reason, setReason } = useCancellationReasons(open && needsReason, reservation.resid);
 
-  // The page may be old, and the appointment paid or moved since: the patient has to know what is really given up.
+  // Fetches the appointment again, because it may have been paid or rescheduled since the page was opened.
   // biome-ignore lint/correctness/useExhaustiveDependencies: one look for each opening, or the question would change under the patient's hands
   useEffect(() => {
     if (!open) return;
     let isOpen = true;
-    setCurrent(false);
-    // As a change it is offered no other search when the clinic's system fails.
-    const outcome = awaitOutcome(KIV, { about: "" });
-    readReservation(KIV, shown.resid ?? "", { background: true, outcome }).then((answer) => {
+    setRefreshed(false);
+    // Sends the request like a change. Otherwise the app would suggest another search if the clinic's system fails.
+    const requestContext = createRequestContext(KIV, { subjectName: "" });
+    fetchLatestReservation(KIV, pageReservation.resid ?? "", { background: true, requestContext }).then((response) => {
       if (!isOpen) return;
-      if (answer?.result !== "OK") {
+      if (response?.result !== "OK") {
         onClose();
-        const isUntold = !answer || checked(KIV, answer);
-        if (isUntold) KIV.execute("KIV:alert", { type: "danger", msg: answer?.msg || t("Something Went Wrong") });
-        // The clinic may have removed it.
-        if (answer?.result === "ERROR") announceChange(KIV, "appointments");
+        const isNotNotified = !response || checkResponse(KIV, response);
+        if (isNotNotified)
+          KIV.execute("KIV:alert", { type: "danger", msg: response?.msg || t("Something Went Wrong") });
+        // Fetches the list again, because the clinic may have deleted the appointment.
+        if (response?.result === "ERROR") invalidateData(KIV, "appointments");
         return;
       }
-      const refusal = answer.return && whyNotCancelled(KIV, answer.return);
-      if (refusal) {
+      const refusalAlert = response.return && getCancellationRefusal(KIV, response.return);
+      if (refusalAlert) {
         onClose();
-        announceChange(KIV, "appointments");
-        KIV.execute("KIV:alert", refusal);
+        invalidateData(KIV, "appointments");
+        KIV.execute("KIV:alert", refusalAlert);
         return;
       }
-      const now = { ...answer.return, resid: shown.resid };
-      setReservation({ ...shown, ...now });
-      // Whoever keeps the appointment has read of this one.
-      dispatch(amendReservation({ resid: shown.resid ?? "", fields: now }));
-      setCurrent(true);
+      const currentFields = { ...response.return, resid: pageReservation.resid };
+      setReservation({ ...pageReservation, ...currentFields });
+      // Updates the page too, so that it is correct if the patient keeps the appointment.
+      dispatch(updateReservationFields({ resid: pageReservation.resid ?? "", fields: currentFields }));
+      setRefreshed(true);
     });
     return () => {
       isOpen = false;
     };
   }, [KIV, open]);
 
-  // A move that was still on its way has arrived: the answer to this question would cancel another time.
+  // Closes the dialog if the appointment was rescheduled meanwhile. Otherwise the patient would cancel another time
+  // than the dialog shows.
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a change of the time behind the dialog counts
   useEffect(() => {
-    if (open && isCurrent && !isSameStart(shown, reservation)) onClose();
-  }, [shown.start_date, shown.startTime]);
+    if (open && isRefreshed && !isSameStartTime(pageReservation, reservation)) onClose();
+  }, [pageReservation.start_date, pageReservation.startTime]);
 
   const textId = useId();
   const width = KIV.config.isMobile() ? "100%" : undefined;
-  const isLoading = !isCurrent || (asks && !reasons);
-  const hasReasons = asks && !!reasons?.length;
-  const waitsForReason = hasReasons && isImmediate(reservation) && empty(reason);
+  const isLoading = !isRefreshed || (needsReason && !reasons);
+  const hasReasons = needsReason && !!reasons?.length;
+  const isReasonMissing = hasReasons && isCancellationImmediate(reservation) && empty(reason);
   const confirm = () => {
     onClose();
-    dispatch(carryOutCancellation(KIV, reservation, reason ?? ""));
+    dispatch(cancelOrRequestCancellation(KIV, reservation, reason ?? ""));
   };
   return (
     <UiDialog
@@ -89,21 +91,21 @@ export function CancelDialog({ reservation: shown, open, onClose }: ActionDialog
       maxHeight="90vh"
       e2eid="reservation-cancel-dialog"
     >
-      <UiDialog.Content id={textId} isLate>
+      <UiDialog.Content id={textId} isLiveRegion>
         {isLoading ? (
           <SvgSpinner />
         ) : (
           <>
             <div className="qv-appointment__cancelled">
-              <strong>{serviceTitle(KIV, reservation)}</strong>
-              <div>{startText(KIV, reservation)}</div>
+              <strong>{getServiceTitle(KIV, reservation)}</strong>
+              <div>{formatAppointmentStart(KIV, reservation)}</div>
               <div>
                 {[getPatientCompleteName(reservation), resourceName(KIV, reservation)].filter(Boolean).join(" · ")}
               </div>
             </div>
             {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
-            <UiText size="medium" dangerouslySetInnerHTML={cancellationText(KIV, reservation, known)} />
-            {isPaymentUnderWay(KIV, reservation) && (
+            <UiText size="medium" dangerouslySetInnerHTML={getCancellationText(KIV, reservation, listedReservations)} />
+            {isPaymentPending(KIV, reservation) && (
               <UiNotice type="warning">{t("Kiv Payment Under Way Cancel")}</UiNotice>
             )}
           </>
@@ -114,14 +116,14 @@ export function CancelDialog({ reservation: shown, open, onClose }: ActionDialog
           <UiAsyncSelect options={reasons} onChange={({ value }) => setReason(value)} />
         </UiFormField>
       )}
-      {!isLoading && waitsForReason && (
+      {!isLoading && isReasonMissing && (
         <UiDialog.Content id={`${textId}why`}>
           <UiText size="medium" color="text_light">
             {t("Cancel Reason First")}
           </UiText>
         </UiDialog.Content>
       )}
-      {/* On a slow line nobody has to wait for the question to answer it with no. */}
+      {/* Shows the buttons while the dialog is loading, so that the patient can close it on a slow connection. */}
       <UiDialog.Footer>
         <div className="qv-appointment__answers">
           <UiButton type="light" width={width} onClick={onClose}>
@@ -130,8 +132,8 @@ export function CancelDialog({ reservation: shown, open, onClose }: ActionDialog
           <UiButton
             danger
             width={width}
-            disabled={isLoading || waitsForReason}
-            describedBy={waitsForReason ? `${textId}why` : undefined}
+            disabled={isLoading || isReasonMissing}
+            describedBy={isReasonMissing ? `${textId}why` : undefined}
             onClick={confirm}
           >
             {t("Cancellation Reason Confirm")}

@@ -1,15 +1,15 @@
-import { isOffline } from "../../../core/device/offline-dialog.ts";
-import { latePart } from "../../../kit/late-part.ts";
-import { useLatePart } from "../../../kit/use-late-part.ts";
-import { t } from "../../../phrases/translator.ts";
-import { mayPatientCancel, whyNotCancelled } from "../../../records/cancelling.ts";
-import { isBlockAllowed } from "../../../records/embedded-blocks.ts";
-import type { ActionDialogProps, AppointmentAction } from "./action.ts";
+import { notifyIfOffline } from "../../../core/device/offline-dialog.ts";
+import { createLazyComponent } from "../../../kit/lazy-component.ts";
+import { useLazyComponent } from "../../../kit/use-lazy-component.ts";
+import { isPageBlockVisible } from "../../../records/appointment-page-blocks.ts";
+import { canPatientCancel, getCancellationRefusal } from "../../../records/cancellation-rules.ts";
+import { t } from "../../../translations/translator.ts";
+import type { ActionDialogProps, AppointmentAction } from "./appointment-action.ts";
 
-const dialog = latePart(async () => (await import("./cancel-dialog.tsx")).CancelDialog);
+const dialog = createLazyComponent(async () => (await import("./cancel-dialog.tsx")).CancelDialog);
 
-function LateDialog(props: ActionDialogProps) {
-  const CancelDialog = useLatePart(dialog, props.open, props.onClose);
+function LazyCancelDialog(props: ActionDialogProps) {
+  const CancelDialog = useLazyComponent(dialog, props.open, props.onClose);
   return CancelDialog && <CancelDialog {...props} />;
 }
 
@@ -21,13 +21,13 @@ export const cancel: AppointmentAction = {
   look: { type: "light", danger: true },
   isShown: (KIV, reservation) =>
     (KIV.isFromKEZ111() || !KIV.isOneTimeUser()) &&
-    isBlockAllowed(KIV, "cancel_button") &&
-    mayPatientCancel(KIV, reservation),
-  run({ KIV, reservation, ask }) {
-    if (isOffline(KIV)) return;
-    const refusal = whyNotCancelled(KIV, reservation);
-    if (refusal) KIV.execute("KIV:alert", refusal);
-    else ask();
+    isPageBlockVisible(KIV, "cancel_button") &&
+    canPatientCancel(KIV, reservation),
+  run({ KIV, reservation, openDialog }) {
+    if (notifyIfOffline(KIV)) return;
+    const refusalAlert = getCancellationRefusal(KIV, reservation);
+    if (refusalAlert) KIV.execute("KIV:alert", refusalAlert);
+    else openDialog();
   },
-  Dialog: LateDialog,
+  Dialog: LazyCancelDialog,
 };

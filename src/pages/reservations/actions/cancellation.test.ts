@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { fakeKiv, windowStore } from "../../../core/testing.ts";
-import { extendPhrases } from "../../../phrases/translator.ts";
-import { cancellationReasons } from "../../../records/cancellation-reasons.ts";
+import { createTestWindowStore, fakeKiv } from "../../../core/testing.ts";
+import { fetchCancellationReasons } from "../../../records/cancellation-reasons.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
+import { extendPhrases } from "../../../translations/translator.ts";
 import { createReservationsStore } from "../store.ts";
 import { cancel } from "./cancel.tsx";
-import { cancellationText, carryOutCancellation } from "./cancellation.ts";
+import { cancelOrRequestCancellation, getCancellationText } from "./cancellation.ts";
 
 const ajaxRest = vi.fn();
 const alert = vi.fn();
@@ -17,7 +17,7 @@ const KIV = fakeKiv({
   isAdminLoggedIn: () => false,
   isFromKEZ111: () => false,
   getLoggedUserId: () => "1",
-  localStorage: windowStore({}, "1"),
+  localStorage: createTestWindowStore({}, "1"),
   config: { getInstanceConfig: (name: string) => settings[name], getCurrencySymbol: () => "€" },
 });
 KIV.commands.setHandlers({ "KIV:alert": alert });
@@ -63,33 +63,45 @@ it.each<[string, ReservationFields, string]>([
     { deferred_cancel_enabled: 2, deferred_cancel_url: "clinic.example" },
     "Deferred Url Canc Alert",
   ],
-])("tells what a cancellation means: %s", (_, reservation, text) => {
-  expect(cancellationText(KIV, reservation)).toBe(text);
+])("explains the consequences of a cancellation: %s", (_, reservation, text) => {
+  expect(getCancellationText(KIV, reservation)).toBe(text);
 });
 
-it("of one that was booked with others says that all are cancelled, beside what becomes of the money of each", () => {
+it("explains that the whole set is cancelled, and what happens to the money", () => {
   extendPhrases({ "Kiv Cancelled Too Paid": "%{0} too", "Kiv Cancelled Too Refund": "with %{0}" });
   const set = { bundle_setid: "S1", bundle_set_info: [{}, {}] };
-  const mine = { ...paid, ...set, resid: "1", activityTitle: "X-ray" };
-  const unpaid = { ...mine, resid: "2", payment_status: null };
-  const elsewhere = { ...mine, resid: "3", bundle_setid: "S2" };
-  const known = [mine, unpaid, elsewhere];
-  expect([mine, unpaid].map((one) => cancellationText(KIV, one, known).split("<br><br>"))).toEqual([
+  const paidReservation = { ...paid, ...set, resid: "1", activityTitle: "X-ray" };
+  const unpaidReservation = { ...paidReservation, resid: "2", payment_status: null };
+  const reservationOfOtherSet = { ...paidReservation, resid: "3", bundle_setid: "S2" };
+  const allReservations = [paidReservation, unpaidReservation, reservationOfOtherSet];
+  expect(
+    [paidReservation, unpaidReservation].map((reservation) =>
+      getCancellationText(KIV, reservation, allReservations).split("<br><br>"),
+    ),
+  ).toEqual([
     ["within 50 €\u00a040.45 15/06/2026 18:00", "and 1 others"],
     ["X-ray too with €\u00a040.45", "and 1 others"],
   ]);
 });
 
-it("says that an earlier time which was offered in its place stays booked", () => {
+it("explains that an earlier offered slot stays booked", () => {
   extendPhrases({ "Wait Swap Offer Stays": "%{0} stays" });
-  const offered = { resid: "8", replaceable_resid: "7", is_pending: 0, start_date: "16/06/2026", startTime: "09:00" };
-  const texts = [{ resid: "7" }, { resid: "9" }].map((one) => cancellationText(KIV, one, [offered]));
+  const offeredReservation = {
+    resid: "8",
+    replaceable_resid: "7",
+    is_pending: 0,
+    start_date: "16/06/2026",
+    startTime: "09:00",
+  };
+  const texts = [{ resid: "7" }, { resid: "9" }].map((reservation) =>
+    getCancellationText(KIV, reservation, [offeredReservation]),
+  );
   expect(texts.map((text) => /16 June, 09:00 stays$/.test(text))).toEqual([true, false]);
 });
 
-it("names the deadline as the clinic's clock shows it", () => {
+it("shows the deadline in the clinic's time zone", () => {
   settings = { ...settings, timeZone: "America/New_York" };
-  expect(cancellationText(KIV, { ...paid, startTime: "17:00" })).toBe("within 50 €\u00a040.45 15/06/2026 17:00");
+  expect(getCancellationText(KIV, { ...paid, startTime: "17:00" })).toBe("within 50 €\u00a040.45 15/06/2026 17:00");
 });
 
 it.each([
@@ -98,24 +110,24 @@ it.each([
   ["0", "15/06/2026", "12:01", true],
 ])(
   "with %s hours of notice, an appointment on %s at %s can be cancelled: %s",
-  (advance, start_date, startTime, can) => {
+  (advance, start_date, startTime, canCancel) => {
     settings = { ...settings, resCancelMinAdvance: advance };
-    const ask = vi.fn();
-    cancel.run?.({ KIV, reservation: { start_date, startTime }, ask } as never);
-    expect([ask.mock.calls.length, alert.mock.calls.length]).toEqual(can ? [1, 0] : [0, 1]);
+    const openDialog = vi.fn();
+    cancel.run?.({ KIV, reservation: { start_date, startTime }, openDialog } as never);
+    expect([openDialog.mock.calls.length, alert.mock.calls.length]).toEqual(canCancel ? [1, 0] : [0, 1]);
   },
 );
 
 it.each([
   ["accepted", { result: "OK" }, "success"],
-  ["accepted without a word", {}, "success"],
+  ["accepted with an empty response", {}, "success"],
   ["refused", { result: "ERROR", msg: "No" }, "danger"],
-  ["without an answer", { result: "ERROR", exception: "NO_ANSWER", msg: "Not reachable" }, "warning"],
-])("a request to cancel that is %s is told as it is", async (_, answer, type) => {
-  ajaxRest.mockResolvedValue(answer);
+  ["without a response", { result: "ERROR", exception: "NO_ANSWER", msg: "Not reachable" }, "warning"],
+])("shows the true result of a cancellation request that is %s", async (_, response, type) => {
+  ajaxRest.mockResolvedValue(response);
   const { dispatch } = createReservationsStore(KIV);
   const reservation = { resid: "5", activityid: "3", deferred_cancel_enabled: 2 };
-  await dispatch(carryOutCancellation(KIV, reservation, ""));
+  await dispatch(cancelOrRequestCancellation(KIV, reservation, ""));
   expect(ajaxRest.mock.calls[0]?.[0]).toMatchObject({
     searchPath: "activities/3/_apprequest",
     ajax: { options: { method: "POST" }, data: { request_type: "cancel_request", resid: "5" } },
@@ -123,13 +135,13 @@ it.each([
   expect(alert).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ type }));
 });
 
-it("offers the clinic's reasons, common ones in their place, and none after a refusal", async () => {
-  const own = [{ value: "1", label: "Ill" }];
-  const answers = [{ result: "OK", return: own }, { result: "OK", return: [] }, { result: "ERROR" }];
-  for (const answer of answers) ajaxRest.mockResolvedValueOnce(answer);
-  expect(await cancellationReasons(KIV)).toEqual(own);
-  expect((await cancellationReasons(KIV)).map(({ value }) => value)).toEqual(
-    [...Array(11).keys()].map((n) => `Cancel ${n}`),
+it("offers the clinic's reasons, default reasons if it has none, and none after an error", async () => {
+  const clinicReasons = [{ value: "1", label: "Ill" }];
+  const responses = [{ result: "OK", return: clinicReasons }, { result: "OK", return: [] }, { result: "ERROR" }];
+  for (const response of responses) ajaxRest.mockResolvedValueOnce(response);
+  expect(await fetchCancellationReasons(KIV)).toEqual(clinicReasons);
+  expect((await fetchCancellationReasons(KIV)).map(({ value }) => value)).toEqual(
+    [...Array(11).keys()].map((index) => `Cancel ${index}`),
   );
-  expect(await cancellationReasons(KIV)).toEqual([]);
+  expect(await fetchCancellationReasons(KIV)).toEqual([]);
 });

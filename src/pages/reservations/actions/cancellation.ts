@@ -1,70 +1,87 @@
-import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { makeChange } from "../../../core/page/ledger.ts";
-import { t } from "../../../phrases/translator.ts";
-import { visitInLedger } from "../../../records/about-visit.ts";
-import { isImmediate, isRequestOnly } from "../../../records/cancellation-reasons.ts";
-import { refundNow, refundText } from "../../../records/refund.ts";
+import { submitChange } from "../../../core/page/change-tracker.ts";
+import type { Id } from "../../../core/platform-data.ts";
+import { clinicRequestChange } from "../../../records/appointment-changes.ts";
+import { getAppointmentSubjectFields } from "../../../records/appointment-name.ts";
+import { isCancellationImmediate, isCancellationOnRequest } from "../../../records/cancellation-reasons.ts";
+import { getRemainingOfferText } from "../../../records/earlier-appointment-terms.ts";
+import { getRefundIfCancelledNow, getRefundText } from "../../../records/refund.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { isBundleReservation, isPaymentTaken } from "../../../records/reservation-status.ts";
-import { offerThatStays } from "../../../records/swap-terms.ts";
-import { clinicRequest } from "../../../records/visit-changes.ts";
-import { createCancelDeferredForm, type DeferredCancellation } from "../../../services/deferred.ts";
+import { createCancelDeferredForm, type DeferredCancellation } from "../../../services/deferred-requests.ts";
 import { handleFormRedirection } from "../../../services/form-posting.ts";
+import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { escapeMarkup } from "../../../utilities/text.ts";
-import { serviceTitle } from "../detail/texts.ts";
-import { cancelAppointment } from "../operations.ts";
+import { getServiceTitle } from "../detail/appointment-detail-texts.ts";
 import { requestCancellation } from "../requests.ts";
-import type { Operation } from "../store.ts";
+import type { ReservationsThunk } from "../store.ts";
+import { cancelAppointment } from "../thunks.ts";
 
-/** Another appointment of the set is cancelled with this one, and its money may be lost. */
-function paidText(KIV: Kiv, other: ReservationFields): string {
-  const refund = refundNow(KIV, other);
-  const text = t("Kiv Cancelled Too Paid", [escapeMarkup(serviceTitle(KIV, other))]);
+/** Returns a text about another paid appointment of the set. It is cancelled too, and its money may be lost. */
+function getOtherPaidText(KIV: Kiv, otherReservation: ReservationFields): string {
+  const refund = getRefundIfCancelledNow(KIV, otherReservation);
+  const text = t("Kiv Cancelled Too Paid", [escapeMarkup(getServiceTitle(KIV, otherReservation))]);
   return typeof refund === "object" ? `${text} ${t("Kiv Cancelled Too Refund", [refund.amount])}` : text;
 }
 
-const isOtherOfSet = (reservation: ReservationFields, other: ReservationFields): boolean =>
-  !empty(other.bundle_setid) &&
-  String(other.bundle_setid) === String(reservation.bundle_setid) &&
-  String(other.resid) !== String(reservation.resid);
+const isOtherInBundle = (reservation: ReservationFields, otherReservation: ReservationFields): boolean =>
+  !empty(otherReservation.bundle_setid) &&
+  String(otherReservation.bundle_setid) === String(reservation.bundle_setid) &&
+  String(otherReservation.resid) !== String(reservation.resid);
 
-/** What the patient has to know before cancelling, the money above all; markup. `known` are the patient's appointments. */
-export function cancellationText(KIV: Kiv, reservation: ReservationFields, known: ReservationFields[] = []): string {
-  const offer = offerThatStays(KIV, reservation, known);
-  return [questionText(KIV, reservation, known), offer].filter(Boolean).join("<br><br>");
+/**
+ * Returns the text (HTML) that the patient reads before cancelling, with the refund first. `patientReservations` are
+ * all appointments of the patient.
+ */
+export function getCancellationText(
+  KIV: Kiv,
+  reservation: ReservationFields,
+  patientReservations: ReservationFields[] = [],
+): string {
+  const offerText = getRemainingOfferText(KIV, reservation, patientReservations);
+  return [getConsequencesText(KIV, reservation, patientReservations), offerText].filter(Boolean).join("<br><br>");
 }
 
-function questionText(KIV: Kiv, reservation: ReservationFields, known: ReservationFields[]): string {
-  const money = refundText(KIV, reservation);
-  if (isRequestOnly(reservation)) {
+function getConsequencesText(
+  KIV: Kiv,
+  reservation: ReservationFields,
+  patientReservations: ReservationFields[],
+): string {
+  const refundInfo = getRefundText(KIV, reservation);
+  if (isCancellationOnRequest(reservation)) {
     const request = t(empty(reservation.deferred_cancel_url) ? "Deferred Email Canc Alert" : "Deferred Url Canc Alert");
-    return money ?? request;
+    return refundInfo ?? request;
   }
-  if (!isBundleReservation(reservation)) return money ?? `<div class="qv-text-bold">${t("Delete?")}</div>`;
-  const paid = known.filter((one) => isOtherOfSet(reservation, one) && isPaymentTaken(one));
-  const others = Object.keys(reservation.bundle_set_info ?? {}).length - 1;
-  const texts = [money, ...paid.map((one) => paidText(KIV, one)), t("Delete Bundle Confirmation", [others])];
+  if (!isBundleReservation(reservation)) return refundInfo ?? `<div class="qv-text-bold">${t("Delete?")}</div>`;
+  const paidOthers = patientReservations.filter(
+    (otherReservation) => isOtherInBundle(reservation, otherReservation) && isPaymentTaken(otherReservation),
+  );
+  const otherCount = Object.keys(reservation.bundle_set_info ?? {}).length - 1;
+  const texts = [
+    refundInfo,
+    ...paidOthers.map((otherReservation) => getOtherPaidText(KIV, otherReservation)),
+    t("Delete Bundle Confirmation", [otherCount]),
+  ];
   return texts.filter(Boolean).join("<br><br>");
 }
 
-/** The appointment stands as it was until the clinic has read it. */
-const askClinicToCancel = (KIV: Kiv, reservation: ReservationFields) =>
-  makeChange(KIV, clinicRequest, {
-    ...visitInLedger(KIV, reservation),
+/** Asks the clinic to cancel. The appointment stays unchanged until the clinic has processed the request. */
+const requestClinicCancellation = (KIV: Kiv, reservation: ReservationFields) =>
+  submitChange(KIV, clinicRequestChange, {
+    ...getAppointmentSubjectFields(KIV, reservation),
     data: {},
-    async send(outcome) {
-      const answer = await requestCancellation(KIV, reservation, outcome);
-      return empty(answer) ? { result: "OK" } : answer;
+    async send(requestContext) {
+      const response = await requestCancellation(KIV, reservation, requestContext);
+      return empty(response) ? { result: "OK" } : response;
     },
   });
 
-/** Cancels the appointment, or hands the wish to the clinic where only the clinic cancels. */
-export const carryOutCancellation =
-  (KIV: Kiv, reservation: ReservationFields, reason: Id): Operation =>
+/** Cancels the appointment. If only the clinic can cancel it, sends a request or opens the clinic's page. */
+export const cancelOrRequestCancellation =
+  (KIV: Kiv, reservation: ReservationFields, reason: Id): ReservationsThunk =>
   async (dispatch) => {
-    if (isImmediate(reservation)) await dispatch(cancelAppointment(KIV, reservation, reason));
-    else if (empty(reservation.deferred_cancel_url)) await askClinicToCancel(KIV, reservation);
+    if (isCancellationImmediate(reservation)) await dispatch(cancelAppointment(KIV, reservation, reason));
+    else if (empty(reservation.deferred_cancel_url)) await requestClinicCancellation(KIV, reservation);
     else handleFormRedirection(KIV, createCancelDeferredForm(KIV, reservation as DeferredCancellation));
   };

@@ -3,24 +3,27 @@ import { isTimestampBeforeNow } from "../../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { AccessToken } from "../../../core/requests/token-service.ts";
 import { UiButton, UiConfirmDialog, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
+import { isPageBlockVisible } from "../../../records/appointment-page-blocks.ts";
 import {
   type CustomButton,
-  customButtonLabel,
+  getCustomButtonLabel,
   getCustomButtonToken,
   openCustomButton,
 } from "../../../records/custom-buttons.ts";
-import { isBlockAllowed } from "../../../records/embedded-blocks.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
-import type { AppointmentAction } from "./action.ts";
+import { t } from "../../../translations/translator.ts";
+import type { AppointmentAction } from "./appointment-action.ts";
 
-/** For a clinic's own booking page an older setting speaks where the newer one is missing. */
-function isFirstAllowed(KIV: Kiv): boolean {
+/**
+ * Returns whether the first custom button is allowed on the clinic's own booking page. If the new setting is missing,
+ * an older one applies.
+ */
+function isFirstButtonAllowed(KIV: Kiv): boolean {
   const blocks = KIV.config.getInstanceConfig("kez111Buttons")?.print_reservation ?? {};
-  return isBlockAllowed(KIV, "custom_button" in blocks ? "custom_button" : "download_invoice_button");
+  return isPageBlockVisible(KIV, "custom_button" in blocks ? "custom_button" : "download_invoice_button");
 }
 
-/** The link's token is there before the press, so that the page opens at once. */
+/** Fetches the link's token before the click, so that the page opens immediately. */
 function TokenLinkButton({ name, reservation }: { name: string; reservation: ReservationFields }) {
   const button = name as CustomButton;
   const KIV = useKiv();
@@ -38,17 +41,17 @@ function TokenLinkButton({ name, reservation }: { name: string; reservation: Res
     setToken(undefined);
     setRenewing(true);
     try {
-      const found = await getCustomButtonToken(KIV, button, resid ?? "");
-      setToken(found);
-      return found;
-    } catch (failure) {
-      if (failure) KIV.execute("KIV:alert:danger", { msg: t("Something went wrong.") });
+      const newToken = await getCustomButtonToken(KIV, button, resid ?? "");
+      setToken(newToken);
+      return newToken;
+    } catch (error) {
+      if (error) KIV.execute("KIV:alert:danger", { msg: t("Something went wrong.") });
       return undefined;
     } finally {
       setRenewing(false);
     }
   };
-  const press = () => {
+  const openLink = () => {
     if (token && isTimestampBeforeNow(token.expiration)) setExpired(true);
     else void openCustomButton(KIV, button, async () => token ?? renew());
   };
@@ -58,10 +61,10 @@ function TokenLinkButton({ name, reservation }: { name: string; reservation: Res
         type="light"
         width={KIV.config.isMobile() ? "100%" : undefined}
         loading={isRenewing}
-        onClick={press}
+        onClick={openLink}
         e2eid={button}
       >
-        {customButtonLabel(KIV, button, reservation)}
+        {getCustomButtonLabel(KIV, button, reservation)}
       </UiButton>
       <UiConfirmDialog
         open={isExpired}
@@ -73,16 +76,16 @@ function TokenLinkButton({ name, reservation }: { name: string; reservation: Res
   );
 }
 
-const customLink = (button: CustomButton, isAllowed: (KIV: Kiv) => boolean): AppointmentAction => ({
+const createCustomLink = (button: CustomButton, isAllowed: (KIV: Kiv) => boolean): AppointmentAction => ({
   name: button,
   place: "links",
-  label: (KIV, reservation) => customButtonLabel(KIV, button, reservation),
-  isShown: (KIV, reservation) => isAllowed(KIV) && customButtonLabel(KIV, button, reservation) !== "",
+  label: (KIV, reservation) => getCustomButtonLabel(KIV, button, reservation),
+  isShown: (KIV, reservation) => isAllowed(KIV) && getCustomButtonLabel(KIV, button, reservation) !== "",
   Control: TokenLinkButton,
 });
 
-/** The clinic's own pages about an appointment, such as its invoice. */
+/** Buttons for the clinic's own pages about an appointment, such as the invoice. */
 export const customLinks = [
-  customLink("reservationCustomButton", isFirstAllowed),
-  customLink("reservationCustomButton2", (KIV) => isBlockAllowed(KIV, "custom_button2")),
+  createCustomLink("reservationCustomButton", isFirstButtonAllowed),
+  createCustomLink("reservationCustomButton2", (KIV) => isPageBlockVisible(KIV, "custom_button2")),
 ];

@@ -1,21 +1,21 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
-import { isOnlyOffered } from "../../../records/reservation-status.ts";
-import type { ActionPlace, AppointmentAction } from "./action.ts";
+import { isUnacceptedOffer } from "../../../records/reservation-status.ts";
+import { replace } from "./accept-offer.ts";
+import type { ActionBlock, AppointmentAction } from "./appointment-action.ts";
 import { bookAgain } from "./book-again.ts";
 import { calendar } from "./calendar.ts";
-import { call } from "./call.ts";
 import { cancel } from "./cancel.tsx";
 import { confirm } from "./confirm.tsx";
 import { customLinks } from "./custom-links.tsx";
 import { pay } from "./pay.ts";
 import { receipt } from "./receipt.ts";
-import { refuse } from "./refuse.tsx";
-import { replace } from "./replace.ts";
+import { refuse } from "./refuse-offer.tsx";
 import { reschedule } from "./reschedule.ts";
+import { call } from "./video-call.ts";
 import { wallet } from "./wallet.ts";
 
-/** Everything that a patient can do to an appointment, in the order of the page. */
+/** All actions of an appointment, in the order of the page. */
 const appointmentActions: readonly AppointmentAction[] = [
   replace,
   calendar,
@@ -30,11 +30,11 @@ const appointmentActions: readonly AppointmentAction[] = [
   receipt,
 ];
 
-/** A time that is only offered can be taken or refused: nobody pays for it, or puts it into a calendar. */
-const forOffers = [replace, refuse];
+/** The actions for an offered slot. It cannot be paid or added to a calendar before the patient accepts it. */
+const offerActions = [replace, refuse];
 
-/** What a block of the page offers for this appointment. */
-export const actionsAt = (KIV: Kiv, reservation: ReservationFields, place: ActionPlace): AppointmentAction[] =>
-  (isOnlyOffered(reservation) ? forOffers : appointmentActions).filter(
+/** Returns the actions that one block of the page shows for this appointment. */
+export const getBlockActions = (KIV: Kiv, reservation: ReservationFields, place: ActionBlock): AppointmentAction[] =>
+  (isUnacceptedOffer(reservation) ? offerActions : appointmentActions).filter(
     (action) => action.place === place && action.isShown(KIV, reservation),
   );

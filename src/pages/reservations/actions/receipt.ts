@@ -1,10 +1,10 @@
-import type { Flag } from "../../../core/envelope.ts";
-import { watchPage } from "../../../core/page/left-page.ts";
-import { t } from "../../../phrases/translator.ts";
-import { visitWithOwnPayment } from "../../../records/own-payment.ts";
-import { currentAppointment, standsAsRead } from "../../../shell/current-appointment.ts";
+import { createPageLeftCheck } from "../../../core/page/page-left-check.ts";
+import type { Flag } from "../../../core/platform-data.ts";
+import { applyPendingPaymentToAppointment } from "../../../records/apply-pending-payment.ts";
+import { fetchCurrentAppointment, hasSameStartAndStatus } from "../../../shell/fetch-current-appointment.ts";
+import { t } from "../../../translations/translator.ts";
 import { selectReservation } from "../store.ts";
-import type { AppointmentAction } from "./action.ts";
+import type { AppointmentAction } from "./appointment-action.ts";
 
 declare module "../../../core/config/instance-settings.ts" {
   interface InstanceSettings {
@@ -20,18 +20,21 @@ export const receipt: AppointmentAction = {
   look: { type: "text" },
   isShown: (KIV) =>
     !KIV.isKioskKiv() && !KIV.config.isMobile() && KIV.config.isSettingOn("kivShowReservationPrintButton"),
-  /** The writer of such files and its typeface are large, so they come only now. */
-  async run({ KIV, reservation: shown, dispatch, getState }) {
-    const isLeft = watchPage();
-    // Paper is taken along, and the page may have stood there for long. A visitor has only just booked.
-    const now = KIV.isLoggedIn() ? await currentAppointment(KIV, shown.resid ?? "", true) : shown;
-    if (!now || isLeft()) return;
-    dispatch(selectReservation(now));
-    if (!standsAsRead(shown, now)) {
+  /** Loads the code for the PDF only now, because the code and its fonts are large. */
+  async run({ KIV, reservation: shownReservation, dispatch, getState }) {
+    const isPageLeft = createPageLeftCheck();
+    // Fetches the appointment first, because the page may be outdated. Visitors cannot fetch it, but they have only
+    // just booked.
+    const currentReservation = KIV.isLoggedIn()
+      ? await fetchCurrentAppointment(KIV, shownReservation.resid ?? "", true)
+      : shownReservation;
+    if (!currentReservation || isPageLeft()) return;
+    dispatch(selectReservation(currentReservation));
+    if (!hasSameStartAndStatus(shownReservation, currentReservation)) {
       KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Print Changed") });
       return;
     }
-    const { printReceipt } = await KIV.retryLoad(() => import("../receipt/print.tsx"));
-    await printReceipt(KIV, visitWithOwnPayment(KIV, now), getState().checkinConfigs);
+    const { printReceipt } = await KIV.retryLoad(() => import("../receipt/print-receipt.tsx"));
+    await printReceipt(KIV, applyPendingPaymentToAppointment(KIV, currentReservation), getState().checkinConfigs);
   },
 };

@@ -1,10 +1,10 @@
-import { t } from "../../../phrases/translator.ts";
-import { isBlockAllowed } from "../../../records/embedded-blocks.ts";
+import { isPageBlockVisible } from "../../../records/appointment-page-blocks.ts";
+import { isCancellationUnknown } from "../../../records/appointment-subject.ts";
 import { isReservationCancelled } from "../../../records/reservation-status.ts";
-import { isCancellationUnknown } from "../../../records/visit-matter.ts";
+import { startRescheduling } from "../../../scheduling/start-rescheduling.ts";
+import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { beginMove } from "../../../visit/begin-move.ts";
-import type { AppointmentAction } from "./action.ts";
+import type { AppointmentAction } from "./appointment-action.ts";
 
 export const reschedule: AppointmentAction = {
   name: "reschedule",
@@ -14,18 +14,22 @@ export const reschedule: AppointmentAction = {
   look: { type: "light" },
   isShown: (KIV, reservation) =>
     (KIV.isFromKEZ111() || !KIV.isOneTimeUser()) &&
-    isBlockAllowed(KIV, "reschedule_button") &&
+    isPageBlockVisible(KIV, "reschedule_button") &&
     !empty(reservation.is_reschedulable) &&
     KIV.config.isSettingOn("allowRescheduling") &&
     !isReservationCancelled(reservation) &&
     !isCancellationUnknown(reservation),
-  /** The free slots show what is being moved, and come back here with what came along with it. */
+  /**
+   * Opens the search for another slot. Saves the settings of the current page, which are needed when the patient
+   * returns.
+   */
   run({ KIV, reservation, getState }) {
     const { checkinConfigs, additionalData, userid } = getState();
     KIV.localStorage.set("last_reservation_modified_checkin_configs", checkinConfigs);
     KIV.localStorage.set("last_reservation_modified_kiv_configurations", additionalData.kiv_configurations);
-    // A portal's list is one person's, whose id there is not the clinic's; elsewhere it is the whole family's.
+    // In a portal, uses the id of the user whose list is shown, because the appointment contains the clinic's id of the
+    // patient. Elsewhere uses the appointment's id, because the list contains the whole family.
     const patient = KIV.config.isPortalInstance() || KIV.isFromKEZ111() ? userid : reservation.memberid;
-    beginMove(KIV, reservation, { userid: patient ?? "" });
+    startRescheduling(KIV, reservation, { userid: patient ?? "" });
   },
 };

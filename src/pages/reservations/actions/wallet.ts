@@ -1,9 +1,9 @@
-import type { Flag } from "../../../core/envelope.ts";
-import { t } from "../../../phrases/translator.ts";
-import { addToWallet } from "../../../records/appointment-files.ts";
+import type { Flag } from "../../../core/platform-data.ts";
+import { addToWallet } from "../../../records/calendar-and-wallet.ts";
 import { isReservationCancelled } from "../../../records/reservation-status.ts";
+import { t } from "../../../translations/translator.ts";
 import { isAppleDevice } from "../../../utilities/browser.ts";
-import type { AppointmentAction } from "./action.ts";
+import type { AppointmentAction } from "./appointment-action.ts";
 
 declare module "../../../core/config/instance-settings.ts" {
   interface InstanceSettings {

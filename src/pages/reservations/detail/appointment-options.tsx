@@ -1,52 +1,55 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiDivider, UiText, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import {
-  isOnlyOffered,
   isReservationCancelled,
   isReservationStartPast,
+  isUnacceptedOffer,
   ReservationConfirmability,
 } from "../../../records/reservation-status.ts";
+import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { ActionList } from "../actions/action-list.tsx";
-import { isCallLater } from "../actions/call.ts";
 import { cancel } from "../actions/cancel.tsx";
 import { confirm } from "../actions/confirm.tsx";
-import { actionsAt } from "../actions/index.ts";
+import { getBlockActions } from "../actions/index.ts";
 import { reschedule } from "../actions/reschedule.ts";
-import { useReservations } from "../store.ts";
+import { isCallOnLaterDay } from "../actions/video-call.ts";
+import { useReservationsState } from "../store.ts";
 
-export const isComing = (KIV: Kiv, reservation: ReservationFields) =>
+export const isUpcoming = (KIV: Kiv, reservation: ReservationFields) =>
   !isReservationCancelled(reservation) && !isReservationStartPast(KIV, reservation);
 
-/** Only when the clinic hopes to hear it: not days before, and not from somebody who chose the time a moment ago. */
-export function Attendance({ reservation }: { reservation: ReservationFields }) {
+/**
+ * Lets the patient confirm the appointment during the clinic's confirmation period, unless it was booked only a moment
+ * ago.
+ */
+export function AttendanceConfirmation({ reservation }: { reservation: ReservationFields }) {
   const KIV = useKiv();
-  const justChosen = useReservations((state) => state.justChosen);
-  const isDue =
-    isComing(KIV, reservation) &&
+  const recentlyBookedResid = useReservationsState((state) => state.recentlyBookedResid);
+  const canConfirm =
+    isUpcoming(KIV, reservation) &&
     empty(reservation.checked_in) &&
     Number(reservation.is_confirmable) === ReservationConfirmability.confirmable &&
-    reservation.resid !== justChosen;
-  return isDue && <ActionList place="attendance" reservation={reservation} />;
+    reservation.resid !== recentlyBookedResid;
+  return canConfirm && <ActionList place="attendance" reservation={reservation} />;
 }
 
-/** Where a video visit will be joined. */
-export const CallLater = ({ reservation }: { reservation: ReservationFields }) =>
-  isCallLater(useKiv(), reservation) && (
+/** Explains where the patient can join a video appointment on a later day. */
+export const LaterVideoCallHint = ({ reservation }: { reservation: ReservationFields }) =>
+  isCallOnLaterDay(useKiv(), reservation) && (
     <UiText size="medium" color="text_light">
       {t("Kiv Video Visit Later")}
     </UiText>
   );
 
-/** From when on the clinic will ask. */
-export function AttendanceLater({ reservation }: { reservation: ReservationFields }) {
+/** Shows from when on the patient can confirm. */
+export function LaterConfirmationHint({ reservation }: { reservation: ReservationFields }) {
   const KIV = useKiv();
-  const note = useReservations((state) => confirm.note?.(KIV, reservation, state));
+  const note = useReservationsState((state) => confirm.note?.(KIV, reservation, state));
   const isLater = Number(reservation.is_confirmable) === ReservationConfirmability.confirmableOutOfTimeWindow;
-  if (!note || !isLater || !isComing(KIV, reservation)) return null;
-  if (!actionsAt(KIV, reservation, "attendance").includes(confirm)) return null;
+  if (!note || !isLater || !isUpcoming(KIV, reservation)) return null;
+  if (!getBlockActions(KIV, reservation, "attendance").includes(confirm)) return null;
   return (
     <UiText size="medium" color="text_light">
       {note}
@@ -54,9 +57,9 @@ export function AttendanceLater({ reservation }: { reservation: ReservationField
   );
 }
 
-/** The clinic's own pages about the appointment. */
+/** Shows links to the clinic's own pages about the appointment. */
 export function CustomLinks({ reservation }: { reservation: ReservationFields }) {
-  if (actionsAt(useKiv(), reservation, "links").length === 0) return null;
+  if (getBlockActions(useKiv(), reservation, "links").length === 0) return null;
   return (
     <section className="qv-appointment__options">
       <UiDivider />
@@ -69,7 +72,7 @@ export function CustomLinks({ reservation }: { reservation: ReservationFields })
 }
 
 export function ReceiptBlock({ reservation }: { reservation: ReservationFields }) {
-  if (actionsAt(useKiv(), reservation, "receipt").length === 0) return null;
+  if (getBlockActions(useKiv(), reservation, "receipt").length === 0) return null;
   return (
     <>
       <UiDivider />
@@ -83,19 +86,20 @@ export function ReceiptBlock({ reservation }: { reservation: ReservationFields }
   );
 }
 
-/** What a patient can still change about a coming appointment, and what not. */
+/** Shows how the patient can change an upcoming appointment, and explains what is not possible. */
 export function AppointmentOptions({ reservation }: { reservation: ReservationFields }) {
   const KIV = useKiv();
-  if (!isComing(KIV, reservation) || isOnlyOffered(reservation)) return null;
-  const changes = actionsAt(KIV, reservation, "changes");
-  const canOnlyMove = changes.includes(reschedule) && !changes.includes(cancel);
-  // Nobody is to give a good time up because another one is not offered here.
+  if (!isUpcoming(KIV, reservation) || isUnacceptedOffer(reservation)) return null;
+  const changes = getBlockActions(KIV, reservation, "changes");
+  const canOnlyReschedule = changes.includes(reschedule) && !changes.includes(cancel);
+  // Explains that rescheduling is not possible here. Otherwise patients might cancel because they expect to get another
+  // slot.
   const canOnlyCancel = changes.includes(cancel) && !changes.includes(reschedule) && empty(reservation.checked_in);
   return (
     <section className="qv-appointment__options">
       <UiDivider />
       <h2 className="qv-appointment__heading">{t("Kiv Appointment Options Title")}</h2>
-      {/* Whoever is checked in has come. */}
+      {/* After the check-in, hides the text for patients who cannot attend. */}
       {(changes.length === 0 || empty(reservation.checked_in)) && (
         <UiText size="medium" color="text_light">
           {t(changes.length > 0 ? "Kiv Appointment Options Cannot Attend" : "Kiv Appointment Options Cannot Edit")}
@@ -106,9 +110,9 @@ export function AppointmentOptions({ reservation }: { reservation: ReservationFi
           {t("Kiv Visit Seen Again")}
         </UiText>
       )}
-      {(canOnlyMove || canOnlyCancel) && (
+      {(canOnlyReschedule || canOnlyCancel) && (
         <UiText size="medium" color="text_light">
-          {t(canOnlyMove ? "Kiv Appointment Options Cannot Cancel" : "Kiv Appointment Options Cannot Move")}
+          {t(canOnlyReschedule ? "Kiv Appointment Options Cannot Cancel" : "Kiv Appointment Options Cannot Move")}
         </UiText>
       )}
       {changes.length > 0 && (

@@ -1,22 +1,22 @@
-import { noteMarkup } from "../../../kit/clinic/note-markup.ts";
+import { createNoteHtml } from "../../../kit/clinic/create-note-html.ts";
 import { UiDivider, UiTitleText, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
+import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { isComing } from "./appointment-options.tsx";
-import { informationTexts, preparationText } from "./texts.ts";
+import { getInformationTexts, getPreparationText } from "./appointment-detail-texts.ts";
+import { isUpcoming } from "./appointment-options.tsx";
 
-/** Whoever has to come fasting reads it beside the time, as long as it is to come. */
-export function Preparation({ reservation }: { reservation: ReservationFields }) {
+/** Shows the preparation for an upcoming appointment (such as fasting) near the date. */
+export function PreparationBlock({ reservation }: { reservation: ReservationFields }) {
   const KIV = useKiv();
-  const preparation = preparationText(KIV, reservation);
-  return isComing(KIV, reservation) && !empty(preparation.text) && <UiTitleText {...preparation} />;
+  const preparation = getPreparationText(KIV, reservation);
+  return isUpcoming(KIV, reservation) && !empty(preparation.text) && <UiTitleText {...preparation} />;
 }
 
 export function InformationBlock({ reservation }: { reservation: ReservationFields }) {
   const KIV = useKiv();
-  const above = isComing(KIV, reservation) && preparationText(KIV, reservation).title;
-  const texts = informationTexts(KIV, reservation).filter(({ title }) => title !== above);
+  const titleAbove = isUpcoming(KIV, reservation) && getPreparationText(KIV, reservation).title;
+  const texts = getInformationTexts(KIV, reservation).filter(({ title }) => title !== titleAbove);
   if (texts.length === 0) return null;
   return (
     <>
@@ -28,13 +28,13 @@ export function InformationBlock({ reservation }: { reservation: ReservationFiel
   );
 }
 
-/** The note of the booking. */
-export function Notes({ reservation: { summary } }: { reservation: ReservationFields }) {
+/** Shows the note that was written when the appointment was booked. */
+export function BookingNote({ reservation: { summary } }: { reservation: ReservationFields }) {
   if (!summary || empty(summary)) return null;
   return (
     <>
       <UiDivider />
-      <UiTitleText title={t("Notes")} text={noteMarkup(summary)} />
+      <UiTitleText title={t("Notes")} text={createNoteHtml(summary)} />
     </>
   );
 }

@@ -1,44 +1,44 @@
 import { useEffect } from "react";
-import type { Id } from "../../../core/envelope.ts";
+import type { Id } from "../../../core/platform-data.ts";
 import { pageGlobals } from "../../../core/start/globals.ts";
 import { UiCard, UiFlexBox, UiPrintFrame, UiSpinner, useKiv } from "../../../kit/index.ts";
-import { useChanges } from "../../../kit/use-changes.ts";
-import { noteOpenVisit } from "../../../records/open-visits.ts";
+import { useRerenderOnPendingChange } from "../../../kit/use-rerender.ts";
+import { savePendingOneTimeBooking } from "../../../records/pending-one-time-bookings.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { getPatientCompleteName } from "../../../records/reservation-patient.ts";
 import { isPayButtonVisible } from "../../../records/reservation-payment.ts";
 import { getReservationStatusTag } from "../../../records/reservation-status.ts";
-import { FadeTransition300, useHeaderBack, WayBack } from "../../../shell/components/index.ts";
+import { FadeTransition300, PageBackButton, useHeaderBackButton } from "../../../shell/components/index.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { ActionList } from "../actions/action-list.tsx";
 import { activityTitle } from "../appointment-texts.ts";
-import { checkinConfiguration, checkinMoment } from "../check-in/display.ts";
-import { useReturns } from "../check-in/returns.ts";
-import { CheckedInBanner, FastCheckinSection } from "../check-in/section.tsx";
-import { clearSelectedReservation, loadReservationsIfNeeded } from "../operations.ts";
-import { useOwnPayment } from "../price/late-payment.ts";
+import { getCheckinConfiguration, getCheckinState } from "../check-in/checkin-display.ts";
+import { CheckedInBanner, FastCheckinSection } from "../check-in/fast-checkin-section.tsx";
+import { useReturnCount } from "../check-in/use-return-count.ts";
+import { useReservationWithPendingPayment } from "../price/pending-payment.ts";
 import { PriceBlock } from "../price/price-block.tsx";
-import { useReservations, useReservationsDispatch } from "../store.ts";
+import { useReservationsDispatch, useReservationsState } from "../store.ts";
+import { clearSelectedReservation, loadReservationsIfNeeded } from "../thunks.ts";
 import { AppPromotion } from "./app-promotion.tsx";
+import { AppointmentNotices } from "./appointment-notices.tsx";
 import {
   AppointmentOptions,
-  Attendance,
-  AttendanceLater,
-  CallLater,
+  AttendanceConfirmation,
   CustomLinks,
+  LaterConfirmationHint,
+  LaterVideoCallHint,
   ReceiptBlock,
 } from "./appointment-options.tsx";
 import { DocumentsBlock } from "./documents-block.tsx";
 import { HeaderBlock } from "./header-block.tsx";
-import { InformationBlock, Notes, Preparation } from "./information.tsx";
-import { Notices } from "./notices.tsx";
-import { PlaceBlock } from "./place-block.tsx";
+import { BookingNote, InformationBlock, PreparationBlock } from "./information.tsx";
+import { LocationBlock } from "./location-block.tsx";
 import { ReplaceDialog } from "./replace-dialog.tsx";
 import "./detail.css";
 
 declare module "../../../core/start/globals.ts" {
   interface KivGlobals {
-    /** The clinic's own id of the appointment that is open, for the scripts of the hosting page. */
+    /** The clinic's own id of the open appointment, for scripts of the parent page. */
     reservation_legacyid?: Id | null;
   }
 }
@@ -46,17 +46,17 @@ declare module "../../../core/start/globals.ts" {
 interface ReservationPrintPageProps {
   resid: Id;
   onBack: () => void;
-  /** Says where the way back leads. */
+  /** Text of the back button. */
   backText: string;
 }
 
 export function ReservationPrintPage({ resid, onBack, backText }: ReservationPrintPageProps) {
   const KIV = useKiv();
   const dispatch = useReservationsDispatch();
-  const reservation = useReservations((state) => state.reservation);
-  const requesting = useReservations((state) => state.reservations.requesting);
+  const reservation = useReservationsState((state) => state.reservation);
+  const requesting = useReservationsState((state) => state.reservations.requesting);
 
-  useHeaderBack(onBack);
+  useHeaderBackButton(onBack);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each appointment opens a page of its own
   useEffect(() => {
     dispatch(loadReservationsIfNeeded(KIV, false, resid));
@@ -72,7 +72,7 @@ export function ReservationPrintPage({ resid, onBack, backText }: ReservationPri
   if (requesting || !reservation) return <UiSpinner />;
   return (
     <FadeTransition300 in className="qv-appointment">
-      <Appointment key={reservation.resid} reservation={reservation} onBack={onBack} backText={backText} />
+      <AppointmentDetails key={reservation.resid} reservation={reservation} onBack={onBack} backText={backText} />
       <ReplaceDialog key={reservation.resid} reservation={reservation} />
     </FadeTransition300>
   );
@@ -82,16 +82,16 @@ interface AppointmentProps extends Pick<ReservationPrintPageProps, "onBack" | "b
   reservation: ReservationFields;
 }
 
-function Appointment({ reservation: found, onBack, backText }: AppointmentProps) {
+function AppointmentDetails({ reservation: storedReservation, onBack, backText }: AppointmentProps) {
   const KIV = useKiv();
-  const reservation = useOwnPayment(found);
-  useEffect(() => noteOpenVisit(KIV, reservation), [KIV, reservation]);
-  // By then the check-in may be open, the video call about to begin or the visit over.
-  const returns = useReturns();
-  useChanges();
-  const configurations = useReservations((state) => state.checkinConfigs);
-  const configuration = checkinConfiguration(KIV, reservation, configurations);
-  const isArriving = checkinMoment(KIV, reservation, configuration) === "open";
+  const reservation = useReservationWithPendingPayment(storedReservation);
+  useEffect(() => savePendingOneTimeBooking(KIV, reservation), [KIV, reservation]);
+  // Renders the page again when the user returns, because the check-in or the video call may have opened meanwhile.
+  const returnCount = useReturnCount();
+  useRerenderOnPendingChange();
+  const configurations = useReservationsState((state) => state.checkinConfigs);
+  const configuration = getCheckinConfiguration(KIV, reservation, configurations);
+  const isCheckinOpen = getCheckinState(KIV, reservation, configuration) === "open";
   const isPayable = isPayButtonVisible(KIV, reservation);
   const { status_class, status_text } = getReservationStatusTag(KIV, reservation);
   const patient = KIV.isFromKEZ111() ? reservation.fname : getPatientCompleteName(reservation);
@@ -100,31 +100,31 @@ function Appointment({ reservation: found, onBack, backText }: AppointmentProps)
       <h1 className="qv-visually-hidden">{activityTitle(reservation)}</h1>
       {!empty(reservation.legacyid) && <input type="hidden" name="legacyid" value={String(reservation.legacyid)} />}
       <CheckedInBanner />
-      <Notices reservation={reservation} />
+      <AppointmentNotices reservation={reservation} />
       <UiCard backgroundColor="transpartent">
         <UiFlexBox gap="standard">
-          <WayBack onClick={onBack}>{backText}</WayBack>
+          <PageBackButton onClick={onBack}>{backText}</PageBackButton>
           <UiPrintFrame status={status_class} text={status_text} note={patient}>
             <div className="qv-appointment__blocks">
               <HeaderBlock reservation={reservation} />
               <ActionList place="offer" reservation={reservation} />
-              <Preparation reservation={reservation} />
+              <PreparationBlock reservation={reservation} />
               <ActionList place="call" reservation={reservation} />
-              <CallLater reservation={reservation} />
-              {isArriving && <FastCheckinSection reservation={reservation} returns={returns} />}
-              <Attendance reservation={reservation} />
+              <LaterVideoCallHint reservation={reservation} />
+              {isCheckinOpen && <FastCheckinSection reservation={reservation} returnCount={returnCount} />}
+              <AttendanceConfirmation reservation={reservation} />
               {isPayable && <PriceBlock reservation={reservation} />}
               <AppointmentOptions reservation={reservation} />
               <div className="qv-appointment__header-actions">
                 <ActionList place="header" reservation={reservation} />
               </div>
-              {!isArriving && <FastCheckinSection reservation={reservation} returns={returns} />}
-              <AttendanceLater reservation={reservation} />
+              {!isCheckinOpen && <FastCheckinSection reservation={reservation} returnCount={returnCount} />}
+              <LaterConfirmationHint reservation={reservation} />
               {!isPayable && <PriceBlock reservation={reservation} />}
               <InformationBlock reservation={reservation} />
-              <PlaceBlock reservation={reservation} />
+              <LocationBlock reservation={reservation} />
               <DocumentsBlock reservation={reservation} />
-              <Notes reservation={reservation} />
+              <BookingNote reservation={reservation} />
               <CustomLinks reservation={reservation} />
               <ReceiptBlock reservation={reservation} />
             </div>

@@ -1,37 +1,43 @@
 import { useEffect, useId, useState } from "react";
-import { endOfLink } from "../../../core/navigation/page-address.ts";
+import { endLinkParameters } from "../../../core/navigation/page-url.ts";
 import { UiButton, UiDialog, UiText, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
+import { getEarlierAppointmentTermsText } from "../../../records/earlier-appointment-terms.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { isReservationActive, isReservationStartPast } from "../../../records/reservation-status.ts";
-import { swapTerms } from "../../../records/swap-terms.ts";
+import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { replacedVisit } from "../appointment-texts.ts";
-import { replaceAppointment } from "../operations.ts";
-import { useReservations, useReservationsDispatch } from "../store.ts";
+import { findReplacedReservation } from "../appointment-texts.ts";
+import { useReservationsDispatch, useReservationsState } from "../store.ts";
+import { replaceAppointment } from "../thunks.ts";
 
-/** For whoever waited for an earlier time and follows the clinic's link to it: asks whether to give up the later one. */
+/**
+ * Asks whether an offered earlier slot should replace the later appointment. Opens for patients who follow the clinic's
+ * link to the offer.
+ */
 export function ReplaceDialog({ reservation }: { reservation: ReservationFields }) {
   const KIV = useKiv();
   const dispatch = useReservationsDispatch();
   const [open, setOpen] = useState(false);
   const textId = useId();
-  const later = useReservations(({ reservations }) => replacedVisit(reservation, reservations.data));
-  const question = reservation.replace_reservation_text;
-  const isOffered = !empty(question) && isReservationActive(reservation) && !isReservationStartPast(KIV, reservation);
+  const laterReservation = useReservationsState(({ reservations }) =>
+    findReplacedReservation(reservation, reservations.data),
+  );
+  const questionText = reservation.replace_reservation_text;
+  const isOfferValid =
+    !empty(questionText) && isReservationActive(reservation) && !isReservationStartPast(KIV, reservation);
 
   useEffect(() => {
-    // A link that is used up leads here by the sign-in.
+    // Reads the parameters of the clinic's link. They are still in the URL if the patient had to sign in first.
     const { auth_mode, reason } = KIV.querystring;
-    setOpen(auth_mode === KIV.constants.AUTH_MODE_KEZ111 && isOffered && reason === "e_wait");
-  }, [KIV, isOffered]);
+    setOpen(auth_mode === KIV.constants.AUTH_MODE_KEZ111 && isOfferValid && reason === "e_wait");
+  }, [KIV, isOfferValid]);
 
   const close = () => {
     setOpen(false);
-    // Answered once, whatever the answer and whatever becomes of it.
-    endOfLink(KIV, ["reason"]);
+    // Removes the parameter from the URL, so that the dialog does not open again after a reload.
+    endLinkParameters(KIV, ["reason"]);
   };
-  const replace = () => {
+  const acceptOffer = () => {
     close();
     dispatch(replaceAppointment(KIV, reservation));
   };
@@ -46,14 +52,14 @@ export function ReplaceDialog({ reservation }: { reservation: ReservationFields 
     >
       <UiDialog.Content id={textId}>
         {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
-        <UiText size="medium" dangerouslySetInnerHTML={question ?? ""} />
-        <UiText size="medium">{swapTerms(KIV, reservation, later)}</UiText>
+        <UiText size="medium" dangerouslySetInnerHTML={questionText ?? ""} />
+        <UiText size="medium">{getEarlierAppointmentTermsText(KIV, reservation, laterReservation)}</UiText>
       </UiDialog.Content>
       <UiDialog.Footer>
         <UiButton type="light" onClick={close}>
           {t("KIV Reservation Print Replace Dialog Cancel Button Label")}
         </UiButton>
-        <UiButton onClick={replace}>{t("KIV Reservation Print Replace Dialog Confirm Button Label")}</UiButton>
+        <UiButton onClick={acceptOffer}>{t("KIV Reservation Print Replace Dialog Confirm Button Label")}</UiButton>
       </UiDialog.Footer>
     </UiDialog>
   );

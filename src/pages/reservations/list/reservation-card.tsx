@@ -1,32 +1,32 @@
-import { isFree, mayShowPrice, showPrice } from "../../../core/formats/money.ts";
+import { canShowPrice, isFree, showPrice } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiIcon, useKiv } from "../../../kit/index.ts";
-import { useChanges } from "../../../kit/use-changes.ts";
-import { t } from "../../../phrases/translator.ts";
+import { useRerenderOnPendingChange } from "../../../kit/use-rerender.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { getPatientCompleteName } from "../../../records/reservation-patient.ts";
 import { finalPrice } from "../../../records/reservation-price.ts";
-import { getReservationStatusTag, isOnlyOffered } from "../../../records/reservation-status.ts";
-import { openFromList } from "../../../shell/list-place.ts";
+import { getReservationStatusTag, isUnacceptedOffer } from "../../../records/reservation-status.ts";
+import { openFromList } from "../../../shell/list-position.ts";
+import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { serviceName } from "../../../utilities/service-name.ts";
+import { getServiceName } from "../../../utilities/service-name.ts";
 import {
   areaName,
+  findReplacedReservation,
+  formatAppointmentStart,
+  getPictureUrl,
   insuranceTitle,
-  pictureAddress,
-  replacedVisit,
   resourceName,
-  startText,
 } from "../appointment-texts.ts";
-import { useOwnPayment } from "../price/late-payment.ts";
-import { dueText } from "../price/pay-instead.ts";
-import { useReservations } from "../store.ts";
+import { getPaymentDeadlineText } from "../price/payment-instructions.ts";
+import { useReservationWithPendingPayment } from "../price/pending-payment.ts";
+import { useReservationsState } from "../store.ts";
 import { BookAgainButton } from "./book-again-button.tsx";
 
-/** Empty where the clinic shows no prices. */
-export function priceText(KIV: Kiv, reservation: ReservationFields): string {
+/** Returns the formatted price, or an empty text if the clinic hides prices. */
+export function getPriceText(KIV: Kiv, reservation: ReservationFields): string {
   const price = finalPrice(reservation);
-  return mayShowPrice(KIV, reservation) && !isFree(price) ? showPrice(KIV, price) : "";
+  return canShowPrice(KIV, reservation) && !isFree(price) ? showPrice(KIV, price) : "";
 }
 
 interface ReservationCardProps {
@@ -34,59 +34,62 @@ interface ReservationCardProps {
   isCancel: boolean;
 }
 
-export function ReservationCard({ reservation: found, isCancel }: ReservationCardProps) {
+export function ReservationCard({ reservation: listedReservation, isCancel: isCancelList }: ReservationCardProps) {
   const KIV = useKiv();
-  const reservation = useOwnPayment(found);
-  const userid = useReservations((state) => state.userid);
+  const reservation = useReservationWithPendingPayment(listedReservation);
+  const userid = useReservationsState((state) => state.userid);
   const { resid, fname } = reservation;
-  useChanges();
+  useRerenderOnPendingChange();
   const { status_text, status_class } = getReservationStatusTag(KIV, reservation);
   const isEmbedded = KIV.isFromKEZ111();
-  const price = priceText(KIV, reservation);
-  const place = empty(reservation.areaTitle) || !empty(reservation.isHiddenArea) ? "" : areaName(reservation);
-  const replaced = useReservations(
-    ({ reservations }) => isOnlyOffered(found) && replacedVisit(found, reservations.data),
+  const price = getPriceText(KIV, reservation);
+  const locationName = empty(reservation.areaTitle) || !empty(reservation.isHiddenArea) ? "" : areaName(reservation);
+  const replacedReservation = useReservationsState(
+    ({ reservations }) =>
+      isUnacceptedOffer(listedReservation) && findReplacedReservation(listedReservation, reservations.data),
   );
   const lines = [
-    [replaced && t("Kiv Visit Offered For", [startText(KIV, replaced)])],
-    [resourceName(KIV, reservation), place],
+    [replacedReservation && t("Kiv Visit Offered For", [formatAppointmentStart(KIV, replacedReservation)])],
+    [resourceName(KIV, reservation), locationName],
     [insuranceTitle(KIV, reservation), price],
-    [dueText(KIV, reservation)],
+    [getPaymentDeadlineText(KIV, reservation)],
   ].map((parts) => parts.filter(Boolean).join(" · "));
-  const person = isEmbedded ? fname : getPatientCompleteName(reservation);
-  const start = startText(KIV, reservation);
-  const open = () => {
+  const patientName = isEmbedded ? fname : getPatientCompleteName(reservation);
+  const start = formatAppointmentStart(KIV, reservation);
+  const openAppointment = () => {
     KIV.execute("KIV:clearAlert");
-    openFromList(KIV, () => KIV.trigger("reservations:print", userid, resid ?? "", isCancel ? "cancel" : undefined));
+    openFromList(KIV, () =>
+      KIV.trigger("reservations:print", userid, resid ?? "", isCancelList ? "cancel" : undefined),
+    );
   };
 
   return (
     <article id={`res-${resid}`} className={`qv-appointment-card ${status_class}`} data-e2eid={`res-${resid}`}>
       <div className="qv-appointment-card__summary">
-        <img className="qv-appointment-card__picture" src={pictureAddress(KIV, reservation)} alt="" />
+        <img className="qv-appointment-card__picture" src={getPictureUrl(KIV, reservation)} alt="" />
         <div className="qv-appointment-card__texts">
           <h3 className="qv-appointment-card__date">
-            {/* Its press area covers the card, so that the whole card opens the appointment. */}
+            {/* The button's click area covers the whole card. */}
             <button
               type="button"
               className="qv-appointment-card__open"
-              aria-label={[start, !isEmbedded && serviceName(reservation), person, status_text]
+              aria-label={[start, !isEmbedded && getServiceName(reservation), patientName, status_text]
                 .filter(Boolean)
                 .join(", ")}
-              onClick={open}
+              onClick={openAppointment}
             >
               {start}
             </button>
           </h3>
-          {!isEmbedded && <div className="qv-appointment-card__activity">{serviceName(reservation)}</div>}
+          {!isEmbedded && <div className="qv-appointment-card__activity">{getServiceName(reservation)}</div>}
           {lines.map((line) => line && <div key={line}>{line}</div>)}
         </div>
         <UiIcon name="ChevronRightSolid" color="primary" size="medium" />
       </div>
-      {/* Seen above the heading that it belongs to, and read out after it. */}
+      {/* Placed after the heading for screen readers, but displayed above it. */}
       <div className={`qv-appointment-status qv-appointment-status--${status_class}`}>
         <span>{status_text}</span>
-        <span>{person}</span>
+        <span>{patientName}</span>
       </div>
       <BookAgainButton reservation={reservation} />
     </article>

@@ -1,58 +1,62 @@
 import { useEffect } from "react";
-import { launchersWithOwnClose } from "../../../core/secondary-constants.ts";
+import { LAUNCHERS_WITH_CLOSE_BUTTON } from "../../../core/shared-constants.ts";
 import { UiButton, UiText, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
-import { FadeTransition, StateCard, SvgSpinner } from "../../../shell/components/index.ts";
-import { useKeptPlace } from "../../../shell/list-place.ts";
+import { FadeTransition, StatusCard, SvgSpinner } from "../../../shell/components/index.ts";
+import { useRestoredListPosition } from "../../../shell/list-position.ts";
+import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { loadReservationsIfNeeded, waitForReservationsSync } from "../operations.ts";
-import { isPortalFamilySelectorVisible } from "../person.ts";
-import { useReservations, useReservationsDispatch } from "../store.ts";
+import { isPortalFamilySelectorVisible } from "../list-user.ts";
+import { useReservationsDispatch, useReservationsState } from "../store.ts";
+import { loadReservationsIfNeeded, waitForReservationsSync } from "../thunks.ts";
+import { getListedReservations } from "./listed-reservations.ts";
 import { ReservationCard } from "./reservation-card.tsx";
-import { listedReservations } from "./selection.ts";
 import { UserSelector } from "./user-selector.tsx";
 import "../../../shell/appointment-status.css";
 import "./list.css";
 
 interface ReservationsListProps {
-  /** Key of the page's title. */
+  /** Translation key of the page's title. */
   title: string;
   isCancel: boolean;
 }
 
-export function ReservationsList({ title, isCancel }: ReservationsListProps) {
+export function ReservationsList({ title, isCancel: isCancelList }: ReservationsListProps) {
   const KIV = useKiv();
   const dispatch = useReservationsDispatch();
-  const { requesting, data } = useReservations((state) => state.reservations);
-  useKeptPlace(KIV, !requesting);
-  const { active, past } = listedReservations(KIV, data, isCancel);
+  const { requesting, data } = useReservationsState((state) => state.reservations);
+  useRestoredListPosition(KIV, !requesting);
+  const { active, past } = getListedReservations(KIV, data, isCancelList);
 
   useEffect(() => {
     dispatch(loadReservationsIfNeeded(KIV));
-    const waits = KIV.config.isSettingOn("waitForReservationsSyncd");
-    if (waits) dispatch(waitForReservationsSync(KIV));
+    const mustWaitForSync = KIV.config.isSettingOn("waitForReservationsSyncd");
+    if (mustWaitForSync) dispatch(waitForReservationsSync(KIV));
   }, [KIV, dispatch]);
 
   return (
     <div className="qv-appointments" data-e2eid="reservations-container">
       <h1>{t(title)}</h1>
-      <Notices isCancel={isCancel} />
+      <ListNotices isCancel={isCancelList} />
       {isPortalFamilySelectorVisible(KIV) && <UserSelector />}
       <div className="qv-appointments__lists">
         <FadeTransition in={requesting} className="qv-appointments__spinner">
           <SvgSpinner size="large" />
         </FadeTransition>
         <FadeTransition in={!requesting}>
-          {active.length > 0 ? <Cards reservations={active} isCancel={isCancel} /> : <NothingToCome />}
-          {/* Whoever has come for one visit may have no menu. */}
+          {active.length > 0 ? (
+            <ReservationCards reservations={active} isCancel={isCancelList} />
+          ) : (
+            <NoUpcomingAppointments />
+          )}
+          {/* Shows the search button to one-time users, who may have no menu. */}
           {active.length > 0 && KIV.config.isOtuFirst(KIV) && <SearchButton />}
           {past.length > 0 && (
             <>
               <h2 className="qv-appointments__heading">
-                {isCancel ? t("KIV Cancelled Appointments") : t("Past Appointments")}
+                {isCancelList ? t("KIV Cancelled Appointments") : t("Past Appointments")}
               </h2>
-              <Cards reservations={past} isCancel={isCancel} />
+              <ReservationCards reservations={past} isCancel={isCancelList} />
             </>
           )}
         </FadeTransition>
@@ -61,12 +65,12 @@ export function ReservationsList({ title, isCancel }: ReservationsListProps) {
   );
 }
 
-function Notices({ isCancel }: { isCancel: boolean }) {
+function ListNotices({ isCancel: isCancelList }: { isCancel: boolean }) {
   const KIV = useKiv();
-  const mayView =
+  const canView =
     KIV.getLoggedUser().isUserCertified() || KIV.config.isExternalUserAllowed(KIV, "reservations", "view");
-  const banner = KIV.config.getInstanceConfig(isCancel ? "cancelReservationsBanner" : "myReservationsBanner");
-  const notices = [mayView ? "" : t("KIV No Certified User Reservation Page Banner"), banner];
+  const banner = KIV.config.getInstanceConfig(isCancelList ? "cancelReservationsBanner" : "myReservationsBanner");
+  const notices = [canView ? "" : t("KIV No Certified User Reservation Page Banner"), banner];
   return notices.map(
     (notice) =>
       !empty(notice) && (
@@ -78,10 +82,16 @@ function Notices({ isCancel }: { isCancel: boolean }) {
   );
 }
 
-const Cards = ({ reservations, isCancel }: { reservations: ReservationFields[]; isCancel: boolean }) => (
+const ReservationCards = ({
+  reservations,
+  isCancel: isCancelList,
+}: {
+  reservations: ReservationFields[];
+  isCancel: boolean;
+}) => (
   <div className="qv-appointments__cards">
     {reservations.map((reservation) => (
-      <ReservationCard key={reservation.resid} reservation={reservation} isCancel={isCancel} />
+      <ReservationCard key={reservation.resid} reservation={reservation} isCancel={isCancelList} />
     ))}
   </div>
 );
@@ -91,7 +101,7 @@ function SearchButton() {
   const canSearch =
     KIV.TM.isMenuPageVisibileForUserRole("search") &&
     !KIV.isFromKEZ111() &&
-    !launchersWithOwnClose.includes(KIV.config.getKIVLauncherOrigin(KIV) ?? "");
+    !LAUNCHERS_WITH_CLOSE_BUTTON.includes(KIV.config.getKIVLauncherOrigin(KIV) ?? "");
   return (
     canSearch && (
       <div className="qv-customer-hide-reservation">
@@ -101,8 +111,8 @@ function SearchButton() {
   );
 }
 
-const NothingToCome = () => (
-  <StateCard icon="CalendarXmarkLight" title={t("No Future Appts")}>
+const NoUpcomingAppointments = () => (
+  <StatusCard icon="CalendarXmarkLight" title={t("No Future Appts")}>
     <SearchButton />
-  </StateCard>
+  </StatusCard>
 );

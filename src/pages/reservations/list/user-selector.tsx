@@ -1,39 +1,39 @@
 import { UiFormField, useKiv } from "../../../kit/index.ts";
-import { latePart } from "../../../kit/late-part.ts";
-import { useOwnDetails } from "../../../kit/use-changes.ts";
-import { useLatePart } from "../../../kit/use-late-part.ts";
-import { t } from "../../../phrases/translator.ts";
-import { fullName } from "../../../records/user-fields.ts";
-import { pathSegment } from "../../../utilities/path-segment.ts";
-import { loadReservationsIfNeeded } from "../operations.ts";
-import { setUser, useReservations, useReservationsDispatch } from "../store.ts";
+import { createLazyComponent } from "../../../kit/lazy-component.ts";
+import { useLazyComponent } from "../../../kit/use-lazy-component.ts";
+import { useRerenderOnFamilyChange } from "../../../kit/use-rerender.ts";
+import { getFullName } from "../../../records/user-fields.ts";
+import { t } from "../../../translations/translator.ts";
+import { encodePathSegment } from "../../../utilities/path-segment.ts";
+import { setUser, useReservationsDispatch, useReservationsState } from "../store.ts";
+import { loadReservationsIfNeeded } from "../thunks.ts";
 
-/** Only portals have it on this page, and whoever comes from a booking must not wait for it. */
-const select = latePart(async () => (await import("../../../kit/inputs/async-select.tsx")).UiAsyncSelect);
+/** Loads the selector only when it is needed, because only portals show it on this page. */
+const select = createLazyComponent(async () => (await import("../../../kit/inputs/async-select.tsx")).UiAsyncSelect);
 
-/** Lets a patient look at a relative's appointments. */
+/** Lets the user switch to a family member's appointments. */
 export function UserSelector() {
   const KIV = useKiv();
   const dispatch = useReservationsDispatch();
-  const userid = useReservations((state) => state.userid);
-  useOwnDetails();
-  const UiAsyncSelect = useLatePart(select, true);
+  const userid = useReservationsState((state) => state.userid);
+  useRerenderOnFamilyChange();
+  const UiAsyncSelect = useLazyComponent(select, true);
   const user = KIV.getLoggedUserData();
   if (!user) return null;
 
-  const relatives = Object.entries(user.parents ?? {}).map(([value, label]) => ({ value, label }));
-  const people = [{ value: user.id ?? "", label: fullName(user) }, ...relatives];
+  const familyMembers = Object.entries(user.parents ?? {}).map(([value, label]) => ({ value, label }));
+  const userOptions = [{ value: user.id ?? "", label: getFullName(user) }, ...familyMembers];
   return (
     <div className="qv-appointments__person">
       <UiFormField title={t("Appointments Of")}>
         {UiAsyncSelect ? (
           <UiAsyncSelect
-            options={people}
-            defaultValue={people.find(({ value }) => value === userid)}
+            options={userOptions}
+            defaultValue={userOptions.find(({ value }) => value === userid)}
             onChange={({ value }) => {
-              const [list = "reservations"] = /^reservations(\/cancel)?/.exec(KIV.getCurrentRoute() ?? "") ?? [];
-              const route = value === user.id ? list : `${list}/userid/${pathSegment(value)}`;
-              // A reload, or the way back from an appointment, shows the same person.
+              const [listRoute = "reservations"] = /^reservations(\/cancel)?/.exec(KIV.getCurrentRoute() ?? "") ?? [];
+              const route = value === user.id ? listRoute : `${listRoute}/userid/${encodePathSegment(value)}`;
+              // Saves the selected person in the URL, so that a reload or the back button shows the same person.
               KIV.navigate(route, { replace: true }, true);
               dispatch(setUser(value));
               dispatch(loadReservationsIfNeeded(KIV));
@@ -41,7 +41,7 @@ export function UserSelector() {
           />
         ) : (
           <div className="qv-choice" style={{ minHeight: "var(--ui-height-normal)" }}>
-            {people.find(({ value }) => value === userid)?.label}
+            {userOptions.find(({ value }) => value === userid)?.label}
           </div>
         )}
       </UiFormField>

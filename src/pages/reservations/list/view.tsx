@@ -1,26 +1,28 @@
-import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { kitView } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
-import { isOfFamily, keepForItsPerson } from "../../../records/link-of-other.ts";
+import type { Id } from "../../../core/platform-data.ts";
+import { createKitView } from "../../../kit/index.ts";
+import { isUserOrFamilyMember, reopenLinkForItsUser } from "../../../records/link-for-other-user.ts";
+import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import type { ReservationsApp } from "../index.ts";
-import { rereadReservations } from "../operations.ts";
-import { listOwner } from "../person.ts";
-import { createReservationsStore, followPerson } from "../store.ts";
+import { getListUserId } from "../list-user.ts";
+import { createReservationsStore, switchToRequestedUser } from "../store.ts";
+import { refreshReservations } from "../thunks.ts";
 import { ReservationsList } from "./reservations-list.tsx";
 
-/** Shows future and past appointments, or in the cancel list future and cancelled ones. */
-export function showList(KIV: Kiv, app: ReservationsApp, named: Id | undefined, isCancel = false): void {
-  const [userid, route] = [listOwner(KIV, named), KIV.getCurrentRoute()];
-  if (userid !== named) KIV.navigate(isCancel ? "reservations/cancel" : "reservations", { replace: true });
+/** Shows upcoming and past appointments. The cancel list shows upcoming and cancelled ones. */
+export function showList(KIV: Kiv, app: ReservationsApp, requestedUserId: Id | undefined, isCancelList = false): void {
+  const [userid, route] = [getListUserId(KIV, requestedUserId), KIV.getCurrentRoute()];
+  if (userid !== requestedUserId)
+    KIV.navigate(isCancelList ? "reservations/cancel" : "reservations", { replace: true });
   app.store ??= createReservationsStore(KIV, userid);
-  followPerson(app.store, userid);
-  const page = <ReservationsList title={app.title} isCancel={isCancel} />;
-  KIV.mainRegion.show(kitView(KIV, page, app.store), () => rereadReservations(KIV, app));
+  switchToRequestedUser(app.store, userid);
+  const page = <ReservationsList title={app.title} isCancel={isCancelList} />;
+  KIV.mainRegion.show(createKitView(KIV, page, app.store), () => refreshReservations(KIV, app));
   KIV.trigger("showBack", false);
-  const isStrangers = !empty(named) && userid !== named && !isOfFamily(KIV, named);
-  if (!isStrangers) return;
+  const isForUnrelatedUser =
+    !empty(requestedUserId) && userid !== requestedUserId && !isUserOrFamilyMember(KIV, requestedUserId);
+  if (!isForUnrelatedUser) return;
   KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Link Of Another Account") });
-  keepForItsPerson(KIV, route);
+  reopenLinkForItsUser(KIV, route);
 }

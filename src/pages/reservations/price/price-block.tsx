@@ -1,18 +1,22 @@
 import { UiDivider, useKiv } from "../../../kit/index.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
-import { isPayButtonVisible, onlinePriceRows } from "../../../records/reservation-payment.ts";
+import { getOnlinePriceRows, isPayButtonVisible } from "../../../records/reservation-payment.ts";
 import { ActionList } from "../actions/action-list.tsx";
-import { useLatePayment } from "./late-payment.ts";
-import { isPriceVisible, paymentRows, priceRows } from "./price.ts";
+import { usePendingPaymentPolling } from "./pending-payment.ts";
+import { getPaymentRows, getReservationPriceRows, isPriceVisible } from "./price-rows.ts";
 import "./price.css";
 
 export function PriceBlock({ reservation }: { reservation: ReservationFields }) {
   const KIV = useKiv();
-  useLatePayment(reservation);
-  const showsPrice = isPriceVisible(KIV, reservation);
-  if (!showsPrice && !isPayButtonVisible(KIV, reservation)) return null;
-  const rows = showsPrice
-    ? [...priceRows(KIV, reservation), ...onlinePriceRows(KIV, reservation), ...paymentRows(KIV, reservation)]
+  usePendingPaymentPolling(reservation);
+  const hasPrice = isPriceVisible(KIV, reservation);
+  if (!hasPrice && !isPayButtonVisible(KIV, reservation)) return null;
+  const rows = hasPrice
+    ? [
+        ...getReservationPriceRows(KIV, reservation),
+        ...getOnlinePriceRows(KIV, reservation),
+        ...getPaymentRows(KIV, reservation),
+      ]
     : [];
   return (
     <>

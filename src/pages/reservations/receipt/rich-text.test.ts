@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
-import { paragraphsOf } from "./rich-text.ts";
+import { parseRichText } from "./rich-text.ts";
 
-const shown = (markup: string) =>
-  paragraphsOf(markup).map(
-    ({ runs, mark = "" }) => mark + runs.map(({ text, isBold }) => (isBold ? `*${text}*` : text)).join(""),
+const formatParagraphs = (markup: string) =>
+  parseRichText(markup).map(
+    ({ runs, listMarker = "" }) => listMarker + runs.map(({ text, isBold }) => (isBold ? `*${text}*` : text)).join(""),
   );
 
 test.each([
@@ -15,18 +15,18 @@ test.each([
   ["<ol><li>First</li><li>Then</li></ol>after", ["1.First", "2.Then", "after"]],
   ["<table><tr><td>9:00</td><td>Blood</td></tr></table>", ["9:00 Blood "]],
   ["<script>alert(1)</script><a href='javascript:x'>here</a>", ["here"]],
-])("%s", (markup, lines) => expect(shown(markup)).toEqual(lines));
+])("%s", (markup, lines) => expect(formatParagraphs(markup)).toEqual(lines));
 
-test("what the clinic has marked stays marked", () => {
+test("keeps the clinic's text formatting", () => {
   const [run] =
-    paragraphsOf('<span style="color: red; font-weight: 700; position: fixed">Eat <u>nothing</u></span>')[0]?.runs ??
+    parseRichText('<span style="color: red; font-weight: 700; position: fixed">Eat <u>nothing</u></span>')[0]?.runs ??
     [];
   expect(run).toEqual({ text: "Eat ", isBold: true, color: "red" });
 });
 
-test("only links that lead somewhere safe stay links", () => {
+test("keeps only links with safe URLs", () => {
   const links = ["https://clinic.example", "javascript:alert(1)"].map(
-    (href) => paragraphsOf(`<a href="${href}">x</a>`)[0]?.runs[0]?.href,
+    (href) => parseRichText(`<a href="${href}">x</a>`)[0]?.runs[0]?.href,
   );
   expect(links).toEqual(["https://clinic.example", undefined]);
 });

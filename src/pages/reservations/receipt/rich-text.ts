@@ -1,47 +1,47 @@
-/** A piece of text in one style. */
+/** A piece of text with a single style. */
 export interface TextRun {
   text: string;
   isBold?: boolean;
   isItalic?: boolean;
   isUnderlined?: boolean;
-  /** As the clinic wrote it. */
+  /** The CSS color from the clinic's text. */
   color?: string;
   href?: string;
 }
 
 export interface Paragraph {
   runs: TextRun[];
-  /** Stands before an entry of a list: a dot, or its number. */
-  mark?: string;
+  /** The bullet or number of a list item. */
+  listMarker?: string;
   isTitle?: boolean;
 }
 
-type Style = Omit<TextRun, "text">;
+type TextStyle = Omit<TextRun, "text">;
 
-const BLOCKS =
+const BLOCK_TAG_NAMES =
   "ADDRESS ARTICLE BLOCKQUOTE DIV DL DT DD FOOTER H1 H2 H3 H4 H5 H6 HEADER LI OL P PRE SECTION TABLE TR UL";
-const isBlock = new Set(BLOCKS.split(" "));
-const isTitle = /^H[1-6]$/;
-const SILENT = new Set(["SCRIPT", "STYLE", "TEMPLATE", "HEAD", "TITLE"]);
-const BOLD = /^(?:bold|[6-9]00)/;
-const SAFE_LINK = /^(?:https?|mailto|tel):/i;
+const BLOCK_TAGS = new Set(BLOCK_TAG_NAMES.split(" "));
+const TITLE_TAG_PATTERN = /^H[1-6]$/;
+const SKIPPED_TAGS = new Set(["SCRIPT", "STYLE", "TEMPLATE", "HEAD", "TITLE"]);
+const BOLD_PATTERN = /^(?:bold|[6-9]00)/;
+const SAFE_URL_PATTERN = /^(?:https?|mailto|tel):/i;
 
-function styleOf(element: Element, around: Style): Style {
+function getTextStyle(element: Element, parentStyle: TextStyle): TextStyle {
   const { tagName } = element;
   const href = tagName === "A" ? (element.getAttribute("href") ?? "") : "";
   const { color, fontWeight, fontStyle, textDecoration } = (element as HTMLElement).style ?? {};
-  const isBold = BOLD.test(fontWeight) || ["B", "STRONG", "TH"].includes(tagName);
+  const isBold = BOLD_PATTERN.test(fontWeight) || ["B", "STRONG", "TH"].includes(tagName);
   return {
-    ...around,
+    ...parentStyle,
     ...(isBold && { isBold }),
     ...((fontStyle === "italic" || tagName === "I" || tagName === "EM") && { isItalic: true }),
     ...((textDecoration?.includes("underline") || tagName === "U") && { isUnderlined: true }),
     ...(color && { color }),
-    ...(SAFE_LINK.test(href) && { href }),
+    ...(SAFE_URL_PATTERN.test(href) && { href }),
   };
 }
 
-function markOf(item: Element): string | undefined {
+function getListMarker(item: Element): string | undefined {
   if (item.tagName !== "LI") return undefined;
   const list = item.parentElement;
   if (list?.tagName !== "OL") return "•";
@@ -49,40 +49,41 @@ function markOf(item: Element): string | undefined {
 }
 
 /**
- * Texts that clinics write as markup, as paragraphs of plain runs: whatever else the markup holds, no word of it gets
- * lost. Line breaks of a text without markup count.
+ * Converts a clinic's HTML text to paragraphs for the PDF. Unknown tags are ignored, but their text is kept. In plain
+ * text, line breaks start a new paragraph.
  */
-export function paragraphsOf(markup: string): Paragraph[] {
+export function parseRichText(markup: string): Paragraph[] {
   const hasMarkup = /<[a-z]/i.test(markup);
   const html = hasMarkup ? markup : markup.replace(/\r\n?|\n/g, "<br>");
   const paragraphs: Paragraph[] = [];
-  let open: Paragraph | undefined;
+  let currentParagraph: Paragraph | undefined;
 
-  const begin = (more: Partial<Paragraph> = {}) => {
-    open = { runs: [], ...more };
-    paragraphs.push(open);
+  const startParagraph = (fields: Partial<Paragraph> = {}) => {
+    currentParagraph = { runs: [], ...fields };
+    paragraphs.push(currentParagraph);
   };
-  const write = (text: string, style: Style) => {
-    const isFirst = !open || open.runs.length === 0;
-    const written = text.replace(/[\s\u00a0]+/g, " ");
-    const shown = isFirst ? written.trimStart() : written;
-    if (!shown) return;
-    if (!open) begin();
-    open?.runs.push({ text: shown, ...style });
+  const addText = (text: string, style: TextStyle) => {
+    const isFirst = !currentParagraph || currentParagraph.runs.length === 0;
+    const normalizedText = text.replace(/[\s\u00a0]+/g, " ");
+    const visibleText = isFirst ? normalizedText.trimStart() : normalizedText;
+    if (!visibleText) return;
+    if (!currentParagraph) startParagraph();
+    currentParagraph?.runs.push({ text: visibleText, ...style });
   };
-  const walk = (node: Node, style: Style) => {
+  const addNode = (node: Node, style: TextStyle) => {
     for (const child of node.childNodes) {
-      if (child instanceof Text) write(child.data, style);
-      if (!(child instanceof Element) || SILENT.has(child.tagName)) continue;
-      const closes = isBlock.has(child.tagName);
-      if (closes || child.tagName === "BR") open = undefined;
-      const mark = markOf(child);
-      if (mark || isTitle.test(child.tagName)) begin({ mark, isTitle: isTitle.test(child.tagName) || undefined });
-      walk(child, styleOf(child, style));
-      if (child.tagName === "TD" || child.tagName === "TH") write(" ", style);
-      if (closes) open = undefined;
+      if (child instanceof Text) addText(child.data, style);
+      if (!(child instanceof Element) || SKIPPED_TAGS.has(child.tagName)) continue;
+      const isBlock = BLOCK_TAGS.has(child.tagName);
+      if (isBlock || child.tagName === "BR") currentParagraph = undefined;
+      const listMarker = getListMarker(child);
+      if (listMarker || TITLE_TAG_PATTERN.test(child.tagName))
+        startParagraph({ listMarker, isTitle: TITLE_TAG_PATTERN.test(child.tagName) || undefined });
+      addNode(child, getTextStyle(child, style));
+      if (child.tagName === "TD" || child.tagName === "TH") addText(" ", style);
+      if (isBlock) currentParagraph = undefined;
     }
   };
-  walk(new DOMParser().parseFromString(html, "text/html").body, {});
+  addNode(new DOMParser().parseFromString(html, "text/html").body, {});
   return paragraphs.filter(({ runs }) => runs.some(({ text }) => text.trim()));
 }

@@ -1,7 +1,7 @@
 import type { Kiv } from "../../../core/kiv.ts";
-import { t } from "../../../phrases/translator.ts";
+import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { wholeNumber } from "../../../utilities/numbers.ts";
+import { toWholeNumber } from "../../../utilities/numbers.ts";
 import type { Item } from "../engine/base.ts";
 import type {} from "../page-state.ts";
 import type {} from "../widgets/settings.ts";
@@ -11,41 +11,43 @@ interface OperatorNotice {
 }
 
 export interface ActivityNotice {
-  /** Markup of the clinic. */
+  /** HTML of the clinic. */
   description: string;
-  /** Label of the button that asks the clinic to call back; absent when it takes no requests. */
+  /** The text of the button that sends a request. Undefined if the clinic accepts no requests. */
   button?: string;
 }
 
-const isOn = (value: unknown) => wholeNumber(value) === 1;
+const isFlagSet = (value: unknown) => toWholeNumber(value) === 1;
 
-/** The insurance's own way of asking for appointments, which is for patients. */
-export const insuranceRequest = (KIV: Kiv) => (KIV.isAdminLoggedIn() ? null : KIV.insuranceDeferredSelected);
+/** Returns the settings for requests of the selected insurance. They apply to patients only. */
+export const getInsuranceRequest = (KIV: Kiv) => (KIV.isAdminLoggedIn() ? null : KIV.insuranceDeferredSelected);
 
-/** Whether patients can only ask for the service, not book it. */
+/** True if patients can only request the service, not book it. */
 export function isRequestOnly(KIV: Kiv, activity: Item): boolean {
   const isHidden =
-    !empty(activity.get("description")) && isOn(activity.get("showDescription")) && isOn(activity.get("isHidden"));
+    !empty(activity.get("description")) &&
+    isFlagSet(activity.get("showDescription")) &&
+    isFlagSet(activity.get("isHidden"));
   return (isHidden && !KIV.querystring.fromApp) || Boolean(KIV.insuranceDeferredSelected);
 }
 
-function descriptionOf(KIV: Kiv, activity: Item): string {
-  const [forOperators] = (activity.get("operator_notices") as OperatorNotice[] | undefined) ?? [];
-  if (KIV.isAdminLoggedIn() && forOperators?.description) return forOperators.description;
-  if (!isOn(activity.get("showDescription"))) return "";
-  const setting = wholeNumber(KIV.config.getInstanceConfig("portalActivityDescriptionEnabled"));
-  const ofCentre = activity.get("member_description");
-  return String((setting === 0 && !empty(ofCentre) ? ofCentre : activity.get("description")) || "");
+function getDescription(KIV: Kiv, activity: Item): string {
+  const [operatorNotice] = (activity.get("operator_notices") as OperatorNotice[] | undefined) ?? [];
+  if (KIV.isAdminLoggedIn() && operatorNotice?.description) return operatorNotice.description;
+  if (!isFlagSet(activity.get("showDescription"))) return "";
+  const setting = toWholeNumber(KIV.config.getInstanceConfig("portalActivityDescriptionEnabled"));
+  const centreDescription = activity.get("member_description");
+  return String((setting === 0 && !empty(centreDescription) ? centreDescription : activity.get("description")) || "");
 }
 
-/** What the patient reads below the chosen service. */
+/** Returns the notice that is shown below the selected service. */
 export function activityNotice(KIV: Kiv, activity: Item): ActivityNotice | undefined {
-  const insurance = insuranceRequest(KIV);
-  const description = insurance?.description ?? descriptionOf(KIV, activity);
+  const insurance = getInsuranceRequest(KIV);
+  const description = insurance?.description ?? getDescription(KIV, activity);
   if (!description) return undefined;
-  const takesRequests = isOn(insurance ? insurance.app_request_enable : activity.get("app_request_enable"));
-  if (!takesRequests || KIV.isAdminLoggedIn()) return { description };
-  const form = insurance ? insurance.app_request_url : activity.get("app_request_url");
-  const label = empty(form) ? t("Deferred Email Btn") : t("Deferred Url Btn");
+  const acceptsRequests = isFlagSet(insurance ? insurance.app_request_enable : activity.get("app_request_enable"));
+  if (!acceptsRequests || KIV.isAdminLoggedIn()) return { description };
+  const formUrl = insurance ? insurance.app_request_url : activity.get("app_request_url");
+  const label = empty(formUrl) ? t("Deferred Email Btn") : t("Deferred Url Btn");
   return { description, button: KIV.isLoggedIn() ? label : t("Kiv Log In To Continue") };
 }

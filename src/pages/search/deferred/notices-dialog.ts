@@ -1,15 +1,15 @@
 import "../../../shell/dialogs/index.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { View } from "../../../screen/index.ts";
-import { showMarkup } from "../../../shell/show-markup.ts";
+import { showSanitizedMarkup } from "../../../shell/show-sanitized-markup.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import type { Item } from "../engine/base.ts";
 import type {} from "../widgets/settings.ts";
 import { activityNotice } from "./activity-notice.ts";
 import "./search_notifications_dialog.hbs";
 
-interface Notices {
-  /** Markup of the clinic, both. */
+interface ServiceNotices {
+  /** Both texts are HTML of the clinic. */
   description: unknown;
   preparation: unknown;
 }
@@ -19,34 +19,34 @@ class NoticesDialog extends View {
 
   constructor(
     private readonly KIV: Kiv,
-    private readonly notices: Notices,
+    private readonly notices: ServiceNotices,
   ) {
     super();
   }
 
-  override data(): Notices {
+  override data(): ServiceNotices {
     return this.notices;
   }
 
   override onRender(): void {
     for (const name of ["description", "preparation"] as const) {
-      showMarkup(this.find(`#search-${name}`), String(this.notices[name])).catch(this.KIV.log);
+      showSanitizedMarkup(this.find(`#search-${name}`), String(this.notices[name])).catch(this.KIV.log);
     }
   }
 }
 
 /**
- * Clinics that want it make sure that patients have read how to prepare before they go on. Answers whether there was
- * something to read.
+ * Shows the clinic's notices about a service in a dialog, for example how to prepare. Returns false if there is nothing
+ * to show.
  */
 export function showNoticesDialog(KIV: Kiv, activity: Item): boolean {
   const description = activity.get("description");
-  // The page itself says it beside the button for a request, which the window would cover.
-  const onPage = activityNotice(KIV, activity);
-  const isSaid = onPage?.button !== undefined && onPage.description === description;
-  const notices = { description: isSaid ? "" : description, preparation: activity.get("preparation") };
-  const isWanted = KIV.config.isSettingOn("alertNoticesDuringSearch");
-  if (!isWanted || (empty(notices.description) && empty(notices.preparation))) return false;
+  // Leaves out a description that the page shows next to the button for a request. The dialog would cover it.
+  const pageNotice = activityNotice(KIV, activity);
+  const isShownOnPage = pageNotice?.button !== undefined && pageNotice.description === description;
+  const notices = { description: isShownOnPage ? "" : description, preparation: activity.get("preparation") };
+  const isDialogEnabled = KIV.config.isSettingOn("alertNoticesDuringSearch");
+  if (!isDialogEnabled || (empty(notices.description) && empty(notices.preparation))) return false;
   KIV.execute("KIV:dialog:show", new NoticesDialog(KIV, notices));
   return true;
 }

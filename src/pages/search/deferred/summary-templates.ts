@@ -1,10 +1,10 @@
-/** The screens of a request to be called back, for whoever shows them. */
+/** Registers the templates and icons of the request page. */
 import { faUserPlus } from "@fortawesome/free-solid-svg-icons";
 import "../../../shell/custom-fields/index.ts";
 import { registerIcons } from "../../../shell/icons.ts";
-import "../../../visit/deferred/contact-fields.hbs";
-import "../../../visit/deferred/people-choice.css";
-import "../../../visit/deferred/people-choice.hbs";
+import "../../../scheduling/deferred/contact-fields.hbs";
+import "../../../scheduling/deferred/people-choice.css";
+import "../../../scheduling/deferred/people-choice.hbs";
 import "../../../shell/common/way-back.hbs";
 import "./request-head.hbs";
 import "./requested-service.hbs";

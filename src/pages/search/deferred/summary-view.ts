@@ -1,32 +1,32 @@
 import { formatAmount, isFree } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { ReservationUser } from "../../../records/user.ts";
+import { getLastInsurance } from "../../../scheduling/search-insurance.ts";
 import { templates, View } from "../../../screen/index.ts";
-import type { DeferredObject } from "../../../services/deferred.ts";
+import type { DeferredRequest } from "../../../services/deferred-requests.ts";
 import type { FieldKeys } from "../../../shell/custom-fields/field-settings.ts";
-import { addBookingFields } from "../../../shell/custom-fields/index.ts";
+import { addBookingFieldHelpers } from "../../../shell/custom-fields/index.ts";
 import type { FieldErrors } from "../../../shell/form-errors.ts";
-import { writeBack } from "../../../shell/nested-pages.ts";
+import { writeSelection } from "../../../shell/nested-pages.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { wholeOrZero } from "../../../utilities/numbers.ts";
+import { toWholeNumberOrZero } from "../../../utilities/numbers.ts";
 import { encodeFormData } from "../../../utilities/query.ts";
 import { pickKeys } from "../../../utilities/record-keys.ts";
-import { lastInsurance } from "../../../visit/payer.ts";
 import "./summary-templates.ts";
 
-/** Field name → value. */
-export type Answers = Record<string, string>;
+/** The form's values by field name. */
+export type SummaryValues = Record<string, string>;
 
 interface SummaryOptions {
-  deferredObject: DeferredObject;
+  deferredObject: DeferredRequest;
   reservationUsers: Record<string, ReservationUser>;
-  answers?: Answers;
+  answers?: SummaryValues;
 }
 
-const PERSON = "[data-trigger='user:selectByPatient']";
+const PATIENT_SELECTOR = "[data-trigger='user:selectByPatient']";
 
-/** What was wrong with an answer is over as soon as it is another one. */
-function withdrawError(field: HTMLElement): void {
+/** Removes the error message of a field when its value changes. */
+function removeFieldError(field: HTMLElement): void {
   const message = document.getElementById(field.getAttribute("aria-errormessage") ?? "");
   if (!message) return;
   message.remove();
@@ -35,14 +35,14 @@ function withdrawError(field: HTMLElement): void {
 }
 
 /**
- * The form of a request to be called back. Raises "form:submit" and "form:changed" with the answers,
- * "user:selectByPatient" with a person's id, and "addParent:click".
+ * The form for a request to be called back. Triggers "form:submit" and "form:changed" with the values,
+ * "user:selectByPatient" with a patient's id, and "addParent:click".
  */
 export class SummaryDeferred extends View {
   override template = "summary_deferred";
   override behaviors = ["NestedPageBehavior"];
 
-  private readonly notices = { payer: "", answers: "" };
+  private readonly notices = { insurance: "", answers: "" };
   private readonly TM;
   private readonly questions: FieldKeys;
 
@@ -51,7 +51,7 @@ export class SummaryDeferred extends View {
     private readonly options: SummaryOptions,
   ) {
     super();
-    this.TM = addBookingFields(KIV);
+    this.TM = addBookingFieldHelpers(KIV);
     this.questions = options.deferredObject.res_custom_policy as FieldKeys;
   }
 
@@ -59,12 +59,12 @@ export class SummaryDeferred extends View {
     const { config } = this.KIV;
     const { deferredObject, reservationUsers } = this.options;
     const price = deferredObject.price as string | number | undefined;
-    // It is that of the insurance which was chosen; a visitor's own is known only after the sign-in.
-    const isPriceKnown = !empty(deferredObject.insuranceid) || empty(lastInsurance(this.KIV));
+    // The price depends on the insurance. A visitor's insurance is known only after the sign-in.
+    const isPriceKnown = !empty(deferredObject.insuranceid) || empty(getLastInsurance(this.KIV));
     const contacts = config.getInstanceConfig("addReservationAdditionalFields");
     const [communicationPhone, communicationEmail] = [
-      wholeOrZero(contacts?.communicationPhone),
-      wholeOrZero(contacts?.communicationEmail),
+      toWholeNumberOrZero(contacts?.communicationPhone),
+      toWholeNumberOrZero(contacts?.communicationEmail),
     ];
     return {
       ...deferredObject,
@@ -85,14 +85,15 @@ export class SummaryDeferred extends View {
     return {
       "click .submit": () => this.confirm(),
       "click .js-change-search": () => this.changeSearch(),
-      // The browser would load the page anew, with the answers in its address.
+      // Prevents the browser from submitting the form, because it would reload the page with the form's values in the
+      // URL.
       "submit form": (event: Event) => event.preventDefault(),
-      "input form": (event: Event) => this.noteChange(event),
-      "change form": (event: Event) => this.noteChange(event),
+      "input form": (event: Event) => this.handleChange(event),
+      "change form": (event: Event) => this.handleChange(event),
       "click [data-trigger='addParent:click']": () => this.trigger("addParent:click"),
-      [`click ${PERSON}`]: (_event: Event, target: HTMLElement) => {
+      [`click ${PATIENT_SELECTOR}`]: (_event: Event, target: HTMLElement) => {
         const row = target.closest("label");
-        for (const other of this.findAll(`label${PERSON}`)) other.classList.toggle("active", other === row);
+        for (const other of this.findAll(`label${PATIENT_SELECTOR}`)) other.classList.toggle("active", other === row);
         this.trigger("user:selectByPatient", target.dataset.triggerParam);
       },
     };
@@ -108,48 +109,49 @@ export class SummaryDeferred extends View {
   override onShow(): void {
     this.TM.initCustomReservationInputField(this.questions);
     this.TM.activateClickOnCustomFieldWithLinkDescription(this.questions);
-    if (this.options.answers) this.fillIn(this.options.answers);
+    if (this.options.answers) this.fillForm(this.options.answers);
   }
 
-  /** Whoever only looks back finds what they have chosen. */
+  /** Returns to the search and keeps the selected criteria. */
   changeSearch(): void {
-    const chosen = pickKeys(this.options.deferredObject, ["activityid", "insuranceid", "areaid", "resourceid"]);
-    const query = Object.fromEntries(Object.entries(chosen).filter(([, id]) => !empty(id)));
+    const selectedFields = pickKeys(this.options.deferredObject, ["activityid", "insuranceid", "areaid", "resourceid"]);
+    const query = Object.fromEntries(Object.entries(selectedFields).filter(([, id]) => !empty(id)));
     this.KIV.trigger("search:change", encodeFormData(query));
   }
 
-  answers(): Answers {
+  answers(): SummaryValues {
     const form = this.find<HTMLFormElement>("form");
     return form ? Object.fromEntries([...new FormData(form)].map(([name, value]) => [name, String(value)])) : {};
   }
 
-  /** What there is to say of the chosen person; an empty text takes it away. */
-  showNotice(about: "payer" | "answers", sentence: string): void {
-    this.notices[about] = sentence;
-    const text = [this.notices.payer, this.notices.answers].filter(Boolean).join(" ");
+  /** Shows a notice about the selected patient. An empty text removes it. */
+  showNotice(about: "insurance" | "answers", noticeText: string): void {
+    this.notices[about] = noticeText;
+    const text = [this.notices.insurance, this.notices.answers].filter(Boolean).join(" ");
     const notice = this.find(".js-person-notice");
     if (!notice) return;
     notice.textContent = text;
     notice.classList.toggle("qv-hide", text === "");
   }
 
-  showPeople(people: Record<string, ReservationUser>): void {
-    const choice = this.find(".qv-people");
-    if (choice) choice.outerHTML = templates.get("people-choice")?.({ people }) ?? "";
+  showPatients(people: Record<string, ReservationUser>): void {
+    const choiceElement = this.find(".qv-people");
+    if (choiceElement) choiceElement.outerHTML = templates.get("people-choice")?.({ people }) ?? "";
   }
 
   onFormDataInvalid(errors: FieldErrors): void {
     this.TM.clearFormErrors(this.el);
     this.TM.markErrors(errors, this.el);
-    const marked = this.findAll("[aria-invalid=true]").find((field) => field.offsetParent !== null);
-    marked?.focus();
-    // On phones a question may be answered on a page of its own, where nobody would see the mark.
-    if (!marked) this.KIV.execute("KIV:alert", { type: "danger", msg: this.TM.validationErrorToString(errors) });
+    const invalidField = this.findAll("[aria-invalid=true]").find((field) => field.offsetParent !== null);
+    invalidField?.focus();
+    // On phones, the invalid field may be on a nested page, where its error would not be visible. An alert shows it
+    // instead.
+    if (!invalidField) this.KIV.execute("KIV:alert", { type: "danger", msg: this.TM.validationErrorToString(errors) });
   }
 
-  private noteChange({ target }: Event): void {
-    this.repeatAnswers();
-    if (target instanceof HTMLElement) withdrawError(target);
+  private handleChange({ target }: Event): void {
+    this.copyNestedPageValues();
+    if (target instanceof HTMLElement) removeFieldError(target);
     this.trigger("form:changed", this.answers());
   }
 
@@ -160,20 +162,20 @@ export class SummaryDeferred extends View {
     this.trigger("form:submit", this.answers());
   }
 
-  private fillIn(answers: Answers): void {
+  private fillForm(answers: SummaryValues): void {
     for (const field of this.findAll<HTMLInputElement>("form [name]:not([name=group])")) {
-      const answer = answers[field.name];
-      if (answer === undefined) continue;
-      if (field.type === "radio") field.checked = field.value === answer;
-      else field.value = answer;
+      const value = answers[field.name];
+      if (value === undefined) continue;
+      if (field.type === "radio") field.checked = field.value === value;
+      else field.value = value;
     }
-    this.repeatAnswers();
+    this.copyNestedPageValues();
   }
 
-  /** The phone layout shows in the form what was answered on a page of its own, however that page is left. */
-  private repeatAnswers(): void {
+  /** Copies the values of nested pages into the form, no matter how the user has left those pages. */
+  private copyNestedPageValues(): void {
     for (const control of this.findAll<HTMLInputElement>(".writeNestedPageSelection")) {
-      if (control.type !== "radio" || control.checked) writeBack(control);
+      if (control.type !== "radio" || control.checked) writeSelection(control);
     }
   }
 }

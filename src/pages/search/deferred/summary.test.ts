@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from "vitest";
 import { constants } from "../../../core/constants.ts";
 import { loadRightTemplate } from "../../../screen/index.ts";
-import { shellKiv } from "../../../shell/testing.ts";
+import { createShellKiv } from "../../../shell/testing.ts";
 import "./summary-templates.ts";
 
 const request = {
@@ -10,9 +10,15 @@ const request = {
   parents: { 20: { id: 20, name: "Leo" }, 3: { id: 3, name: "Anna", selected: true } },
 };
 
-const draw = (data: object, members: { isOneTimeUser?: () => boolean; isAdminLoggedIn?: () => boolean } = {}) => {
+const createRenderer = (
+  data: object,
+  members: { isOneTimeUser?: () => boolean; isAdminLoggedIn?: () => boolean } = {},
+) => {
   const config = { getCurrencySymbol: () => "€" };
-  shellKiv({ config, members: { constants, isOneTimeUser: () => false, isAdminLoggedIn: () => false, ...members } });
+  createShellKiv({
+    config,
+    members: { constants, isOneTimeUser: () => false, isAdminLoggedIn: () => false, ...members },
+  });
   return (name: "summary_deferred" | "summary_deferred-mobile") => {
     document.body.innerHTML = loadRightTemplate(name)?.({ ...request, ...data }) ?? "";
     return document.body;
@@ -24,8 +30,8 @@ beforeEach(() => {
   document.body.innerHTML = "";
 });
 
-test.each(screens)("%s shows what is asked for and for whom", (name) => {
-  const page = draw({ allowFamilies: true, showPrice: true, price: 40 })(name);
+test.each(screens)("%s shows the requested service and the patients", (name) => {
+  const page = createRenderer({ allowFamilies: true, showPrice: true, price: 40 })(name);
   expect(page.textContent).toContain("Laser <b>treatment</b>");
   expect(page.textContent).toMatch(/€\s40/);
   const people = [...page.querySelectorAll("label[data-trigger-param]")];
@@ -38,9 +44,9 @@ test.each(screens)("%s shows what is asked for and for whom", (name) => {
   expect(page.querySelector<HTMLInputElement>("[name=prescription_code]")?.maxLength).toBe(16);
 });
 
-test.each(screens)("%s asks for contacts as the clinic wants, and never the front desk", (name) => {
+test.each(screens)("%s asks for contacts if the clinic wants them, but never for staff", (name) => {
   const asked = { showContactFieldForm: true, communicationPhone: 2, communicationEmail: 0, phone: "+39 045 1" };
-  const page = draw({ ...asked, allowFamilies: true }, { isOneTimeUser: () => true })(name);
+  const page = createRenderer({ ...asked, allowFamilies: true }, { isOneTimeUser: () => true })(name);
   const phone = page.querySelector<HTMLInputElement>("[name=communication_phone]");
   expect(phone?.value).toBe("+39 045 1");
   expect(phone?.closest(".qv-input-container--required")).not.toBeNull();
@@ -48,6 +54,6 @@ test.each(screens)("%s asks for contacts as the clinic wants, and never the fron
   expect(page.querySelector("[data-trigger='addParent:click']")).toBeNull();
   expect(page.querySelectorAll("label[data-trigger-param]")).toHaveLength(2);
 
-  draw(asked, { isAdminLoggedIn: () => true })(name);
+  createRenderer(asked, { isAdminLoggedIn: () => true })(name);
   expect(document.querySelector("[name=communication_phone]")).toBeNull();
 });

@@ -1,62 +1,67 @@
-import { isOffline } from "../../../core/device/offline-dialog.ts";
-import type { Id } from "../../../core/envelope.ts";
+import { notifyIfOffline } from "../../../core/device/offline-dialog.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { t } from "../../../phrases/translator.ts";
+import type { Id } from "../../../core/platform-data.ts";
 import { User } from "../../../records/user.ts";
-import type { DeferredObject } from "../../../services/deferred.ts";
-import { askedFields, type FieldKeys } from "../../../shell/custom-fields/field-settings.ts";
-import { addBookingFields } from "../../../shell/custom-fields/index.ts";
-import { empty } from "../../../utilities/emptiness.ts";
-import { wholeOrZero } from "../../../utilities/numbers.ts";
-import { writtenPhone } from "../../../utilities/person-data.ts";
-import { findAnswers, forgetAnswers, keepAnswers, withoutOwnContacts } from "../../../visit/deferred/kept-answers.ts";
-import { personAskedFor } from "../../../visit/deferred/person.ts";
+import { getBookingDraft, updateBookingDraft } from "../../../scheduling/booking-draft.ts";
 import {
-  alertOf,
-  goOnAfterRequest,
-  type Outcome,
-  relativeFields,
-  sendRequest,
-  submitFilledIn,
-  tellOutcome,
-  tellUnanswered,
-  titlesOf,
-} from "../../../visit/deferred/sending.ts";
-import { untilSent } from "../../../visit/deferred/until-sent.ts";
-import { changeVisit, readVisit } from "../../../visit/visit.ts";
-import { type Answers, SummaryDeferred } from "./summary-view.ts";
+  deleteDeferredRequestDraft,
+  findDeferredRequestDraft,
+  omitPrefilledContacts,
+  saveDeferredRequestDraft,
+} from "../../../scheduling/deferred/request-draft.ts";
+import { findDeferredRequestPatientId } from "../../../scheduling/deferred/request-patient.ts";
+import { saveWhileSending } from "../../../scheduling/deferred/save-while-sending.ts";
+import {
+  type DeferredRequestResult,
+  fetchPatientFormFields,
+  formatServiceTitles,
+  getDeferredRequestAlert,
+  leaveDeferredRequestPage,
+  notifyDeferredRequestResult,
+  notifyUnknownRequestResult,
+  sendDeferredRequestToClinic,
+  submitToClinicForm,
+} from "../../../scheduling/deferred/send-request.ts";
+import type { DeferredRequest } from "../../../services/deferred-requests.ts";
+import { type FieldKeys, getRequestedFields } from "../../../shell/custom-fields/field-settings.ts";
+import { addBookingFieldHelpers } from "../../../shell/custom-fields/index.ts";
+import { t } from "../../../translations/translator.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { toWholeNumberOrZero } from "../../../utilities/numbers.ts";
+import { normalizePhone } from "../../../utilities/person-data.ts";
+import { SummaryDeferred, type SummaryValues } from "./summary-view.ts";
 
-const prescriptionFields = [
+const PRESCRIPTION_FIELDS = [
   "prescription_code",
   "prescription_doctor",
   "prescription_priority",
   "prescription_summary",
 ] as const;
 
-/** The clinic's own questions, and how the patient wants to be reached. */
-function answersToSend(KIV: Kiv, request: DeferredObject, form: Answers): Record<string, unknown> {
-  const questions = askedFields(KIV, request.res_custom_policy as FieldKeys).map(({ key }) => key);
-  const answered = questions.filter((key) => form[key] !== undefined).map((key) => [key, form[key]]);
-  const asked = KIV.config.getInstanceConfig("addReservationAdditionalFields");
+/** Returns the clinic's custom fields and the patient's contacts, as the platform expects them. */
+function getFieldsToSend(KIV: Kiv, request: DeferredRequest, form: SummaryValues): Record<string, unknown> {
+  const fieldNames = getRequestedFields(KIV, request.res_custom_policy as FieldKeys).map(({ key }) => key);
+  const customValues = fieldNames.filter((key) => form[key] !== undefined).map((key) => [key, form[key]]);
+  const contactSettings = KIV.config.getInstanceConfig("addReservationAdditionalFields");
   return {
-    ...Object.fromEntries(answered),
+    ...Object.fromEntries(customValues),
     ...(form.communication_phone !== undefined && {
-      communication_phone: wholeOrZero(asked?.communicationPhone),
-      phone: writtenPhone(form.communication_phone, KIV.config.getInstanceConfig("defaultPrefix")),
+      communication_phone: toWholeNumberOrZero(contactSettings?.communicationPhone),
+      phone: normalizePhone(form.communication_phone, KIV.config.getInstanceConfig("defaultPrefix")),
     }),
     ...(form.communication_email !== undefined && {
-      communication_email: wholeOrZero(asked?.communicationEmail),
+      communication_email: toWholeNumberOrZero(contactSettings?.communicationEmail),
       email: form.communication_email,
     }),
   };
 }
 
-const encoded = (fields: Answers): Answers =>
+const encoded = (fields: SummaryValues): SummaryValues =>
   Object.fromEntries(Object.entries(fields).map(([name, value]) => [name, encodeURIComponent(value)]));
 
-/** The patient's request to be called back, before it is sent. */
+/** Shows the form for a request to be called back. */
 export async function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | null): Promise<void> {
-  const request = readVisit(KIV, "request");
+  const request = getBookingDraft(KIV, "request");
   if (!request) {
     KIV.changePage("search", null, { replace: true });
     return;
@@ -66,177 +71,191 @@ export async function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | nul
     return;
   }
   if (KIV.isAdminLoggedIn()) {
-    // Only that page can ask staff for a patient.
+    // Redirects staff, because only that page lets them choose a patient.
     KIV.changePage("availabilities", "deferred", { replace: true });
     return;
   }
-  const opened = KIV.getCurrentRoute();
-  const kept = findAnswers(KIV, request);
-  const wanted = parameters?.userid ?? kept?.requestedFor ?? (await personAskedFor(KIV, request));
-  if (KIV.getCurrentRoute() !== opened) return;
+  const routeAtStart = KIV.getCurrentRoute();
+  const draft = findDeferredRequestDraft(KIV, request);
+  const initialPatientId = parameters?.userid ?? draft?.patientId ?? (await findDeferredRequestPatientId(KIV, request));
+  if (KIV.getCurrentRoute() !== routeAtStart) return;
 
-  const TM = addBookingFields(KIV);
-  const route = opened?.replace(/\/user\/[^/]*$/, "") ?? "";
+  const TM = addBookingFieldHelpers(KIV);
+  const route = routeAtStart?.replace(/\/user\/[^/]*$/, "") ?? "";
   const ownerid = KIV.getLoggedUserId();
-  const familyWith = (chosen: Id | undefined) => {
-    const family = User.getReservationUsersByPatient(KIV, chosen);
-    // Only the patient can tell whose the prescription is.
-    if (chosen === undefined) for (const person of Object.values(family)) person.selected = false;
+  const getFamily = (selectedId: Id | undefined) => {
+    const family = User.getReservationUsersByPatient(KIV, selectedId);
+    // Selects nobody if the prescription's owner is unknown, so that the user has to choose.
+    if (selectedId === undefined) for (const familyMember of Object.values(family)) familyMember.selected = false;
     return family;
   };
-  let people = familyWith(wanted);
-  let requestedFor: Id | undefined = User.getSelectedReservationUserid(people);
-  let isUnanswered = kept?.isUnanswered;
-  let isAnsweredBefore = kept && (kept.isAnsweredBefore || String(kept.requestedFor) !== String(requestedFor));
+  let patients = getFamily(initialPatientId);
+  let selectedPatientId: Id | undefined = User.getSelectedReservationUserid(patients);
+  let isResultUnknown = draft?.isResultUnknown;
+  let hasValuesOfOtherPatient =
+    draft && (draft.isAnsweredBefore || String(draft.patientId) !== String(selectedPatientId));
   let attempt = 0;
   let isSending = false;
-  /** The clinic may have a part of the request already. */
-  let unsent: DeferredObject = request;
+  /** The part of the request that the clinic has not received yet. */
+  let remainingRequest: DeferredRequest = request;
 
   const view = new SummaryDeferred(KIV, {
-    deferredObject: { ...request, activityTitle: titlesOf(request) },
-    reservationUsers: people,
-    answers: kept?.answers,
+    deferredObject: { ...request, activityTitle: formatServiceTitles(request) },
+    reservationUsers: patients,
+    answers: draft?.answers,
   });
-  const keep = (form: Answers) => {
-    const answers = withoutOwnContacts(KIV, form);
+  const saveForm = (form: SummaryValues) => {
+    const answers = omitPrefilledContacts(KIV, form);
     const { activityid } = request;
     const work = Object.values(answers).some(Boolean) ? ({ kind: "request", route } as const) : undefined;
-    keepAnswers(KIV, { activityid, requestedFor, answers, isUnanswered, isAnsweredBefore, work }, ownerid);
+    saveDeferredRequestDraft(
+      KIV,
+      {
+        activityid,
+        patientId: selectedPatientId,
+        answers,
+        isResultUnknown,
+        isAnsweredBefore: hasValuesOfOtherPatient,
+        work,
+      },
+      ownerid,
+    );
   };
-  const keepRequest = (answers: Answers) => {
-    changeVisit(KIV, { request: unsent }, ownerid);
-    keep(answers);
+  const saveRequestAndForm = (answers: SummaryValues) => {
+    updateBookingDraft(KIV, { request: remainingRequest }, ownerid);
+    saveForm(answers);
   };
-  const forget = () => {
-    changeVisit(KIV, { request: undefined });
-    forgetAnswers(KIV);
+  const deleteRequestAndForm = () => {
+    updateBookingDraft(KIV, { request: undefined });
+    deleteDeferredRequestDraft(KIV);
   };
 
-  const questions = request.res_custom_policy as FieldKeys;
-  const isAnswered = (form: Answers) =>
-    askedFields(KIV, questions).every(({ key, isCompulsory }) => !isCompulsory || form[key]?.trim());
-  /** What was written before the person was changed may be about somebody else. */
-  const showWhoseAnswers = (form: Answers) => {
-    const names = [...askedFields(KIV, questions).map(({ key }) => key), ...prescriptionFields];
-    isAnsweredBefore &&= names.some((name) => form[name]?.trim());
-    const name = Object.values(people).find(({ id }) => String(id) === String(requestedFor))?.name;
-    const answersNotice = isAnsweredBefore && name ? t("Kiv Answers Stay", [name]) : "";
-    const question = t(empty(request.user_idnumber) ? "User is required." : "Kiv Book For Prescribed");
-    view.showNotice("answers", requestedFor === undefined ? question : answersNotice);
+  const customFields = request.res_custom_policy as FieldKeys;
+  const hasCompulsoryValues = (form: SummaryValues) =>
+    getRequestedFields(KIV, customFields).every(({ key, isCompulsory }) => !isCompulsory || form[key]?.trim());
+  /** Warns that the values may have been entered for another patient. */
+  const showPatientNotice = (form: SummaryValues) => {
+    const names = [...getRequestedFields(KIV, customFields).map(({ key }) => key), ...PRESCRIPTION_FIELDS];
+    hasValuesOfOtherPatient &&= names.some((name) => form[name]?.trim());
+    const name = Object.values(patients).find(({ id }) => String(id) === String(selectedPatientId))?.name;
+    const otherPatientNotice = hasValuesOfOtherPatient && name ? t("Kiv Answers Stay", [name]) : "";
+    const missingPatientText = t(empty(request.user_idnumber) ? "User is required." : "Kiv Book For Prescribed");
+    view.showNotice("answers", selectedPatientId === undefined ? missingPatientText : otherPatientNotice);
   };
-  /** Withdraws what was said above the form of a missing answer. */
-  let onAnswers = (_: Answers) => {};
-  const withdrawWhen = (isMended: (form: Answers) => boolean) => {
-    const complaint = KIV.alertRegion.currentView;
-    onAnswers = (form) => {
-      if (KIV.alertRegion.currentView === complaint && isMended(form)) KIV.execute("KIV:clearAlert");
+  /** Closes the alert about a missing value when the user has entered it. */
+  let onFormChange = (_: SummaryValues) => {};
+  const closeAlertWhenFixed = (isFixed: (form: SummaryValues) => boolean) => {
+    const alertView = KIV.alertRegion.currentView;
+    onFormChange = (form) => {
+      if (KIV.alertRegion.currentView === alertView && isFixed(form)) KIV.execute("KIV:clearAlert");
     };
   };
 
-  const isValid = (form: Answers): boolean => {
-    if (requestedFor === undefined) {
+  const isValid = (form: SummaryValues): boolean => {
+    if (selectedPatientId === undefined) {
       KIV.execute("KIV:alert", { type: "danger", msg: t("User is required.") });
       return false;
     }
-    if (TM.validateCustomReservationFields(questions)) {
-      withdrawWhen(isAnswered);
+    if (TM.validateCustomReservationFields(customFields)) {
+      closeAlertWhenFixed(hasCompulsoryValues);
       return false;
     }
     const errors = TM.validatePrescriptionFields(form);
     if (empty(errors)) return true;
     view.onFormDataInvalid(errors);
-    withdrawWhen((answers) => empty(TM.validatePrescriptionFields(answers)));
+    closeAlertWhenFixed((answers) => empty(TM.validatePrescriptionFields(answers)));
     return false;
   };
 
-  const goOn = (outcome: Outcome, form: Answers) => {
-    if (outcome.kind === "sent") {
-      goOnAfterRequest(KIV, alertOf(outcome), outcome.sender);
+  const handleResult = (requestContext: DeferredRequestResult, form: SummaryValues) => {
+    if (requestContext.kind === "sent") {
+      leaveDeferredRequestPage(KIV, getDeferredRequestAlert(requestContext), requestContext.requestContext);
       return;
     }
     isSending = false;
-    unsent = outcome.left ?? unsent;
-    // Whoever has begun another request in the meantime goes on with that one, and nothing stays after a sign-out.
-    if (!readVisit(KIV, "request", ownerid)) {
-      isUnanswered ||= outcome.kind === "unanswered";
-      keepRequest(form);
+    remainingRequest = requestContext.left ?? remainingRequest;
+    // Saves the request again, unless the user has started another one or has signed out.
+    if (!getBookingDraft(KIV, "request", ownerid)) {
+      isResultUnknown ||= requestContext.kind === "unanswered";
+      saveRequestAndForm(form);
     }
-    tellOutcome(KIV, outcome);
+    notifyDeferredRequestResult(KIV, requestContext);
   };
 
-  /** While the request is under way it is not stored: coming back must not send it again. */
-  const submit = async (form: Answers) => {
+  /**
+   * Sends the request. Deletes the saved request in the meantime, because returning to the page would send it again.
+   */
+  const submit = async (form: SummaryValues) => {
     if (isSending) return;
-    if (!isValid(form) || requestedFor === undefined || isOffline(KIV)) return;
-    const person = requestedFor;
-    // What is left empty may be known from the search.
-    const prescription = prescriptionFields.filter((name) => form[name]).map((name) => [name, form[name]]);
-    const answers = { ...answersToSend(KIV, request, form), ...Object.fromEntries(prescription) };
+    if (!isValid(form) || selectedPatientId === undefined || notifyIfOffline(KIV)) return;
+    const patientId = selectedPatientId;
+    // Leaves out empty fields, because the search may already contain their values.
+    const prescription = PRESCRIPTION_FIELDS.filter((name) => form[name]).map((name) => [name, form[name]]);
+    const answers = { ...getFieldsToSend(KIV, request, form), ...Object.fromEntries(prescription) };
     attempt += 1;
-    const current = attempt;
+    const currentAttempt = attempt;
 
     if (empty(request.app_request_url)) {
       isSending = true;
-      forget();
-      const sending = sendRequest(KIV, unsent, { answers, requestedFor: person });
-      goOn(await untilSent(sending, () => keepRequest(form), forget), form);
+      deleteRequestAndForm();
+      const sending = sendDeferredRequestToClinic(KIV, remainingRequest, { answers, patientId });
+      handleResult(await saveWhileSending(sending, () => saveRequestAndForm(form), deleteRequestAndForm), form);
       return;
     }
-    const relative = await relativeFields(KIV, person);
-    if (!relative || view.isDestroyed || current !== attempt) return;
+    const familyMemberFields = await fetchPatientFormFields(KIV, patientId);
+    if (!familyMemberFields || view.isDestroyed || currentAttempt !== attempt) return;
     isSending = true;
-    forget();
-    await submitFilledIn(KIV, unsent, {
+    deleteRequestAndForm();
+    await submitToClinicForm(KIV, remainingRequest, {
       answers,
-      requestedFor: person,
-      formFields: encoded({ ...form, ...relative }),
+      patientId,
+      formFields: encoded({ ...form, ...familyMemberFields }),
     });
   };
 
-  const showPayerDoubt = async () => {
-    const person = Object.values(people).find(({ id }) => String(id) === String(requestedFor));
+  const showInsuranceWarning = async () => {
+    const patient = Object.values(patients).find(({ id }) => String(id) === String(selectedPatientId));
     const { insuranceid, insuranceTitle } = request;
-    const payer = { insuranceid, title: String(insuranceTitle ?? ""), isChosen: true };
-    const { payerDoubt } = await import("../../../visit/payer-doubt.ts");
-    const doubt = await payerDoubt(KIV, person, payer);
-    if (String(person?.id) === String(requestedFor)) view.showNotice("payer", doubt);
+    const insurance = { insuranceid, title: String(insuranceTitle ?? ""), isChosen: true };
+    const { getInsuranceWarning } = await import("../../../scheduling/insurance-warning.ts");
+    const warningText = await getInsuranceWarning(KIV, patient, insurance);
+    if (String(patient?.id) === String(selectedPatientId)) view.showNotice("insurance", warningText);
   };
 
-  view.on("form:submit", (form: Answers) => void submit(form));
-  view.on("form:changed", (form: Answers) => {
-    showWhoseAnswers(form);
-    keep(form);
-    onAnswers(form);
+  view.on("form:submit", (form: SummaryValues) => void submit(form));
+  view.on("form:changed", (form: SummaryValues) => {
+    showPatientNotice(form);
+    saveForm(form);
+    onFormChange(form);
   });
   view.on("user:selectByPatient", (id: Id) => {
-    isAnsweredBefore ||= String(id) !== String(requestedFor);
-    requestedFor = id;
-    showWhoseAnswers(view.answers());
-    keep(view.answers());
-    showPayerDoubt().catch(KIV.log);
+    hasValuesOfOtherPatient ||= String(id) !== String(selectedPatientId);
+    selectedPatientId = id;
+    showPatientNotice(view.answers());
+    saveForm(view.answers());
+    showInsuranceWarning().catch(KIV.log);
   });
   view.listenTo(KIV, "data:changed", (data) => {
     if (data !== "family") return;
-    people = familyWith(requestedFor);
-    // Nobody, when they were removed on another device.
-    requestedFor = User.getSelectedReservationUserid(people);
-    view.showPeople(people);
-    showWhoseAnswers(view.answers());
+    patients = getFamily(selectedPatientId);
+    // Selects nobody if the patient was removed from the family on another device.
+    selectedPatientId = User.getSelectedReservationUserid(patients);
+    view.showPatients(patients);
+    showPatientNotice(view.answers());
   });
   view.on("addParent:click", () => {
-    keep(view.answers());
-    changeVisit(KIV, { request: unsent });
+    saveForm(view.answers());
+    updateBookingDraft(KIV, { request: remainingRequest });
     KIV.changePage("profile", "profile/family/new", { anchor: { page: "search", route } });
   });
   KIV.mainRegion.show(view, "never ages");
-  showWhoseAnswers(view.answers());
-  showPayerDoubt().catch(KIV.log);
+  showPatientNotice(view.answers());
+  showInsuranceWarning().catch(KIV.log);
   KIV.trigger("showBack", true, () => view.changeSearch());
-  if (parameters?.userid && requestedFor !== undefined) {
-    // From now on the patient's own choice counts, also after a reload or a new sign-in.
-    keep(view.answers());
+  if (parameters?.userid && selectedPatientId !== undefined) {
+    // Removes the patient from the route. Otherwise a reload would undo a later choice of another patient.
+    saveForm(view.answers());
     KIV.navigate(route, { replace: true, trigger: false });
   }
-  if (isUnanswered) tellUnanswered(KIV, request, { requestedFor });
+  if (isResultUnknown) notifyUnknownRequestResult(KIV, request, { patientId: selectedPatientId });
 }

@@ -1,18 +1,18 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import { type DropdownOptions, dropdown, type Entry } from "./dropdown.ts";
+import { type DropdownItem, type DropdownOptions, dropdown } from "./dropdown.ts";
 
-const entries: Entry[] = [
+const items: DropdownItem[] = [
   { text: "Any service", isPlaceholder: true },
-  { text: "Heart", isTitle: true },
+  { text: "Heart", isHeading: true },
   { text: "Cardiology visit", subtitle: [{ text: "Élan " }, { text: "<b>check</b>", isMatch: true }] },
-  { text: "Electrocardiogram", isChosen: true },
-  { text: "Skin", isTitle: true },
+  { text: "Electrocardiogram", isSelected: true },
+  { text: "Skin", isHeading: true },
   { text: "Mole check" },
 ];
 
 function open(options: Partial<DropdownOptions> = {}) {
   const onChoose = vi.fn();
-  const control = dropdown({ id: "list", entries, onChoose, ...options });
+  const control = dropdown({ id: "list", entries: items, onSelect: onChoose, ...options });
   document.body.replaceChildren(control.el);
   const press = (key: string) =>
     document.activeElement?.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true }));
@@ -36,7 +36,7 @@ beforeEach(() => {
   document.body.innerHTML = "";
 });
 
-test("the keyboard opens the list at what is chosen, searches and chooses", () => {
+test("the keyboard opens the list at the selected item, filters it and selects an item", () => {
   const { control, onChoose, press, type, shown, active } = open();
   expect(document.activeElement).toBe(control.searchBox);
   expect(active()).toBe("Electrocardiogram");
@@ -47,12 +47,12 @@ test("the keyboard opens the list at what is chosen, searches and chooses", () =
   press("ArrowDown");
   expect(active()).toBe("Mole check");
   press("Enter");
-  expect(onChoose).toHaveBeenCalledWith(entries[5]);
+  expect(onChoose).toHaveBeenCalledWith(items[5]);
   expect(control.isOpen()).toBe(false);
   expect(document.activeElement?.id).toBe("list");
 });
 
-test("a search without result says so, and Escape leaves everything as it was", () => {
+test("shows a message if no item matches, and Escape changes nothing", () => {
   const { control, onChoose, press, type, shown } = open();
   type("dentist");
   expect(shown()).toEqual([]);
@@ -64,26 +64,26 @@ test("a search without result says so, and Escape leaves everything as it was", 
   expect(document.activeElement?.textContent).toBe("Electrocardiogram");
 });
 
-test("on phones the list opens without the keyboard; names from outside stay text", () => {
-  const { control } = open({ focusesSearch: false });
+test("on phones, the list opens without focusing the text field, and titles are shown as plain text", () => {
+  const { control } = open({ focusesSearchBox: false });
   expect(document.activeElement?.getAttribute("role")).toBe("listbox");
   expect(control.el.querySelector("b")).toBeNull();
   expect(control.el.querySelector("mark")?.textContent).toBe("<b>check</b>");
 });
 
-test("a long list grows as it is walked through, and is searched as a whole", () => {
-  const many = Array.from({ length: 1000 }, (_, position) => ({ text: `Doctor ${position}` }));
-  const { press, type, shown, active, onChoose } = open({ entries: many });
+test("renders more rows while the user moves through a long list, and filters all of it", () => {
+  const longList = Array.from({ length: 1000 }, (_, index) => ({ text: `Doctor ${index}` }));
+  const { press, type, shown, active, onChoose } = open({ entries: longList });
   expect(shown().length).toBeLessThan(200);
   for (let step = 0; step < 300; step += 1) press("ArrowDown");
   expect(active()).toBe("Doctor 300");
   type("doctor 987");
   expect(shown()).toEqual(["Doctor 987"]);
   press("Enter");
-  expect(onChoose).toHaveBeenCalledWith(many[987]);
+  expect(onChoose).toHaveBeenCalledWith(longList[987]);
 });
 
-test("the second tap of a double tap neither closes the list nor chooses from it", () => {
+test("ignores the second click of a double click", () => {
   const { control, onChoose } = open();
   control.close();
   const tap = (target: Element | null, detail: number) =>
@@ -97,7 +97,7 @@ test("the second tap of a double tap neither closes the list nor chooses from it
   expect(onChoose).toHaveBeenCalledOnce();
 });
 
-test("what only asks for a choice stands in the closed control and not among the answers", () => {
+test("shows a prompt in the closed list, but not among the items", () => {
   const { control, shown } = open({
     entries: [{ text: "Select", isPlaceholder: true, isPrompt: true }, { text: "Skin" }],
   });

@@ -1,21 +1,21 @@
-import { t } from "../../../phrases/translator.ts";
+import { t } from "../../../translations/translator.ts";
 import "../icons.ts";
-import { type Entry, entryList } from "./entry-list.ts";
+import { createDropdownList, type DropdownItem } from "./dropdown-list.ts";
 import "./dropdown.css";
 
-export type { Entry } from "./entry-list.ts";
+export type { DropdownItem } from "./dropdown-list.ts";
 
 export interface DropdownOptions {
-  /** Id of the button that opens the list; its label is the element with this id and "-label". */
+  /** Id of the button that opens the list. The label's id is the same with "-label" at the end. */
   id: string;
-  entries: Entry[];
-  onChoose(entry: Entry): void;
-  /** What is said when no entry fits, where there is more to say than that. */
-  nothingText?(): string | undefined;
-  /** `false`: whoever listens to the search box sets the entries that fit. */
-  filters?: boolean;
-  /** Off on phones and tablets, where the keyboard would cover the list. */
-  focusesSearch?: boolean;
+  entries: DropdownItem[];
+  onSelect(entry: DropdownItem): void;
+  /** Returns a special message for the case that no item matches. */
+  getEmptyText?(): string | undefined;
+  /** False if the caller filters the list when the user types. */
+  filtersItself?: boolean;
+  /** False on phones and tablets, where the keyboard would cover the list. */
+  focusesSearchBox?: boolean;
 }
 
 export interface Dropdown {
@@ -25,9 +25,9 @@ export interface Dropdown {
   open(): void;
   close(): void;
   focus(): void;
-  /** Replaces the list and leaves the typed text alone. */
-  setEntries(entries: Entry[]): void;
-  /** What the closed control shows. */
+  /** Replaces the items and keeps the typed text. */
+  setEntries(entries: DropdownItem[]): void;
+  /** Sets the text of the closed list. */
   setCaption(text: string): void;
 }
 
@@ -36,18 +36,18 @@ const element = <Name extends keyof HTMLElementTagNameMap>(
   className: string,
   attributes: Record<string, string> = {},
 ): HTMLElementTagNameMap[Name] => {
-  const created = document.createElement(name);
-  created.className = className;
-  for (const [key, value] of Object.entries(attributes)) created.setAttribute(key, value);
-  return created;
+  const newElement = document.createElement(name);
+  newElement.className = className;
+  for (const [key, value] of Object.entries(attributes)) newElement.setAttribute(key, value);
+  return newElement;
 };
 
 /**
- * A list to choose from behind a button, with a box to search in it. What is chosen is up to the entries: the list shows
- * a choice only once they say so.
+ * Creates a button that opens a list with a text filter. A clicked item is shown as selected only after the caller has
+ * set `isSelected` in the new items.
  */
 export function dropdown(options: DropdownOptions): Dropdown {
-  const { id, filters = true, focusesSearch = true } = options;
+  const { id, filtersItself = true, focusesSearchBox = true } = options;
   const el = element("div", "qv-select");
   const toggle = element("button", "qv-input qv-select__toggle qv-icon-chevron-down", {
     id,
@@ -70,29 +70,29 @@ export function dropdown(options: DropdownOptions): Dropdown {
     "aria-labelledby": `${id}-label`,
     placeholder: t("Hotdog Start Searching"),
   });
-  const list = entryList(id, options.entries);
-  const nothing = element("p", "qv-select__nothing", { role: "status" });
-  panel.append(searchBox, list.el, nothing);
+  const list = createDropdownList(id, options.entries);
+  const emptyMessage = element("p", "qv-select__nothing", { role: "status" });
+  panel.append(searchBox, list.el, emptyMessage);
   el.append(toggle, panel);
 
   const showCaption = () => {
     toggle.textContent = list.chosen()?.text ?? "";
   };
 
-  const pointAt = (activeId: string | undefined) => {
-    for (const holder of [searchBox, list.el]) {
-      if (activeId) holder.setAttribute("aria-activedescendant", activeId);
-      else holder.removeAttribute("aria-activedescendant");
+  const setActiveDescendant = (activeId: string | undefined) => {
+    for (const focusableElement of [searchBox, list.el]) {
+      if (activeId) focusableElement.setAttribute("aria-activedescendant", activeId);
+      else focusableElement.removeAttribute("aria-activedescendant");
     }
   };
 
   const filter = () => {
-    const isFound = list.filter(filters ? searchBox.value : "");
-    nothing.textContent = isFound ? "" : (options.nothingText?.() ?? t("Kiv Entity Not Found"));
-    pointAt(list.activeId());
+    const hasMatches = list.filter(filtersItself ? searchBox.value : "");
+    emptyMessage.textContent = hasMatches ? "" : (options.getEmptyText?.() ?? t("Kiv Entity Not Found"));
+    setActiveDescendant(list.activeId());
   };
 
-  const tellHeight = (action: "opened" | "closed", height: number) =>
+  const dispatchHeightChange = (action: "opened" | "closed", height: number) =>
     el.dispatchEvent(new CustomEvent("hotdog-change", { bubbles: true, detail: { action, height } }));
 
   const isOpen = () => !panel.hidden;
@@ -102,41 +102,41 @@ export function dropdown(options: DropdownOptions): Dropdown {
     const height = panel.offsetHeight;
     panel.hidden = true;
     toggle.setAttribute("aria-expanded", "false");
-    tellHeight("closed", height);
+    dispatchHeightChange("closed", height);
   };
 
   const open = () => {
     if (isOpen()) return;
     panel.hidden = false;
     toggle.setAttribute("aria-expanded", "true");
-    if (filters) searchBox.value = "";
+    if (filtersItself) searchBox.value = "";
     filter();
-    (focusesSearch ? searchBox : list.el).focus({ preventScroll: true });
+    (focusesSearchBox ? searchBox : list.el).focus({ preventScroll: true });
     panel.scrollIntoView?.({ block: "nearest" });
-    tellHeight("opened", panel.offsetHeight);
+    dispatchHeightChange("opened", panel.offsetHeight);
   };
 
-  const choose = (entry: Entry | undefined) => {
-    if (!entry) return;
+  const selectItem = (item: DropdownItem | undefined) => {
+    if (!item) return;
     close();
     toggle.focus({ preventScroll: true });
-    options.onChoose(entry);
+    options.onSelect(item);
   };
 
-  const move = (steps: number) => pointAt(list.move(steps));
-  const listKeys: Record<string, () => void> = {
-    ArrowDown: () => move(1),
-    ArrowUp: () => move(-1),
-    PageDown: () => move(8),
-    PageUp: () => move(-8),
-    Enter: () => choose(list.active()),
+  const moveActiveItem = (steps: number) => setActiveDescendant(list.move(steps));
+  const KEY_ACTIONS: Record<string, () => void> = {
+    ArrowDown: () => moveActiveItem(1),
+    ArrowUp: () => moveActiveItem(-1),
+    PageDown: () => moveActiveItem(8),
+    PageUp: () => moveActiveItem(-8),
+    Enter: () => selectItem(list.active()),
     Escape: () => {
       close();
       toggle.focus({ preventScroll: true });
     },
   };
 
-  // The second tap of a double tap would close the list, or choose whatever has just opened under the finger.
+  // Ignores the second click of a double click. It would close the list, or select the item below the finger.
   toggle.addEventListener("click", ({ detail }) => {
     if (detail > 1) return;
     if (isOpen()) close();
@@ -148,39 +148,39 @@ export function dropdown(options: DropdownOptions): Dropdown {
     open();
   });
   panel.addEventListener("keydown", (event) => {
-    const action = event.isComposing ? undefined : listKeys[event.key];
+    const action = event.isComposing ? undefined : KEY_ACTIONS[event.key];
     if (action) {
       event.preventDefault();
       event.stopPropagation();
       action();
     } else if (event.target === list.el && event.key === " ") {
       event.preventDefault();
-      choose(list.active());
+      selectItem(list.active());
     } else if (event.target === list.el && event.key.length === 1 && !event.ctrlKey && !event.metaKey) {
-      // The key itself is typed into the box that has the focus by then.
+      // The browser types the key into the field that is now focused.
       searchBox.focus();
     }
   });
   searchBox.addEventListener("input", () => {
-    if (filters) filter();
+    if (filtersItself) filter();
   });
   list.el.addEventListener("click", ({ detail, target }) => {
-    if (detail < 2) choose(list.at(target));
+    if (detail < 2) selectItem(list.getItemAt(target));
   });
   let isTabbing = false;
   el.addEventListener("keydown", (event) => {
     isTabbing = event.key === "Tab";
   });
   el.addEventListener("focusout", (event) => {
-    const next = event.relatedTarget;
-    if (isTabbing && next instanceof Node && !el.contains(next)) close();
+    const nextElement = event.relatedTarget;
+    if (isTabbing && nextElement instanceof Node && !el.contains(nextElement)) close();
   });
-  // Not before the click: what is pressed would move away from under the finger as the list closes.
-  const closeFromOutside = (event: Event) => {
-    if (!el.isConnected) document.removeEventListener("click", closeFromOutside, true);
+  // Waits for the click. If the list closed earlier, the page would move and the click would hit another element.
+  const closeOnOutsideClick = (event: Event) => {
+    if (!el.isConnected) document.removeEventListener("click", closeOnOutsideClick, true);
     else if (event.target instanceof Node && !el.contains(event.target)) close();
   };
-  document.addEventListener("click", closeFromOutside, true);
+  document.addEventListener("click", closeOnOutsideClick, true);
   showCaption();
 
   return {

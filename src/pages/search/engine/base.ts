@@ -1,39 +1,42 @@
 import { constants } from "../../../core/constants.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { updateDraftCriteria } from "../../../scheduling/booking-draft.ts";
+import { omitUnansweredInsurance } from "../../../scheduling/search-insurance.ts";
 import type { Region } from "../../../screen/index.ts";
 import { realEmpty } from "../../../utilities/emptiness.ts";
 import { encodeFormData, encodeQuery } from "../../../utilities/query.ts";
 import { pickKeys } from "../../../utilities/record-keys.ts";
-import { withoutOpenPayer } from "../../../visit/payer.ts";
-import { noteAnswer } from "../../../visit/visit.ts";
-import { Interrupted } from "../layout/interrupted.ts";
+import { ListErrorView } from "../layout/list-error-view.ts";
 import type {} from "../page-state.ts";
-import type { Question, QuestionName } from "../questions.ts";
-import { OwnAnswer } from "./own-answer.ts";
-import type { Item, SearchField, Status, WidgetOptions } from "./types.ts";
+import type { WidgetName, WidgetRules } from "../widget-rules.ts";
+import { UserSelection } from "./user-selection.ts";
+import type { Item, SearchField, WidgetOptions, WidgetStatus } from "./widget-types.ts";
 
-export type { Item, SearchField, Status, WidgetOptions } from "./types.ts";
+export type { Item, SearchField, WidgetOptions, WidgetStatus } from "./widget-types.ts";
 
-/** One question of the search page, as it is shown and answered. When its list comes is the business of the run. */
+/**
+ * A widget of the search page: it shows a criterion and lets the user select a value. `SearchRun` decides when its list
+ * is loaded.
+ */
 export abstract class Base {
-  /** The fields of the search that the widget writes; the first one tells whether it has an answer. */
+  /** The search fields that the widget sets. If the first one has a value, something is selected. */
   abstract readonly targetFilters: readonly SearchField[];
 
-  readonly question: Question;
-  readonly name: QuestionName;
+  readonly question: WidgetRules;
+  readonly name: WidgetName;
   readonly region: Region;
   readonly is_compulsory: boolean;
   readonly switch_enabled: boolean;
-  protected readonly own: OwnAnswer;
-  status: Status = constants.WIDGET_STATUS_INIT;
+  protected readonly own: UserSelection;
+  status: WidgetStatus = constants.WIDGET_STATUS_INIT;
   is_off: boolean;
-  /** The answers that its list has come for, or is on its way for. */
-  filledFor: string | undefined;
-  /** Later questions whose answers, those of a link, narrow its list. */
-  narrowedBy: readonly QuestionName[] = [];
+  /** The values of other widgets with which the list was loaded, or is being loaded. */
+  loadedFilterKey: string | undefined;
+  /** Later widgets whose values, for example from a link, filter this list. */
+  laterFilterNames: readonly WidgetName[] = [];
   hasFailed = false;
 
-  private fill: AbortController | undefined;
+  private listRequest: AbortController | undefined;
   private choice: AbortController | undefined;
 
   constructor(
@@ -46,10 +49,10 @@ export abstract class Base {
     this.region = options.region;
     this.is_off = options.is_off ?? false;
     this.switch_enabled = options.switch_enabled ?? false;
-    this.own = new OwnAnswer(KIV, this);
+    this.own = new UserSelection(KIV, this);
   }
 
-  /** Called once by the page that creates the widget. */
+  /** Call this once, right after creating the widget. */
   initialize(): this {
     this.initWidget();
     return this;
@@ -58,14 +61,14 @@ export abstract class Base {
   protected abstract initWidget(): void;
 
   /**
-   * Brings the widget up to date with the search and shows it. After each wait it calls `signal.throwIfAborted()`
-   * before it touches anything.
+   * Updates the widget from the search and shows it. Call `signal.throwIfAborted()` after each `await`, before changing
+   * anything.
    */
   protected abstract fillWidget(signal: AbortSignal): void | Promise<void>;
 
   /**
-   * Takes a choice from the widget's list, once `beforeUserSelect` has allowed it; answers whether it changed anything.
-   * A widget without a list has nothing to take.
+   * Selects an item of the widget's list, after `beforeUserSelect` has allowed it. Returns true if something has
+   * changed. Widgets without a list do nothing.
    */
   select(_item: Item, _byUser?: boolean): boolean {
     return false;
@@ -83,34 +86,34 @@ export abstract class Base {
     return true;
   }
 
-  /** Shows what is chosen once more, after a choice that could not be taken. */
+  /** Shows the current selection again after an item could not be selected. */
   redraw(): void {}
 
   resetWidget(): void {}
 
-  /** The other answers have left nothing to ask. */
-  giveUp(): void {
-    if (this.isAnswered) this.own.replace();
+  /** Clears the widget when other selections have made it unnecessary. The user's selection is saved for later. */
+  clearUnneededWidget(): void {
+    if (this.hasSelection) this.own.replace();
     this.emptyWidget();
     this.updateQuerystringRoute();
   }
 
   emptyWidget(): void {
-    this.abandon();
+    this.cancelRequests();
     this.resetWidget();
-    this.clearFields(this.ownFields);
+    this.clearSearchFields(this.selectionFields);
     this.status = constants.WIDGET_STATUS_EMPTY;
   }
 
   destroy(): void {
-    this.abandon();
+    this.cancelRequests();
     this.resetWidget();
   }
 
-  /** The service is no longer the one of a prescription. */
-  leavePrescription(): void {}
+  /** Clears the insurance that the app has selected for a prescription, after the user has chosen another service. */
+  clearPrescriptionInsurance(): void {}
 
-  /* The search that the page collects */
+  /* Search fields */
 
   protected get search() {
     const { searchObject } = this.KIV;
@@ -118,41 +121,44 @@ export abstract class Base {
     return searchObject;
   }
 
-  /** Ids arrive as numbers or texts; the same id in another form is no change, and must not start the widgets over. */
-  protected writeFields(fields: Partial<Record<SearchField, unknown>>): void {
+  /**
+   * Sets search fields. Ignores changes from the number 5 to the text "5", because they would reload the other widgets.
+   */
+  protected setSearchFields(fields: Partial<Record<SearchField, unknown>>): void {
     const changed = Object.entries(fields).filter(
       ([field, value]) => String(this.search.get(field) ?? "") !== String(value ?? ""),
     );
     this.search.set(Object.fromEntries(changed.map(([field, value]) => [field, value ?? ""])));
   }
 
-  protected clearFields(fields: readonly SearchField[]): void {
-    this.writeFields(Object.fromEntries(fields.map((field) => [field, ""])));
+  protected clearSearchFields(fields: readonly SearchField[]): void {
+    this.setSearchFields(Object.fromEntries(fields.map((field) => [field, ""])));
   }
 
-  /** The person's own answer, or else what the search begins with. */
-  protected wanted(): Partial<Record<SearchField, unknown>> {
+  /** Returns the user's own selection, or the values with which the search has started. */
+  protected getWantedFields(): Partial<Record<SearchField, unknown>> {
     const { own, targetFilters } = this;
     return own.isReplaced ? pickKeys(own.fields, targetFilters) : this.retrieveFiltersSelected(targetFilters);
   }
 
-  /** What should be chosen, from the preselection, which gives it only once, or else from the search. */
+  /** Returns the values to select: from the preselection, which is used only once, or else from the search. */
   protected retrieveFiltersSelected(fields: readonly SearchField[]): Partial<Record<SearchField, unknown>> {
     const { preselectionObject } = this.KIV;
-    const wanted = fields.map((field) => {
+    const fieldEntries = fields.map((field) => {
       const preselected = preselectionObject?.get(field);
       preselectionObject?.unset(field);
       return [field, realEmpty(preselected) ? this.search.get(field) : preselected];
     });
-    return Object.fromEntries(wanted.filter(([, value]) => !realEmpty(value)));
+    return Object.fromEntries(fieldEntries.filter(([, value]) => !realEmpty(value)));
   }
 
-  /** Keeps the whole search in the address, for a reload, the way back and a shared link. */
+  /** Saves the whole search in the URL, for a reload, the back button and shared links. */
   updateQuerystringRoute(): void {
     const { KIV, search } = this;
-    // After a reload, an address with another service than the visit's would begin a new visit.
-    noteAnswer(KIV, { type: "give", question: "service", fields: search.attributes });
-    const query = encodeFormData(withoutOpenPayer(KIV, search.attributes));
+    // Saves the service in the booking draft. Otherwise a reload would find another service in the URL and start a new
+    // booking.
+    updateDraftCriteria(KIV, { type: "give", question: "service", fields: search.attributes });
+    const query = encodeFormData(omitUnansweredInsurance(KIV, search.attributes));
     const route = `search/${KIV.SearchApp.entity}/query/${encodeQuery(query)}`;
     KIV.navigate(route, { replace: true, trigger: false }, true);
   }
@@ -162,51 +168,53 @@ export abstract class Base {
     this.KIV.searchRun.run();
   }
 
-  /* Its answer */
+  /* The selection */
 
-  /** Everything that an answer writes. */
-  get ownFields(): readonly SearchField[] {
+  /** All search fields that a selection sets. */
+  get selectionFields(): readonly SearchField[] {
     return this.targetFilters;
   }
 
-  get isAnswered(): boolean {
+  get hasSelection(): boolean {
     const [field] = this.targetFilters;
     return field !== undefined && !realEmpty(this.search.get(field));
   }
 
-  /** Whether the person has chosen it, or nobody knows yet. */
-  isChosen(): boolean {
-    return this.isAnswered;
+  /** True if the user has selected the value, or if that is not known yet. */
+  isChosenByUser(): boolean {
+    return this.hasSelection;
   }
 
-  /** The page gave the answer, since the list left no choice. */
-  isFilledIn(): boolean {
+  /** True if the app has selected a value because there was no other. */
+  isPrefilled(): boolean {
     return this.own.isReplaced;
   }
 
-  /** The later questions that the answer leaves without meaning. */
-  settles(): readonly QuestionName[] {
+  /** Returns the later widgets that this selection makes unnecessary. */
+  getHiddenWidgets(): readonly WidgetName[] {
     return [];
   }
 
-  /** Speaks of an own answer that has lost its question. */
-  lostAnswer(): string {
+  /** Returns a message if the user's own selection was lost because its widget is hidden. */
+  getLostSelectionMessage(): string {
     return "";
   }
 
-  /** The list has come, and there is nothing in it. */
-  findsNothing(): boolean {
+  /** True if the list has loaded and contains no items. */
+  isListEmpty(): boolean {
     return false;
   }
 
-  tellNothing(_isOutdated: boolean): void {}
+  notifyEmptyList(_isOutdated: boolean): void {}
 
-  /** The search cannot start like this. */
-  isBlocking(): boolean {
-    return this.findsNothing() || (this.is_compulsory && !this.isAnswered);
+  /** True if the search cannot start because of this widget. */
+  isBlockingSearch(): boolean {
+    return this.isListEmpty() || (this.is_compulsory && !this.hasSelection);
   }
 
-  /** Whether the patient cannot change the criterion: it comes with the page's address or holds for the whole booking. */
+  /**
+   * True if the patient cannot change the value, because the URL sets it or because it applies to the whole booking.
+   */
   isPreFilteredWidget(): boolean {
     const { searchObjects, querystring } = this.KIV;
     if (searchObjects?.length) {
@@ -216,57 +224,57 @@ export abstract class Base {
     return this.targetFilters.some((field) => !realEmpty(querystring?.[field]));
   }
 
-  /* Its list */
+  /* Loading the list */
 
-  get isFilling(): boolean {
-    return this.fill !== undefined;
+  get isLoading(): boolean {
+    return this.listRequest !== undefined;
   }
 
-  /** Asks for the list; a list that was on its way for other answers finds nothing to change any more. */
-  async fillFor(answers: string): Promise<void> {
-    this.abandon();
-    const fill = new AbortController();
-    this.fill = fill;
-    this.filledFor = answers;
+  /** Loads the list. Cancels an earlier request, whose response would be outdated. */
+  async loadList(filterKey: string): Promise<void> {
+    this.cancelRequests();
+    const listRequest = new AbortController();
+    this.listRequest = listRequest;
+    this.loadedFilterKey = filterKey;
     try {
-      await this.fillWidget(fill.signal);
-      fill.signal.throwIfAborted();
+      await this.fillWidget(listRequest.signal);
+      listRequest.signal.throwIfAborted();
       this.status = constants.WIDGET_STATUS_FILL;
       this.updateQuerystringRoute();
-    } catch (failure) {
-      if (fill.signal.aborted) return;
-      this.KIV.log(failure);
+    } catch (error) {
+      if (listRequest.signal.aborted) return;
+      this.KIV.log(error);
       this.hasFailed = true;
       this.region.show(
-        new Interrupted(() => {
+        new ListErrorView(() => {
           this.KIV.execute("KIV:clearAlert");
           this.KIV.searchRun.run();
         }),
       );
     }
-    this.fill = undefined;
-    this.KIV.searchRun.goOn();
+    this.listRequest = undefined;
+    this.KIV.searchRun.updateWidgets();
   }
 
-  /** Nothing that is still on its way may reach the page any more. */
-  abandon(): void {
-    this.fill?.abort();
-    this.fill = undefined;
-    this.filledFor = undefined;
+  /** Cancels all requests, so that their responses change nothing. */
+  cancelRequests(): void {
+    this.listRequest?.abort();
+    this.listRequest = undefined;
+    this.loadedFilterKey = undefined;
     this.choice?.abort();
   }
 
-  /** A signal for what the patient chooses now; it ends with the next choice, or when the widget's list goes. */
-  startChoice(): AbortSignal {
+  /** Returns a signal for the current selection. It is aborted by the next selection, or when the list is removed. */
+  startSelection(): AbortSignal {
     this.choice?.abort();
     this.choice = new AbortController();
     return this.choice.signal;
   }
 
-  /* The switch between two widgets that share a region */
+  /* Switching between two widgets in the same region */
 
   switchOffWidget(): void {
-    this.abandon();
+    this.cancelRequests();
     this.is_off = true;
   }
 
@@ -274,11 +282,11 @@ export abstract class Base {
     this.is_off = false;
   }
 
-  /** Hands the region over to the widget that shares it. */
+  /** Shows the other widget of the same region. */
   switchWidget(targetName: string, byUser = false): void {
     const target = this.KIV.widgets[targetName];
     if (!target) return;
-    if (byUser) this.own.give({});
+    if (byUser) this.own.save({});
     else this.own.replace();
     this.emptyWidget();
     this.switchOffWidget();

@@ -1,48 +1,52 @@
-import type { ResponseEnvelope } from "../../../core/envelope.ts";
+import type { ResponseEnvelope } from "../../../core/platform-data.ts";
 import type { BaseCollection } from "../../../core/requests/base-records.ts";
-import { NO_ANSWER } from "../../../core/requests/requests.ts";
-import { t } from "../../../phrases/translator.ts";
+import { NO_RESPONSE } from "../../../core/requests/requests.ts";
+import { type CriteriaFields, getCriteriaKey } from "../../../scheduling/criteria.ts";
+import { clearLatestRequestAlert } from "../../../scheduling/deferred/latest-request-alert.ts";
+import { t } from "../../../translations/translator.ts";
 import { realEmpty } from "../../../utilities/emptiness.ts";
-import { identity, type VisitFields } from "../../../visit/answers.ts";
-import { leaveLatestRequest } from "../../../visit/deferred/latest-request.ts";
 import { Base, type Item } from "./base.ts";
-import type { ListViewOptions, ViewBase } from "./view-base.ts";
+import type { ListViewOptions, ListWidgetView } from "./list-widget-view.ts";
 
-export type List = BaseCollection<Item>;
+export type ItemCollection = BaseCollection<Item>;
 
-interface ListAnswer extends ResponseEnvelope {
+interface ListResponse extends ResponseEnvelope {
   members_name?: string;
 }
 
-/** Clinics whose lists name members that their slot search would refuse. */
-const withoutMembersName: readonly string[] = [];
+/** Clinics whose lists contain a `members_name` that their slot search would reject. */
+const CLINICS_WITHOUT_MEMBERS_NAME: readonly string[] = [];
 
-const same = (a: unknown, b: unknown) => String(a) === String(b);
+const isSameText = (a: unknown, b: unknown) => String(a) === String(b);
 
-/** Takes a list out of use without a change to its looks. The oldest browsers know no `inert`. */
-function retire(shown: HTMLElement): void {
-  shown.classList.add("qv-criterion--retired");
-  shown.setAttribute("aria-hidden", "true");
-  if (document.activeElement instanceof HTMLElement && shown.contains(document.activeElement)) {
+/**
+ * Disables the old list without changing its look. The attribute `inert` is not available in the oldest supported
+ * browsers.
+ */
+function disableOldList(listElement: HTMLElement): void {
+  listElement.classList.add("qv-criterion--retired");
+  listElement.setAttribute("aria-hidden", "true");
+  if (document.activeElement instanceof HTMLElement && listElement.contains(document.activeElement)) {
     document.activeElement.blur();
   }
-  for (const control of shown.querySelectorAll<HTMLElement>("a, button, input, [tabindex]")) control.tabIndex = -1;
+  for (const control of listElement.querySelectorAll<HTMLElement>("a, button, input, [tabindex]"))
+    control.tabIndex = -1;
 }
 
-/** A criterion chosen from a list of the clinic's catalogue. */
-export abstract class EntityBase<Entries extends List = List> extends Base {
+/** A widget whose items come from a list of the clinic's catalogue. */
+export abstract class EntityBase<Entries extends ItemCollection = ItemCollection> extends Base {
   collection!: Entries;
-  view!: ViewBase;
-  /** A list of one is no question to the patient. */
+  view!: ListWidgetView;
+  /** Selects the only item of a list automatically. */
   oneItemAutomaticSelectionEnabled = true;
-  private hadFocus = false;
+  private shouldRestoreFocus = false;
 
-  protected abstract newCollection(): Entries;
-  protected abstract newView(): ViewBase;
+  protected abstract createCollection(): Entries;
+  protected abstract createView(): ListWidgetView;
 
   protected override initWidget(): void {
-    this.collection = this.newCollection();
-    this.view = this.newView();
+    this.collection = this.createCollection();
+    this.view = this.createView();
   }
 
   protected get viewOptions(): ListViewOptions<Entries> {
@@ -65,17 +69,17 @@ export abstract class EntityBase<Entries extends List = List> extends Base {
     this.region.reset();
   }
 
-  override findsNothing(): boolean {
-    return this.status === "FILL" && !this.isFilling && this.view.isEmpty();
+  override isListEmpty(): boolean {
+    return this.status === "FILL" && !this.isLoading && this.view.isEmpty();
   }
 
-  override tellNothing(isOutdated: boolean): void {
-    this.view.tellNothing(isOutdated);
+  override notifyEmptyList(isOutdated: boolean): void {
+    this.view.notifyEmptyList(isOutdated);
   }
 
-  /** An answer of which the page does not know yet whether it fits is none. */
-  override isBlocking(): boolean {
-    return this.findsNothing() || (this.is_compulsory && !this.collection.selected);
+  /** A value from the URL does not count until its list has loaded and contains it. */
+  override isBlockingSearch(): boolean {
+    return this.isListEmpty() || (this.is_compulsory && !this.collection.selected);
   }
 
   override redraw(): void {
@@ -83,142 +87,155 @@ export abstract class EntityBase<Entries extends List = List> extends Base {
   }
 
   protected async fillWidget(signal: AbortSignal): Promise<void> {
-    this.startAfresh();
+    this.replaceCollectionAndView();
     const querystring = {
-      ...this.search.getFiltersToSearch(this.KIV.searchRun.fieldsLeftOut(this)),
+      ...this.search.getFiltersToSearch(this.KIV.searchRun.getIgnoredFields(this)),
       ...this.getCustomParamsToSearch(),
     };
     await this.fetchList(this.collection, querystring, signal);
-    this.chooseAfterFill();
+    this.selectAfterLoading();
     signal.throwIfAborted();
-    this.showFilled();
+    this.showLoadedList();
   }
 
   /**
-   * Every fill gets a list and a view of its own, so that a late answer fills a list that nobody looks at. The old view
-   * stays in sight until the new one is there, with what was chosen; it only cannot be used.
+   * Creates a new collection and view for each request, so that a late response changes nothing on the page. The old
+   * view stays visible with the selected item, but is disabled.
    */
-  protected startAfresh(): void {
-    const shown = this.region.currentView?.el;
-    this.hadFocus ||= shown?.contains(document.activeElement) ?? false;
-    if (shown) retire(shown);
+  protected replaceCollectionAndView(): void {
+    const currentElement = this.region.currentView?.el;
+    this.shouldRestoreFocus ||= currentElement?.contains(document.activeElement) ?? false;
+    if (currentElement) disableOldList(currentElement);
     this.initWidget();
   }
 
-  protected nameOf(fields: VisitFields): unknown {
-    return fields[this.targetFilters[1] as keyof VisitFields];
+  protected getFieldsTitle(fields: CriteriaFields): unknown {
+    return fields[this.targetFilters[1] as keyof CriteriaFields];
   }
 
-  /** What the patient reads when the list no longer has their own answer. */
-  protected missedAnswer(): string {
+  /** Returns a message if the list no longer contains the user's own selection. */
+  protected getUnavailableMessage(): string {
     const { own, collection } = this;
-    const wanted = own.isReplaced ? this.wanted() : {};
-    if (identity(wanted) === "" || this.findWanted(collection, wanted)) return "";
-    const name = this.nameOf(wanted);
+    const userFields = own.isReplaced ? this.getWantedFields() : {};
+    if (getCriteriaKey(userFields) === "" || this.findItem(collection, userFields)) return "";
+    const name = this.getFieldsTitle(userFields);
     if (!realEmpty(name)) return t("Kiv Criterion Missed", [String(name)]);
-    // A link may ask by number alone for a doctor who has left the clinic.
+    // A link may contain only the id of a doctor who has left the clinic, so there is no name.
     return this.name === "Resource" ? t("Kiv Doctor Missed") : "";
   }
 
-  protected showFilled(): void {
-    this.view.missed = this.missedAnswer();
+  protected showLoadedList(): void {
+    this.view.missed = this.getUnavailableMessage();
     this.redraw();
-    if (this.hadFocus) this.view.focus();
-    this.hadFocus = false;
+    if (this.shouldRestoreFocus) this.view.focus();
+    this.shouldRestoreFocus = false;
   }
 
-  protected async fetchList(list: List, querystring: Record<string, unknown>, signal: AbortSignal): Promise<void> {
-    const answer: ListAnswer = await list.fetch(this.KIV, { querystring, preventThrowException: true });
+  protected async fetchList(
+    list: ItemCollection,
+    querystring: Record<string, unknown>,
+    signal: AbortSignal,
+  ): Promise<void> {
+    const response: ListResponse = await list.fetch(this.KIV, { querystring, preventThrowException: true });
     signal.throwIfAborted();
-    // The request layer has told the patient; an empty list would tell him that the clinic offers nothing.
-    if (answer.exception === NO_ANSWER) throw new Error(`No list for ${this.name}`);
-    const { members_name } = answer;
-    if (answer.result === "OK" && members_name && !withoutMembersName.includes(this.KIV.getDbName())) {
+    // Treats a missing response as an error, because an empty list would look as if the clinic offered nothing. The
+    // user has already seen the error message.
+    if (response.exception === NO_RESPONSE) throw new Error(`No list for ${this.name}`);
+    const { members_name } = response;
+    if (response.result === "OK" && members_name && !CLINICS_WITHOUT_MEMBERS_NAME.includes(this.KIV.getDbName())) {
       this.search.set({ members_name });
     }
   }
 
-  protected chooseAfterFill(): void {
+  protected selectAfterLoading(): void {
     const { collection, own } = this;
-    const isOnly = collection.length === 1 && this.oneItemAutomaticSelectionEnabled;
-    const wanted = this.wanted();
-    const choice = isOnly ? collection.at(0) : this.findWanted(collection, wanted);
-    const fields = choice ? this.fieldsOf(choice) : {};
-    if (identity(fields) !== identity(wanted) || (isOnly && this.isHeld)) own.replace(fields, wanted);
-    else own.takeAgain();
-    if (choice) this.select(choice);
-    // The search must not go on with a value that the page no longer shows.
-    else if (!this.isPreFilteredWidget()) this.clearFields(this.targetFilters);
+    const hasOnlyOneItem = collection.length === 1 && this.oneItemAutomaticSelectionEnabled;
+    const wantedFields = this.getWantedFields();
+    const itemToSelect = hasOnlyOneItem ? collection.at(0) : this.findItem(collection, wantedFields);
+    const fields = itemToSelect ? this.getItemFields(itemToSelect) : {};
+    if (getCriteriaKey(fields) !== getCriteriaKey(wantedFields) || (hasOnlyOneItem && this.isFilteredByUserSelection))
+      own.replace(fields, wantedFields);
+    else own.restore();
+    if (itemToSelect) this.select(itemToSelect);
+    // Clears the search fields, because the search must not use a value that the page does not show.
+    else if (!this.isPreFilteredWidget()) this.clearSearchFields(this.targetFilters);
   }
 
-  /** Two own answers that leave each other no choice could not be changed any more: this one gives way. */
-  private get isHeld(): boolean {
+  /**
+   * True if the user's selection in another widget filters this list. An only item then counts as prefilled, so that
+   * the user can still change the other selection.
+   */
+  private get isFilteredByUserSelection(): boolean {
     const { widgets } = this.KIV;
-    return this.question.beside.some((name) => widgets[name]?.isAnswered && !widgets[name].isFilledIn());
+    return this.question.mutualFilters.some((name) => widgets[name]?.hasSelection && !widgets[name].isPrefilled());
   }
 
-  /** A link's only doctor, or the clinic's only service, was nobody's choice. */
-  override isChosen(): boolean {
-    return super.isChosen() && (this.isFilling || this.collection.length > 1);
+  /** The only item of a list was not chosen by the user. */
+  override isChosenByUser(): boolean {
+    return super.isChosenByUser() && (this.isLoading || this.collection.length > 1);
   }
 
-  private fieldsOf = (item: Item) => Object.fromEntries(this.targetFilters.map((field) => [field, item.get(field)]));
+  private getItemFields = (item: Item) =>
+    Object.fromEntries(this.targetFilters.map((field) => [field, item.get(field)]));
 
-  /** Titles change with the language and with the clinic's wording; without one that fits, the id decides. */
-  protected findWanted<Entry extends Item>(list: BaseCollection<Entry>, wanted: Record<string, unknown>) {
-    const fields = Object.keys(wanted);
+  /**
+   * Compares all fields first. Titles may have changed with the language or the clinic's texts, so the id alone is
+   * enough.
+   */
+  protected findItem<Entry extends Item>(list: BaseCollection<Entry>, wantedFields: Record<string, unknown>) {
+    const fields = Object.keys(wantedFields);
     if (fields.length === 0) return undefined;
     const id = list.model.prototype.getIdFieldName();
     return (
-      list.find((item) => fields.every((field) => same(item.get(field), wanted[field]))) ??
-      list.find((item) => fields.includes(id) && same(item.get(id), wanted[id]))
+      list.find((item) => fields.every((field) => isSameText(item.get(field), wantedFields[field]))) ??
+      list.find((item) => fields.includes(id) && isSameText(item.get(id), wantedFields[id]))
     );
   }
 
   override select(item: Item, byUser = false): boolean {
     const { collection } = this;
-    if (collection.selected && same(collection.selected.id, item.id)) return false;
+    if (collection.selected && isSameText(collection.selected.id, item.id)) return false;
     item.select();
     if (byUser) {
-      leaveLatestRequest(this.KIV);
+      clearLatestRequestAlert(this.KIV);
       collection.trigger("user:select:one", item);
     }
-    this.writeFields(this.fieldsOf(item));
-    if (byUser) this.answerAnew(this.fieldsOf(item));
+    this.setSearchFields(this.getItemFields(item));
+    if (byUser) this.saveUserSelection(this.getItemFields(item));
     return true;
   }
 
   override deselect(byUser = false): boolean {
     const { collection, own } = this;
-    // Whoever says that they want none does not want their earlier answer back.
+    // If the user selects "no selection", an earlier selection is not restored either.
     if (!collection.selected && !(byUser && own.isReplaced)) return false;
     collection.selected?.deselect();
     if (byUser) collection.trigger("user:deselect:all");
-    this.clearFields(this.targetFilters);
-    if (byUser) this.answerAnew({});
+    this.clearSearchFields(this.targetFilters);
+    if (byUser) this.saveUserSelection({});
     return true;
   }
 
-  private answerAnew(fields: VisitFields): void {
+  private saveUserSelection(fields: CriteriaFields): void {
     const { KIV, name } = this;
-    this.own.give(fields);
+    this.own.save(fields);
     for (const widget of Object.values(KIV.widgets)) {
-      const isAnew = widget.status === "FILL" && widget.question.anewWith.includes(name);
-      if (isAnew && !widget.isPreFilteredWidget()) widget.emptyWidget();
+      const mustBeReset = widget.status === "FILL" && widget.question.resetBy.includes(name);
+      if (mustBeReset && !widget.isPreFilteredWidget()) widget.emptyWidget();
     }
   }
 
-  /** Asks the platform for free times before the patient settles on a place or a doctor who has none. */
+  /** Checks whether the platform has free slots for a location or doctor, before the selection counts. */
   protected async checkAvailabilities(item: Item, signal: AbortSignal): Promise<boolean> {
     const { KIV, name, collection } = this;
     const field = item.has("resourceid") ? "resourceid" : "areaid";
-    this.view.showAwaited(item);
-    const answer = await KIV.ajax({
+    this.view.showPendingItem(item);
+    const response = await KIV.ajax({
       fetch_fn: "check_availabilities",
       ajax: {
         data: {
-          // What is asked anew after this choice must not speak against it.
-          ...this.search.getFiltersToSearch(KIV.searchRun.fieldsLeftOut(this)),
+          // Leaves out fields that will be reset after this selection.
+          ...this.search.getFiltersToSearch(KIV.searchRun.getIgnoredFields(this)),
           mergerType: KIV.config.getAvailabilitiesMergerType(KIV),
           ...(item.has(field) && { [field]: item.get(field) }),
         },
@@ -226,17 +243,17 @@ export abstract class EntityBase<Entries extends List = List> extends Base {
       preventThrowException: true,
     });
     signal.throwIfAborted();
-    if (answer?.result === "OK") return true;
+    if (response?.result === "OK") return true;
 
-    if (answer?.exception === "VELQUIN_CHECK_NO_AVAILABILITIES") {
+    if (response?.exception === "VELQUIN_CHECK_NO_AVAILABILITIES") {
       const reason = field === "resourceid" ? "Resource" : "Area";
-      KIV.searchRun.warn({ type: "warning", msg: t(`Check Availabilities Failed ${reason}`) });
+      KIV.searchRun.showWarning({ type: "warning", msg: t(`Check Availabilities Failed ${reason}`) });
     } else {
-      KIV.searchRun.warn({ type: "danger", msg: answer?.msg });
+      KIV.searchRun.showWarning({ type: "danger", msg: response?.msg });
     }
     collection.remove(item);
-    const [left] = collection.models;
-    if (left && collection.length === 1) KIV.execute("KIV:widget:select", name, left);
+    const [remainingItem] = collection.models;
+    if (remainingItem && collection.length === 1) KIV.execute("KIV:widget:select", name, remainingItem);
     else KIV.execute("KIV:widget:deselect", name);
     this.redraw();
     return false;

@@ -1,22 +1,22 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { View } from "../../../screen/index.ts";
-import { serviceName } from "../../../utilities/service-name.ts";
+import { getServiceName } from "../../../utilities/service-name.ts";
 import "./search-multiple-container.hbs";
 import "./search-multiple-element.hbs";
 
-/** The appointments that have been put together so far. */
+/** Lists the appointments that the user has added to the booking. */
 export class MultipleSearchContainer extends View {
   override template = "search-multiple-container";
 
   constructor(private readonly KIV: Kiv) {
     super();
-    // The list outlives the page, which is built anew for each appointment.
+    // The collection stays the same when the page is created again for the next appointment.
     if (KIV.searchObjects) this.listenTo(KIV.searchObjects, "remove change:activityTitle", () => this.render());
   }
 
   override data() {
     const searches =
-      this.KIV.searchObjects?.map((search) => ({ name: serviceName(search.attributes), cid: search.cid })) ?? [];
+      this.KIV.searchObjects?.map((search) => ({ name: getServiceName(search.attributes), cid: search.cid })) ?? [];
     return { searches, collectionLength: searches.length };
   }
 

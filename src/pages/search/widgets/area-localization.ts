@@ -1,11 +1,11 @@
 import type { Kiv } from "../../../core/kiv.ts";
-import { NO_ANSWER } from "../../../core/requests/requests.ts";
+import { NO_RESPONSE } from "../../../core/requests/requests.ts";
 import { Base, type SearchField } from "../engine/base.ts";
-import { widgetNamed } from "../engine/commands.ts";
-import type { NearByView } from "./near-by-view.ts";
+import { findWidget } from "../engine/widget-commands.ts";
+import type { NearbyView } from "./nearby-view.ts";
 
-export interface Place {
-  /** The address, as the patient reads it. */
+export interface NearbyAddress {
+  /** The address as text. */
   localization: string;
   latitude: number | string;
   longitude: number | string;
@@ -13,20 +13,20 @@ export interface Place {
 
 declare module "../../../core/kiv.ts" {
   interface Commands {
-    "KIV:widget:selectLocalization": (place: Place) => void;
+    "KIV:widget:selectLocalization": (place: NearbyAddress) => void;
     "KIV:widget:deselectLocalization": () => void;
   }
 }
 
-/** Searches around a place that the patient names, in place of one from the clinic's list. */
+/** Searches near an address that the patient enters, instead of one of the clinic's locations. */
 export class AreaLocalization extends Base {
   readonly targetFilters: readonly SearchField[] = ["localization", "longitude", "latitude"];
   selectedLocalization = "";
-  /** Somebody has begun to name a place, or wants none. */
-  isTouched = false;
-  /** What is written there cannot be found. */
-  isUnknown = false;
-  private view: NearByView | undefined;
+  /** True if the user has typed or cleared an address. */
+  wasChangedByUser = false;
+  /** True if the maps service does not find the typed address. */
+  isAddressUnknown = false;
+  private view: NearbyView | undefined;
 
   protected initWidget(): void {}
 
@@ -34,61 +34,61 @@ export class AreaLocalization extends Base {
     const { KIV } = this;
     this.resetWidget();
     const areas = KIV.request("area:entities:new");
-    const querystring = this.search.getFiltersToSearch(KIV.searchRun.fieldsLeftOut(this));
-    const [answer, { NearByView }] = await Promise.all([
+    const querystring = this.search.getFiltersToSearch(KIV.searchRun.getIgnoredFields(this));
+    const [response, { NearbyView }] = await Promise.all([
       areas.fetch(KIV, { querystring, preventThrowException: true }),
-      KIV.retryLoad(() => import("./near-by-view.ts")),
+      KIV.retryLoad(() => import("./nearby-view.ts")),
     ]);
     signal.throwIfAborted();
-    if (answer.exception === NO_ANSWER) throw new Error(`No list for ${this.name}`);
-    // Near by means nothing where there is one place only; where there is none, the list says so.
+    if (response.exception === NO_RESPONSE) throw new Error(`No list for ${this.name}`);
+    // Switches to the clinic's locations if there are fewer than two, because a search nearby then makes no difference.
     if (areas.length < 2) {
       this.switchWidget(KIV.constants.WIDGET_AREA);
       return;
     }
-    const place = this.wanted();
-    this.own.takeAgain();
-    this.writeFields(place);
-    this.selectedLocalization = String(place.localization ?? "");
-    this.view = new NearByView(KIV, this);
+    const savedFields = this.getWantedFields();
+    this.own.restore();
+    this.setSearchFields(savedFields);
+    this.selectedLocalization = String(savedFields.localization ?? "");
+    this.view = new NearbyView(KIV, this);
     this.region.show(this.view);
   }
 
-  override isBlocking(): boolean {
-    return this.isUnknown || super.isBlocking();
+  override isBlockingSearch(): boolean {
+    return this.isAddressUnknown || super.isBlockingSearch();
   }
 
-  selectLocalization({ localization, latitude, longitude }: Place): boolean {
+  selectLocalization({ localization, latitude, longitude }: NearbyAddress): boolean {
     if (localization === this.selectedLocalization) return false;
     this.selectedLocalization = localization;
-    this.writeFields({ localization, longitude, latitude });
-    this.view?.showPlace();
+    this.setSearchFields({ localization, longitude, latitude });
+    this.view?.showAddress();
     return true;
   }
 
   deselectLocalization(): boolean {
     if (!this.selectedLocalization) return false;
     this.selectedLocalization = "";
-    this.clearFields(this.targetFilters);
-    this.view?.showPlace();
+    this.clearSearchFields(this.targetFilters);
+    this.view?.showAddress();
     return true;
   }
 
   override resetWidget(): void {
     super.resetWidget();
     this.selectedLocalization = "";
-    this.isUnknown = false;
+    this.isAddressUnknown = false;
     this.region.reset();
   }
 }
 
 export function registerLocalizationCommands(KIV: Kiv): void {
-  const change = (apply: (widget: AreaLocalization) => boolean) => {
-    const widget = widgetNamed<AreaLocalization>(KIV, KIV.constants.WIDGET_AREA_LOCALIZATION);
+  const updateAddress = (apply: (widget: AreaLocalization) => boolean) => {
+    const widget = findWidget<AreaLocalization>(KIV, KIV.constants.WIDGET_AREA_LOCALIZATION);
     if (widget && apply(widget)) widget.updateQuerystringRouteAndSearchAgain();
   };
   KIV.commands.setHandlers({
-    "KIV:widget:selectLocalization": (place) => change((widget) => widget.selectLocalization(place)),
-    "KIV:widget:deselectLocalization": () => change((widget) => widget.deselectLocalization()),
+    "KIV:widget:selectLocalization": (place) => updateAddress((widget) => widget.selectLocalization(place)),
+    "KIV:widget:deselectLocalization": () => updateAddress((widget) => widget.deselectLocalization()),
   });
 }

@@ -1,22 +1,22 @@
 import type { Kiv } from "../../../core/kiv.ts";
-import { phraseKeys, t } from "../../../phrases/translator.ts";
 import type { Area as AreaRecord } from "../../../records/catalogue.ts";
+import { declareTranslationKeys, t } from "../../../translations/translator.ts";
 import { empty, realEmpty } from "../../../utilities/emptiness.ts";
 import { upperCaseFirstLetterEveryWord } from "../../../utilities/text.ts";
-import type { Entry } from "../dropdown/dropdown.ts";
+import type { DropdownItem } from "../dropdown/dropdown.ts";
 import type { Item, SearchField } from "../engine/base.ts";
-import { EntityBase, type List } from "../engine/entity-base.ts";
-import { type ListViewOptions, ViewBase } from "../engine/view-base.ts";
-import { checksFreeTimes } from "./free-times-check.ts";
+import { EntityBase, type ItemCollection } from "../engine/entity-base.ts";
+import { type ListViewOptions, ListWidgetView } from "../engine/list-widget-view.ts";
+import { shouldCheckSlots } from "./slot-check.ts";
 
 interface AreaViewOptions extends ListViewOptions {
-  /** The patient may search near a place of his own instead. */
+  /** True if the patient can search near an address instead. */
   switch_enabled: boolean;
 }
 
-class AreaView extends ViewBase {
+class AreaView extends ListWidgetView {
   readonly listId = "area_select";
-  readonly translation_key = phraseKeys({
+  readonly translation_key = declareTranslationKeys({
     label: "Where to Reserve",
     label_one: "Kiv One Location",
     default_compulsory: "Select an Area",
@@ -31,29 +31,29 @@ class AreaView extends ViewBase {
     super(KIV, options);
   }
 
-  protected textOf(item: Item): string {
+  protected getItemText(item: Item): string {
     const area = item as AreaRecord;
     const city = area.get("city");
     const title = area.getFormattedAreaTitle();
     return empty(city) ? title : `${title} - ${upperCaseFirstLetterEveryWord(city)}`;
   }
 
-  protected override entries(): Entry[] {
+  protected override entries(): DropdownItem[] {
     const entries = super.entries();
     const [placeholder, ...areas] = entries;
     if (!placeholder || !this.options.switch_enabled) return entries;
-    const nearBy: Entry = {
+    const nearbyItem: DropdownItem = {
       text: t("Kiv Criteria Custom Location"),
       icon: "map-marker",
-      choose: () => {
+      onSelect: () => {
         this.KIV.execute("KIV:clearAlert");
         this.KIV.execute("KIV:widget:switch", this.options.widget_kind, "AreaLocalization");
       },
     };
-    return [placeholder, nearBy, ...areas];
+    return [placeholder, nearbyItem, ...areas];
   }
 
-  /** The last warning was about another place. */
+  /** Closes a warning about the previous location. */
   protected override select(item: Item): void {
     this.KIV.execute("KIV:clearAlert");
     super.select(item);
@@ -68,19 +68,19 @@ class AreaView extends ViewBase {
 export class Area extends EntityBase {
   readonly targetFilters: readonly SearchField[] = ["areaid", "areaTitle"];
 
-  protected newCollection = () => this.KIV.request("area:entities:new") as unknown as List;
+  protected createCollection = () => this.KIV.request("area:entities:new") as unknown as ItemCollection;
 
-  protected newView = () => new AreaView(this.KIV, { ...this.viewOptions, switch_enabled: this.switch_enabled });
+  protected createView = () => new AreaView(this.KIV, { ...this.viewOptions, switch_enabled: this.switch_enabled });
 
-  /** An address that meant nothing where there was one place only. */
-  protected override chooseAfterFill(): void {
+  /** Restores the patient's address, which was not used while the clinic had only one location. */
+  protected override selectAfterLoading(): void {
     const { own, collection, switch_enabled } = this;
-    const isNearBy = switch_enabled && own.isReplaced && !realEmpty(own.fields.localization);
-    if (isNearBy && collection.length > 1) this.switchWidget("AreaLocalization");
-    else super.chooseAfterFill();
+    const hasSavedAddress = switch_enabled && own.isReplaced && !realEmpty(own.fields.localization);
+    if (hasSavedAddress && collection.length > 1) this.switchWidget("AreaLocalization");
+    else super.selectAfterLoading();
   }
 
   override beforeUserSelect(area: Item, signal: AbortSignal): boolean | Promise<boolean> {
-    return !checksFreeTimes(this.KIV) || this.checkAvailabilities(area, signal);
+    return !shouldCheckSlots(this.KIV) || this.checkAvailabilities(area, signal);
   }
 }

@@ -1,19 +1,19 @@
 import type { Kiv } from "../../../core/kiv.ts";
-import { registerTypologyCommands, TypologyActivity } from "../activity/widget.ts";
+import { registerTypologyCommands, TypologyActivity } from "../activity/typology-activity.ts";
 import type { Base, WidgetOptions } from "../engine/base.ts";
-import type { QuestionName } from "../questions.ts";
+import type { WidgetName } from "../widget-rules.ts";
 import { Area } from "./area.ts";
 import { AreaLocalization, registerLocalizationCommands } from "./area-localization.ts";
-import { DateWidget, registerDateCommand } from "./date.ts";
+import { DateWidget, registerDateCommand } from "./date-widget.ts";
 import { Insurance } from "./insurance.ts";
 import { Province } from "./province.ts";
 import { Resource } from "./resource.ts";
 import { Time } from "./time.ts";
 import { registerWorkingTimes } from "./working-times.ts";
 
-export type WidgetKinds = Partial<Record<QuestionName, new (KIV: Kiv, options: WidgetOptions) => Base>>;
+export type WidgetClasses = Partial<Record<WidgetName, new (KIV: Kiv, options: WidgetOptions) => Base>>;
 
-export const widgetKinds: WidgetKinds = {
+export const WIDGET_CLASSES: WidgetClasses = {
   Insurance,
   Province,
   TypologyActivity,
@@ -24,7 +24,7 @@ export const widgetKinds: WidgetKinds = {
   Time,
 };
 
-/** Commands and lists that belong to single criteria. */
+/** Registers the commands and lists of single widgets. */
 export function registerWidgets(KIV: Kiv): void {
   registerTypologyCommands(KIV);
   registerLocalizationCommands(KIV);

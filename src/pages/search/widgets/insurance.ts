@@ -1,59 +1,64 @@
-import { phraseKeys } from "../../../phrases/translator.ts";
 import type { Insurance as InsuranceRecord, Insurances } from "../../../records/catalogue.ts";
+import { isForAccountHolder } from "../../../scheduling/booking-draft.ts";
+import {
+  findInsuranceForPrescription,
+  getLastInsurance,
+  hasInsuranceCriterion,
+  isSearchWithPrescription,
+} from "../../../scheduling/search-insurance.ts";
+import { declareTranslationKeys } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { insuranceForPrescription, isPayerNamed, isPrescribed, lastInsurance } from "../../../visit/payer.ts";
-import { isForAccountOwner } from "../../../visit/visit.ts";
-import type { Entry } from "../dropdown/dropdown.ts";
+import type { DropdownItem } from "../dropdown/dropdown.ts";
 import type { Item, SearchField } from "../engine/base.ts";
 import { EntityBase } from "../engine/entity-base.ts";
-import { ViewBase } from "../engine/view-base.ts";
-import { type QuestionName, questionNames } from "../questions.ts";
+import { ListWidgetView } from "../engine/list-widget-view.ts";
+import { WIDGET_NAMES, type WidgetName } from "../widget-rules.ts";
 
 interface Notices {
   insurance?: { description?: string }[];
 }
 
-const noticeOf = (insurance: Item) => (insurance.get("notices") as Notices | undefined)?.insurance?.[0]?.description;
-const takesRequestsOnly = (insurance: Item) => !empty(insurance.get("app_request_enable"));
+const getNotice = (insurance: Item) => (insurance.get("notices") as Notices | undefined)?.insurance?.[0]?.description;
+const acceptsOnlyRequests = (insurance: Item) => !empty(insurance.get("app_request_enable"));
 
-/** The clinic arranges its appointments: there are no free times to find, for staff neither. */
+/** True if the clinic arranges the appointments for this insurance. There are no free slots, not even for staff. */
 export const isArrangedByClinic = (insurance: Item): boolean =>
-  takesRequestsOnly(insurance) && !empty(noticeOf(insurance));
+  acceptsOnlyRequests(insurance) && !empty(getNotice(insurance));
 
-/** Not bookable online: the patient only gets to read why. */
-const isWithdrawn = (insurance: Item) =>
-  !empty(insurance.get("IsHidden")) && !empty(insurance.get("showNotices")) && !takesRequestsOnly(insurance);
+/** True if the insurance cannot be booked online. The patient only sees the reason. */
+const isNotBookable = (insurance: Item) =>
+  !empty(insurance.get("IsHidden")) && !empty(insurance.get("showNotices")) && !acceptsOnlyRequests(insurance);
 
-class InsuranceView extends ViewBase<Insurances> {
+class InsuranceView extends ListWidgetView<Insurances> {
   readonly listId = "insurance_select";
-  readonly translation_key = phraseKeys({
+  readonly translation_key = declareTranslationKeys({
     label: "Which insurances?",
     default_compulsory: "Select Insurance",
     default_not_compulsory: "Select an insurance",
     no_model_found: "No Results",
   });
 
-  protected textOf = (insurance: Item) => String(insurance.get("insurance_title") ?? "");
+  protected getItemText = (insurance: Item) => String(insurance.get("insurance_title") ?? "");
 
-  /** That of the link holds for every search, whatever is chosen here. */
+  /** An insurance from the URL applies to every search, so the patient cannot change it. */
   protected override get only(): Item | undefined {
     const { KIV, options } = this;
-    const isLinked = options.collection.length === 1 && isPayerNamed(KIV.querystring);
-    return isLinked ? options.collection.at(0) : super.only;
+    const isFromUrl = options.collection.length === 1 && hasInsuranceCriterion(KIV.querystring);
+    return isFromUrl ? options.collection.at(0) : super.only;
   }
 
-  protected override noticeOf(insurance: Item) {
-    return takesRequestsOnly(insurance) ? undefined : noticeOf(insurance);
+  protected override getItemNotice(insurance: Item) {
+    return acceptsOnlyRequests(insurance) ? undefined : getNotice(insurance);
   }
 
-  protected override entries(): Entry[] {
+  protected override entries(): DropdownItem[] {
     const { KIV } = this;
     const isGrouped =
       !empty(KIV.config.getInstanceConfig("insurancesGroupedByTags")) && !KIV.querystring.insurance_tags;
-    return isGrouped ? this.groupedEntries() : super.entries();
+    return isGrouped ? this.createGroupedItems() : super.entries();
   }
 
-  private groupedEntries(): Entry[] {
+  private createGroupedItems(): DropdownItem[] {
     const [placeholder] = super.entries();
     const groups: Record<string, InsuranceRecord[]> = {};
     for (const insurance of this.options.collection) {
@@ -63,8 +68,8 @@ class InsuranceView extends ViewBase<Insurances> {
       }
     }
     const entries = Object.entries(groups).flatMap(([text, insurances]) => [
-      { text, isTitle: true },
-      ...insurances.map((insurance) => this.entryOf(insurance)),
+      { text, isHeading: true },
+      ...insurances.map((insurance) => this.createDropdownItem(insurance)),
     ]);
     return placeholder ? [placeholder, ...entries] : entries;
   }
@@ -73,16 +78,16 @@ class InsuranceView extends ViewBase<Insurances> {
 export class Insurance extends EntityBase<Insurances> {
   readonly targetFilters: readonly SearchField[] = ["insuranceid", "insurance_title"];
 
-  private isDeclined = false;
-  /** Chosen for a prescription, by the page. */
-  private prescribed: Item | undefined;
+  private wasClearedByUser = false;
+  /** The insurance that the app has selected for a prescription. */
+  private prescriptionInsurance: Item | undefined;
 
-  protected newCollection = () => this.KIV.request("insurance:entities:new");
+  protected createCollection = () => this.KIV.request("insurance:entities:new");
 
-  protected newView = () => new InsuranceView(this.KIV, this.viewOptions);
+  protected createView = () => new InsuranceView(this.KIV, this.viewOptions);
 
   protected override initWidget(): void {
-    // Nobody has to have the one insurance that the clinic works with.
+    // Selects the only insurance automatically if an insurance is compulsory. Otherwise the patient may have none.
     this.oneItemAutomaticSelectionEnabled = this.is_compulsory;
     super.initWidget();
   }
@@ -91,34 +96,39 @@ export class Insurance extends EntityBase<Insurances> {
     return this.KIV.SearchApp.entity === "resource" ? { insurance_showResources: 1 } : {};
   }
 
-  protected override chooseAfterFill(): void {
-    super.chooseAfterFill();
+  protected override selectAfterLoading(): void {
+    super.selectAfterLoading();
     if (!this.collection.selected) this.selectForPrescription();
     if (!this.collection.selected) this.KIV.insuranceDeferredSelected = null;
   }
 
-  /** The patient's last insurance, for a search that is for nobody else. */
+  /** The patient's last insurance. Undefined if the search is for somebody else. */
   private get last() {
-    return isForAccountOwner(this.KIV, this.search.get("userid")) ? lastInsurance(this.KIV) : undefined;
+    return isForAccountHolder(this.KIV, this.search.get("userid")) ? getLastInsurance(this.KIV) : undefined;
   }
 
   private selectForPrescription(): void {
-    const { KIV, search, collection, last } = this;
-    // An empty one in the address says that the patient wants none.
-    if (this.isDeclined || search.originalQuery.insuranceid === "" || !isPrescribed(KIV, search.attributes)) return;
-    const suggested = insuranceForPrescription(
+    const { KIV, search, collection, last: lastInsuranceId } = this;
+    // An empty insurance in the URL means that the patient wants none.
+    if (
+      this.wasClearedByUser ||
+      search.originalQuery.insuranceid === "" ||
+      !isSearchWithPrescription(KIV, search.attributes)
+    )
+      return;
+    const suggested = findInsuranceForPrescription(
       collection.models,
       (insurance) => !empty(insurance.get("prescription_code_enabled")),
-      (insurance) => String(insurance.id) === String(last),
+      (insurance) => String(insurance.id) === String(lastInsuranceId),
     );
     if (suggested) this.select(suggested);
-    this.prescribed = suggested;
+    this.prescriptionInsurance = suggested;
   }
 
-  override leavePrescription(): void {
-    if (!this.prescribed || this.prescribed !== this.collection.selected) return;
+  override clearPrescriptionInsurance(): void {
+    if (!this.prescriptionInsurance || this.prescriptionInsurance !== this.collection.selected) return;
     this.emptyWidget();
-    this.writeFields({ insuranceid: this.last });
+    this.setSearchFields({ insuranceid: this.last });
   }
 
   override select(insurance: Item, byUser = false): boolean {
@@ -126,7 +136,7 @@ export class Insurance extends EntityBase<Insurances> {
     const isChanged = super.select(insurance, byUser);
     if (!isChanged) return false;
     KIV.insuranceDeferredSelected = null;
-    if (isWithdrawn(insurance)) {
+    if (isNotBookable(insurance)) {
       if (KIV.searchObjects?.length) KIV.execute("KIV:alert", { type: "danger", msg: "" });
       return true;
     }
@@ -136,29 +146,29 @@ export class Insurance extends EntityBase<Insurances> {
         app_request_email: insurance.get("app_request_email"),
         app_request_url: insurance.get("app_request_url"),
         show_summary_page: insurance.get("show_summary_page"),
-        description: noticeOf(insurance) ?? "",
+        description: getNotice(insurance) ?? "",
       };
     }
     return true;
   }
 
   override deselect(byUser = false): boolean {
-    this.isDeclined ||= byUser;
+    this.wasClearedByUser ||= byUser;
     const isChanged = super.deselect(byUser);
     if (isChanged) this.KIV.insuranceDeferredSelected = null;
     return isChanged;
   }
 
-  private get isWithdrawn(): boolean {
+  private get isSelectedNotBookable(): boolean {
     const { selected } = this.collection;
-    return selected !== undefined && isWithdrawn(selected) && !this.KIV.searchObjects?.length;
+    return selected !== undefined && isNotBookable(selected) && !this.KIV.searchObjects?.length;
   }
 
-  override settles(): readonly QuestionName[] {
-    return this.isWithdrawn ? questionNames : [];
+  override getHiddenWidgets(): readonly WidgetName[] {
+    return this.isSelectedNotBookable ? WIDGET_NAMES : [];
   }
 
-  override isBlocking(): boolean {
-    return super.isBlocking() || this.isWithdrawn;
+  override isBlockingSearch(): boolean {
+    return super.isBlockingSearch() || this.isSelectedNotBookable;
   }
 }

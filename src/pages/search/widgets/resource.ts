@@ -1,17 +1,17 @@
-import { phraseKeys } from "../../../phrases/translator.ts";
 import type { Resources } from "../../../records/catalogue.ts";
+import { declareTranslationKeys } from "../../../translations/translator.ts";
 import type { Item, SearchField } from "../engine/base.ts";
 import { EntityBase } from "../engine/entity-base.ts";
-import { ViewBase } from "../engine/view-base.ts";
-import { checksFreeTimes } from "./free-times-check.ts";
+import { ListWidgetView } from "../engine/list-widget-view.ts";
+import { shouldCheckSlots } from "./slot-check.ts";
 
 interface OperatorNotice {
   description?: string;
 }
 
-class ResourceView extends ViewBase<Resources> {
+class ResourceView extends ListWidgetView<Resources> {
   readonly listId = "resource_select";
-  readonly translation_key = phraseKeys({
+  readonly translation_key = declareTranslationKeys({
     label: "Which Person",
     label_one: "Kiv One Resource",
     default_compulsory: "Please select the resource",
@@ -19,26 +19,28 @@ class ResourceView extends ViewBase<Resources> {
     no_model_found: "No Results",
   });
 
-  protected textOf = (resource: Item) => String(resource.get("resourceName") ?? "");
+  protected getItemText = (resource: Item) => String(resource.get("resourceName") ?? "");
 
-  /** The front desk has remarks of its own, which patients never see. */
-  protected override noticeOf(resource: Item): string | undefined {
-    const [first] = (resource.get("operator_notices") as OperatorNotice[] | undefined) ?? [];
-    return (this.KIV.isAdminLoggedIn() && first?.description) || (resource.get("notice") as string) || undefined;
+  /** Staff see the clinic's internal notice about the doctor. Patients never see it. */
+  protected override getItemNotice(resource: Item): string | undefined {
+    const [operatorNotice] = (resource.get("operator_notices") as OperatorNotice[] | undefined) ?? [];
+    return (
+      (this.KIV.isAdminLoggedIn() && operatorNotice?.description) || (resource.get("notice") as string) || undefined
+    );
   }
 }
 
 export class Resource extends EntityBase<Resources> {
   readonly targetFilters: readonly SearchField[] = ["resourceid", "resourceName"];
 
-  protected newCollection = () => this.KIV.request("resource:entities:new");
+  protected createCollection = () => this.KIV.request("resource:entities:new");
 
-  protected newView = () => new ResourceView(this.KIV, this.viewOptions);
+  protected createView = () => new ResourceView(this.KIV, this.viewOptions);
 
-  /** A visit at a distance has no place that anybody would miss, but whoever has chosen a doctor expects that one. */
-  override lostAnswer = () => this.missedAnswer();
+  /** A video appointment has no location, so only the lost doctor is reported. */
+  override getLostSelectionMessage = () => this.getUnavailableMessage();
 
   override beforeUserSelect(resource: Item, signal: AbortSignal): boolean | Promise<boolean> {
-    return !checksFreeTimes(this.KIV) || this.checkAvailabilities(resource, signal);
+    return !shouldCheckSlots(this.KIV) || this.checkAvailabilities(resource, signal);
   }
 }

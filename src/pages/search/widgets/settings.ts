@@ -1,21 +1,21 @@
-import type { Digits, Flag } from "../../../core/envelope.ts";
+import type { Flag, NumericValue } from "../../../core/platform-data.ts";
 
-/** Minutes after midnight. */
+/** In minutes after midnight. */
 interface PartOfDay {
-  start: Digits;
-  end: Digits;
+  start: NumericValue;
+  end: NumericValue;
 }
 
 declare module "../../../core/config/instance-settings.ts" {
   interface InstanceSettings {
-    /** 0 and 2: whoever the patient chooses is taken without looking for free times first. */
-    checkAvailabilityType: Digits;
-    /** Names the group of a service wherever the service is offered. */
+    /** 0 and 2: a location or doctor can be selected without checking for free slots. */
+    checkAvailabilityType: NumericValue;
+    /** Shows the group of a service together with its title. */
     displayTypologyInSearchWidget: Flag;
-    /** Whole numbers: the clinic's notices open in a dialog when a service is chosen. */
+    /** Shows the clinic's notices in a dialog when a service is selected. */
     alertNoticesDuringSearch: Flag;
     dayDivision: Partial<Record<"morning" | "afternoon" | "evening", PartOfDay>>;
-    /** The search begins with the first day that has free times. */
+    /** Starts the search on the first day with free slots. */
     enableDynamicStart_date: Flag;
   }
 }

@@ -2,23 +2,23 @@ import type { InstanceSettings } from "../../../core/config/instance-settings.ts
 import { formatClockTime } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { BaseCollection, BaseModel } from "../../../core/requests/base-records.ts";
-import { phraseKeys, t } from "../../../phrases/translator.ts";
 import { ucFirst } from "../../../shell/letter-case.ts";
+import { declareTranslationKeys, t } from "../../../translations/translator.ts";
 import { formatTime } from "../../../utilities/clock.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { wholeNumber } from "../../../utilities/numbers.ts";
+import { toWholeNumber } from "../../../utilities/numbers.ts";
 import type {} from "./settings.ts";
 
-type Query = Record<string, unknown>;
+type QueryFields = Record<string, unknown>;
 
 declare module "../../../core/kiv.ts" {
   interface Requests {
-    "workingtime:entities": (querystring?: Query) => Promise<Workingtimes>;
+    "workingtime:entities": (querystring?: QueryFields) => Promise<Workingtimes>;
     "workingtime:entities:new": () => Workingtimes;
   }
 }
 
-/** A part of the working day; minutes after midnight. */
+/** A part of the working day, in minutes after midnight. */
 export interface WorkingtimeFields {
   id?: string | null;
   title?: string;
@@ -26,65 +26,69 @@ export interface WorkingtimeFields {
   maxTime?: number | "";
 }
 
-type Write = (from: number, to: number) => string;
+type FormatHours = (from: number, to: number) => string;
 type DayDivision = InstanceSettings["dayDivision"];
 
-const WINDOW = 120;
-const MIDNIGHT = 24 * 60;
-const titles = phraseKeys({ morning: "Morning", afternoon: "Afternoon", evening: "Evening" });
+const HOURS_RANGE_MINUTES = 120;
+const MINUTES_PER_DAY = 24 * 60;
+const PART_TITLES = declareTranslationKeys({ morning: "Morning", afternoon: "Afternoon", evening: "Evening" });
 
-const between = (title: string, minTime: number, maxTime: number) => ({
+const createWorkingTime = (title: string, minTime: number, maxTime: number) => ({
   id: `${minTime}-${maxTime}`,
   title,
   minTime,
   maxTime,
 });
 
-/** A part that the clinic has not set is left out; a missing evening belongs to the afternoon. */
-function partsOfDay(start: number, end: number, division: DayDivision): WorkingtimeFields[] {
-  const at = (name: keyof DayDivision, edge: "start" | "end") => {
+/**
+ * Returns the parts of the working day. Leaves out parts that the clinic has not set. Without an evening, the afternoon
+ * lasts until the end of the day.
+ */
+function getPartsOfDay(start: number, end: number, division: DayDivision): WorkingtimeFields[] {
+  const getMinutes = (name: keyof DayDivision, edge: "start" | "end") => {
     const minutes = division[name]?.[edge];
     return empty(minutes) ? Number.NaN : Number(minutes);
   };
-  const [morningEnd, afternoonStart] = [at("morning", "end"), at("afternoon", "start")];
-  const [afternoonEnd, eveningStart] = [at("afternoon", "end"), at("evening", "start")];
-  const reachesEvening = end > eveningStart;
-  const afternoonLast = reachesEvening && afternoonEnd ? afternoonEnd : end;
-  const part = (name: keyof DayDivision, from: number, to: number) => between(ucFirst(t(titles[name])), from, to);
+  const [morningEnd, afternoonStart] = [getMinutes("morning", "end"), getMinutes("afternoon", "start")];
+  const [afternoonEnd, eveningStart] = [getMinutes("afternoon", "end"), getMinutes("evening", "start")];
+  const endsInEvening = end > eveningStart;
+  const afternoonLast = endsInEvening && afternoonEnd ? afternoonEnd : end;
+  const createPart = (name: keyof DayDivision, from: number, to: number) =>
+    createWorkingTime(ucFirst(t(PART_TITLES[name])), from, to);
   return [
-    ...(start < morningEnd ? [part("morning", start, morningEnd)] : []),
+    ...(start < morningEnd ? [createPart("morning", start, morningEnd)] : []),
     ...(end > afternoonStart && start < (afternoonEnd || end)
-      ? [part("afternoon", afternoonStart, afternoonLast)]
+      ? [createPart("afternoon", afternoonStart, afternoonLast)]
       : []),
-    ...(reachesEvening ? [part("evening", eveningStart, end)] : []),
+    ...(endsInEvening ? [createPart("evening", eveningStart, end)] : []),
   ];
 }
 
-function windows(start: number, end: number, write: Write): WorkingtimeFields[] {
-  return Array.from({ length: MIDNIGHT / WINDOW }, (_, position) => {
-    const from = Math.max(start, position * WINDOW);
-    const to = Math.min(end, (position + 1) * WINDOW);
+function createHourRanges(start: number, end: number, formatHours: FormatHours): WorkingtimeFields[] {
+  return Array.from({ length: MINUTES_PER_DAY / HOURS_RANGE_MINUTES }, (_, index) => {
+    const from = Math.max(start, index * HOURS_RANGE_MINUTES);
+    const to = Math.min(end, (index + 1) * HOURS_RANGE_MINUTES);
     return { from, to };
   })
     .filter(({ from, to }) => from < to)
-    .map(({ from, to }) => between(write(from, to), from, to));
+    .map(({ from, to }) => createWorkingTime(formatHours(from, to), from, to));
 }
 
-/** The times that a patient can choose on a working day: its parts first, then windows of two hours. */
-export function workingTimes(
+/** Returns what a patient can choose on a working day: its parts first, then ranges of two hours. */
+export function getWorkingTimes(
   start: number,
   end: number,
   division?: DayDivision,
-  write: Write = (from, to) => `${formatTime(from)} - ${formatTime(to)}`,
+  formatHours: FormatHours = (from, to) => `${formatTime(from)} - ${formatTime(to)}`,
 ): WorkingtimeFields[] {
-  if (start === MIDNIGHT && end === 0) return [{ id: "", title: t("No"), minTime: "", maxTime: "" }];
-  const exact = windows(start, end, write);
-  const parts = division ? partsOfDay(start, end, division) : [];
-  // The same hours are offered once.
-  return [...parts.filter(({ id }) => !exact.some((one) => one.id === id)), ...exact];
+  if (start === MINUTES_PER_DAY && end === 0) return [{ id: "", title: t("No"), minTime: "", maxTime: "" }];
+  const hourRanges = createHourRanges(start, end, formatHours);
+  const parts = division ? getPartsOfDay(start, end, division) : [];
+  // Leaves out a part of the day if a range has the same hours.
+  return [...parts.filter(({ id }) => !hourRanges.some((range) => range.id === id)), ...hourRanges];
 }
 
-export const hoursText = (KIV: Kiv, from: number, to: number): string =>
+export const formatHoursRange = (KIV: Kiv, from: number, to: number): string =>
   [from, to].map((minutes) => formatClockTime(KIV, formatTime(minutes))).join(" - ");
 
 export class Workingtime extends BaseModel<WorkingtimeFields> {
@@ -99,23 +103,23 @@ export class Workingtimes extends BaseCollection<Workingtime> {
   override get model() {
     return Workingtime;
   }
-  /** The platform tells when the day begins and ends. */
-  override specializeParse(answer: unknown): WorkingtimeFields[] & Record<string, unknown>[] {
-    const { dayStart, dayEnd } = answer as { dayStart?: unknown; dayEnd?: unknown };
-    const [start, end] = [dayStart, dayEnd].map((minutes) => wholeNumber(minutes));
+  /** The platform returns the start and end of the working day. */
+  override specializeParse(response: unknown): WorkingtimeFields[] & Record<string, unknown>[] {
+    const { dayStart, dayEnd } = response as { dayStart?: unknown; dayEnd?: unknown };
+    const [start, end] = [dayStart, dayEnd].map((minutes) => toWholeNumber(minutes));
     if (start === undefined || end === undefined || Number.isNaN(start + end)) return [];
-    const write: Write = (from, to) => hoursText(this.app, from, to);
-    return workingTimes(start, end, this.app.config.getInstanceConfig("dayDivision"), write) as never;
+    const write: FormatHours = (from, to) => formatHoursRange(this.app, from, to);
+    return getWorkingTimes(start, end, this.app.config.getInstanceConfig("dayDivision"), write) as never;
   }
 }
 
 export function registerWorkingTimes(KIV: Kiv): void {
-  const create = () => new Workingtimes(undefined, { KIV });
+  const createCollection = () => new Workingtimes(undefined, { KIV });
   KIV.reqres.setHandlers({
-    "workingtime:entities:new": create,
+    "workingtime:entities:new": createCollection,
     "workingtime:entities": async (querystring) => {
-      const list = create();
-      // A list that cannot be had is an empty one here.
+      const list = createCollection();
+      // Returns an empty list if the request fails.
       await list.fetch(KIV, { querystring }).catch(() => {});
       return list;
     },

@@ -1,13 +1,13 @@
 import { faPaperPlane } from "@fortawesome/free-solid-svg-icons";
 import { constants } from "../../../core/constants.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { goBackToList } from "../../../core/navigation/way-back.ts";
-import { phraseKeys, t } from "../../../phrases/translator.ts";
+import { goBackToList } from "../../../core/navigation/return-route.ts";
 import { View } from "../../../screen/index.ts";
 import { registerIcons } from "../../../shell/icons.ts";
-import { isOpen } from "../contacts.ts";
+import { declareTranslationKeys, t } from "../../../translations/translator.ts";
+import { isIssueOpen } from "../doctor-contacts.ts";
 import type { Conversation } from "../requests.ts";
-import { conversationMessages } from "./messages.ts";
+import { createConversationMessages } from "./conversation-messages.ts";
 import "../../../shell/common/way-back.hbs";
 import "./conversation.css";
 import "./issue.hbs";
@@ -15,35 +15,35 @@ import drawMessages from "./issue_messaging.hbs";
 
 registerIcons({ "paper-plane": faPaperPlane });
 
-/** What becomes of the latest message is read out too. */
-const states = phraseKeys(["Talk Doctor Sent", "Talk Doctor Sending", "Talk Doctor Error"]);
+/** Texts for screen readers that say what has happened to the latest message. */
+const STATUS_TEXTS = declareTranslationKeys(["Talk Doctor Sent", "Talk Doctor Sending", "Talk Doctor Error"]);
 
-const LEAST_HEIGHT = 32;
+const MIN_FIELD_HEIGHT_PX = 32;
 
-/** One conversation, in which patient and doctor write to each other while it is open. */
+/** Page of one conversation between a patient and a doctor. They can write while it is open. */
 export class Issue extends View {
   override template = "issue";
-  private readonly messages: ReturnType<typeof conversationMessages>;
+  private readonly messages: ReturnType<typeof createConversationMessages>;
 
   constructor(
     private readonly KIV: Kiv,
     private readonly issue: Conversation,
-    /** What was written there and is still unsent; it outlives the page. */
+    /** Draft of the next message, which stays in browser storage when the user leaves the page. */
     private readonly unsent: { read(): string; keep(text: string): void },
   ) {
     super();
-    this.messages = conversationMessages(KIV, issue, () => this.draw());
+    this.messages = createConversationMessages(KIV, issue, () => this.renderMessages());
   }
 
   override data() {
-    return { ...this.issue, unsent: this.unsent.read(), isOpen: isOpen(this.issue) };
+    return { ...this.issue, unsent: this.unsent.read(), isOpen: isIssueOpen(this.issue) };
   }
 
   override events() {
     return {
       "input .js-text-area": () => {
-        this.follow();
-        this.unsent.keep(this.allUnsent());
+        this.updateFieldAndButton();
+        this.unsent.keep(this.getUnsentText());
       },
       "click .js-send-note-btn": () => {
         const field = this.field;
@@ -51,27 +51,27 @@ export class Issue extends View {
         this.KIV.execute("KIV:clearAlert");
         const text = field.value;
         field.value = "";
-        this.follow();
+        this.updateFieldAndButton();
         field.focus();
         void this.messages.send(text);
       },
       "click .js-resend-msg-from-error": (_: Event, target: HTMLElement) => {
         this.KIV.execute("KIV:clearAlert");
-        void this.messages.sendAgain(target.getAttribute("msg-fake-id"));
+        void this.messages.resend(target.getAttribute("msg-fake-id"));
       },
       "click .js-back-desktop-chat": this.goBack,
     };
   }
 
   override onRender() {
-    this.draw();
+    this.renderMessages();
   }
 
   override onShow() {
     this.KIV.trigger("showBack", true, this.goBack);
-    // On a phone the field takes the lower edge.
+    // On a phone the text field is at the bottom, where the footer would cover it.
     if (this.KIV.config.isMobile()) this.KIV.TM.hide("#footer-region");
-    this.follow();
+    this.updateFieldAndButton();
     this.scrollToEnd();
   }
 
@@ -79,8 +79,8 @@ export class Issue extends View {
     if (this.KIV.config.isMobile()) this.KIV.TM.show("#footer-region");
   }
 
-  /** Says how many messages stand there, as long as it is known of each whether it has arrived. */
-  settled(): number | undefined {
+  /** Returns the number of messages, or undefined while the result of one of them is not known. */
+  getSettledNoteCount(): number | undefined {
     const { notes } = this.messages;
     const isSettled = notes.every(
       ({ status, isUnsure }) => status !== constants.TALK_DOCTOR_STATUS_MESSAGE_LOADING && !isUnsure,
@@ -88,58 +88,67 @@ export class Issue extends View {
     return isSettled ? notes.length : undefined;
   }
 
-  /** Those of a message that was on its way when the page was left have come back. */
-  readonly lacksWords = (): boolean => this.unsent.read() !== this.allUnsent();
+  /**
+   * True if the saved draft is no longer the text on the page. This happens if a message that was being sent on an
+   * earlier page has failed and its text has returned to the draft.
+   */
+  readonly hasDraftChanged = (): boolean => this.unsent.read() !== this.getUnsentText();
 
   /**
-   * Adds what has been written since, beside what is being typed. False where that has changed as well: the conversation
-   * was closed, or a message that the page before had sent has arrived, or its words have come back.
+   * Adds new messages without touching the text field. Returns false if the whole page must be rendered instead: the
+   * conversation was closed, a message from an earlier page has arrived, or the draft has changed.
    */
-  receive(fresh: Conversation): boolean {
-    const news = this.messages.newIn(fresh.notes);
-    const unsent = this.unsent.read();
-    const hasArrived = news.some(({ text }) => text.trim() === unsent.trim());
-    if (hasArrived || this.lacksWords() || isOpen(fresh) !== isOpen(this.issue)) return false;
-    const isFollowing = this.isAtEnd();
-    this.messages.receive(fresh.notes);
-    this.draw(isFollowing);
-    const heard = news.filter(({ senderid }) => String(senderid) !== String(this.KIV.getLoggedUserId()));
+  addNewNotes(newIssue: Conversation): boolean {
+    const newNotes = this.messages.getNewNotes(newIssue.notes);
+    const draftText = this.unsent.read();
+    const hasArrived = newNotes.some(({ text }) => text.trim() === draftText.trim());
+    if (hasArrived || this.hasDraftChanged() || isIssueOpen(newIssue) !== isIssueOpen(this.issue)) return false;
+    const wasAtEnd = this.isScrolledToEnd();
+    this.messages.updateNotes(newIssue.notes);
+    this.renderMessages(wasAtEnd);
+    const notesOfOthers = newNotes.filter(({ senderid }) => String(senderid) !== String(this.KIV.getLoggedUserId()));
     const state = this.find(".js-message-state");
-    if (state && heard.length > 0) state.textContent = `${this.other}: ${heard.map(({ text }) => text).join(" ")}`;
+    if (state && notesOfOthers.length > 0)
+      state.textContent = `${this.other}: ${notesOfOthers.map(({ text }) => text).join(" ")}`;
     return true;
   }
 
-  /** On a phone the page itself scrolls. */
-  private readonly scroller = () =>
+  /** On a phone the page itself scrolls, otherwise the list of messages. */
+  private readonly getScrollContainer = () =>
     document.querySelector(
       this.KIV.config.isMobile() ? "#main-wrapper-content-region" : ".js-qv-talk-doctor-messaging-scroll-container",
     );
 
-  /** Where the page around a frame scrolls, the app cannot tell, and moves nobody. */
-  private isAtEnd(): boolean {
+  /**
+   * Returns false if the parent page scrolls instead of the app's frame, because the app cannot know the position then.
+   */
+  private isScrolledToEnd(): boolean {
     const { config } = this.KIV;
-    const { scrollTop = 0, clientHeight = 0, scrollHeight = 0 } = this.scroller() ?? {};
-    const isTallFrame = config.isMobile() && config.isInIFrame() && !config.isNewLauncher();
-    return !isTallFrame && scrollHeight - clientHeight - scrollTop < LEAST_HEIGHT;
+    const { scrollTop = 0, clientHeight = 0, scrollHeight = 0 } = this.getScrollContainer() ?? {};
+    const isScrolledByParentPage = config.isMobile() && config.isInIFrame() && !config.isNewLauncher();
+    return !isScrolledByParentPage && scrollHeight - clientHeight - scrollTop < MIN_FIELD_HEIGHT_PX;
   }
 
-  /** Whoever reads further up goes on there when the page is drawn anew. */
-  keepPlace(): () => void {
-    const isAtEnd = this.isAtEnd();
-    const top = this.scroller()?.scrollTop ?? 0;
-    return () => void (!isAtEnd && this.scroller()?.scrollTo(0, top));
+  /**
+   * Returns a function that restores the scroll position after the page is rendered again. It does nothing if the user
+   * was at the end.
+   */
+  createScrollRestorer(): () => void {
+    const wasAtEnd = this.isScrolledToEnd();
+    const top = this.getScrollContainer()?.scrollTop ?? 0;
+    return () => void (!wasAtEnd && this.getScrollContainer()?.scrollTo(0, top));
   }
 
-  /** Where in their words somebody is writing. */
-  writingAt(): [number, number] | undefined {
+  /** Returns the cursor position or selection in the text field, or undefined if the field has no focus. */
+  getSelection(): [number, number] | undefined {
     const { el, field } = this;
     return field && el.contains(document.activeElement) ? [field.selectionStart, field.selectionEnd] : undefined;
   }
 
-  /** Whoever is writing goes on. */
-  takeFocus(place: [number, number]): void {
+  /** Puts the cursor back, so that the user can continue to type. */
+  restoreSelection(selection: [number, number]): void {
     this.field?.focus({ preventScroll: true });
-    this.field?.setSelectionRange(...place);
+    this.field?.setSelectionRange(...selection);
   }
 
   private get field() {
@@ -147,20 +156,20 @@ export class Issue extends View {
   }
 
   private readonly goBack = () => {
-    // Whoever has read there that it cannot be sent any more need not hear of it again.
-    if (!isOpen(this.issue)) this.unsent.keep("");
+    // The user has seen that the conversation is closed, so the draft can be deleted.
+    if (!isIssueOpen(this.issue)) this.unsent.keep("");
     void (goBackToList(this.KIV) || this.KIV.changePage("talk_doctor"));
   };
 
-  private allUnsent = () => [...this.messages.failed(), this.field?.value].filter(Boolean).join("\n");
+  private getUnsentText = () => [...this.messages.failed(), this.field?.value].filter(Boolean).join("\n");
 
-  /** The field grows with its text, and only a text can be sent. */
-  private follow(): void {
+  /** Adapts the field's height to the text, and enables the send button only if there is a text. */
+  private updateFieldAndButton(): void {
     const { field } = this;
     const button = this.find<HTMLButtonElement>(".js-send-note-btn");
     if (!field || !button) return;
     field.style.height = "auto";
-    field.style.height = `${Math.max(field.scrollHeight, LEAST_HEIGHT)}px`;
+    field.style.height = `${Math.max(field.scrollHeight, MIN_FIELD_HEIGHT_PX)}px`;
     button.disabled = !field.value.trim();
   }
 
@@ -168,36 +177,36 @@ export class Issue extends View {
     return this.issue.patient || this.issue.resource_name;
   }
 
-  private draw(isFollowing = true): void {
-    const place = this.find(".js-talk-doctor-messaging-container");
+  private renderMessages(shouldScrollToEnd = true): void {
+    const container = this.find(".js-talk-doctor-messaging-container");
     if (this.isDestroyed) {
-      this.giveBack();
+      this.returnFailedMessagesToDraft();
       return;
     }
-    if (isOpen(this.issue)) this.unsent.keep(this.allUnsent());
-    if (!place) return;
+    if (isIssueOpen(this.issue)) this.unsent.keep(this.getUnsentText());
+    if (!container) return;
     const { notes } = this.messages;
-    place.innerHTML = drawMessages({ notes, other: this.other });
+    container.innerHTML = drawMessages({ notes, other: this.other });
     const state = this.find(".js-message-state");
     const latest = notes.at(-1);
     if (state && latest && !latest.created) {
-      state.textContent = t(latest.isUnsure ? "Talk Doctor Unknown" : (states[latest.status] ?? ""));
+      state.textContent = t(latest.isUnsure ? "Talk Doctor Unknown" : (STATUS_TEXTS[latest.status] ?? ""));
     }
-    if (isFollowing) this.scrollToEnd();
+    if (shouldScrollToEnd) this.scrollToEnd();
   }
 
-  /** Whoever has left may write there again by now: what was not sent comes back beside it. */
-  private giveBack(): void {
-    // After a session that has ended nobody has written since, and nothing can be read.
-    const written = this.KIV.isLoggedIn() ? this.unsent.read() : (this.field?.value ?? "");
-    const missing = this.messages.failed().filter((text) => !written.includes(text));
-    if (missing.length > 0) this.unsent.keep([...missing, written].filter(Boolean).join("\n"));
+  /** The user has left the page. Adds messages that could not be sent to the draft, which may have new text by now. */
+  private returnFailedMessagesToDraft(): void {
+    // If the session has expired, the draft cannot be read. The text field's content is then the latest text.
+    const draftText = this.KIV.isLoggedIn() ? this.unsent.read() : (this.field?.value ?? "");
+    const missingTexts = this.messages.failed().filter((text) => !draftText.includes(text));
+    if (missingTexts.length > 0) this.unsent.keep([...missingTexts, draftText].filter(Boolean).join("\n"));
   }
 
   private scrollToEnd(): void {
-    const scroller = this.find(".js-qv-talk-doctor-messaging-scroll-container");
-    if (!scroller || !this.isShown) return;
-    if (this.KIV.config.isMobile()) this.KIV.TM.scrollTo(0, scroller.scrollHeight);
-    else scroller.scrollTop = scroller.scrollHeight;
+    const scrollContainer = this.find(".js-qv-talk-doctor-messaging-scroll-container");
+    if (!scrollContainer || !this.isShown) return;
+    if (this.KIV.config.isMobile()) this.KIV.TM.scrollTo(0, scrollContainer.scrollHeight);
+    else scrollContainer.scrollTop = scrollContainer.scrollHeight;
   }
 }

@@ -1,12 +1,12 @@
 import { formatAppointmentTime } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { t } from "../../../phrases/translator.ts";
 import { View } from "../../../screen/index.ts";
-import { contactDays, type DoctorContact } from "../contacts.ts";
+import { t } from "../../../translations/translator.ts";
+import { type DoctorContact, getContactPeriodDays } from "../doctor-contacts.ts";
 import "./talk-doctor.css";
 import "./talk_doctor.hbs";
 
-/** The doctors whom the patient may write to. */
+/** List of the doctors whom the patient may write to. */
 export class TalkDoctor extends View {
   override template = "talk_doctor";
   override behaviors = ["CommonBehavior"];
@@ -25,7 +25,7 @@ export class TalkDoctor extends View {
       ...doctor,
       lastDay: formatAppointmentTime(KIV, doctor.last_reservation.start_date ?? ""),
     }));
-    const days = contactDays(KIV);
+    const days = getContactPeriodDays(KIV);
     const noDoctorText = days > 0 ? t("Talk To Doctor Empty Page", [days]) : t("Talk To Doctor Never");
     return { title, resources, noDoctorText };
   }

@@ -1,17 +1,23 @@
-import { formatWrittenMoment } from "../../../core/formats/written-moment.ts";
+import { formatPlatformDateTime } from "../../../core/formats/platform-date-time.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { t } from "../../../phrases/translator.ts";
 import { View } from "../../../screen/index.ts";
+import { t } from "../../../translations/translator.ts";
 import { escapeMarkup } from "../../../utilities/text.ts";
-import { type DoctorContact, hasNewMessage, isClosed, isOpen, mayWriteAfter } from "../contacts.ts";
+import {
+  canWriteAfterAppointment,
+  type DoctorContact,
+  hasNewMessage,
+  isIssueClosed,
+  isIssueOpen,
+} from "../doctor-contacts.ts";
+import { createMessageDraft } from "../message-draft.ts";
 import type { TalkIssue } from "../requests.ts";
-import { unsentMessage } from "../unsent-message.ts";
 import "../../../shell/common/way-back.hbs";
 import "./issue_box.hbs";
 import "./issues_by_resource.hbs";
 import "./talk-doctor.css";
 
-/** The conversations with one doctor; for a doctor those with all patients. */
+/** List of a patient's conversations with one doctor. A signed-in doctor sees the conversations with all patients. */
 export class IssuesForResource extends View {
   override template = "issues_by_resource";
 
@@ -25,17 +31,17 @@ export class IssuesForResource extends View {
   override data() {
     const { KIV, record } = this;
     const isResourceLoggedIn = KIV.isResourceLoggedIn();
-    const prepared = (issue: TalkIssue) => ({
+    const prepareIssue = (issue: TalkIssue) => ({
       ...issue,
-      created: formatWrittenMoment(KIV, issue.created),
-      updated: formatWrittenMoment(KIV, issue.updated),
+      created: formatPlatformDateTime(KIV, issue.created),
+      updated: formatPlatformDateTime(KIV, issue.updated),
       isResourceLoggedIn,
       isChanged: issue.created !== issue.updated,
-      new_msg: isOpen(issue) && hasNewMessage(KIV, issue),
-      unsent: unsentMessage(KIV, issue.id).read(),
+      new_msg: isIssueOpen(issue) && hasNewMessage(KIV, issue),
+      unsent: createMessageDraft(KIV, issue.id).load(),
     });
-    const open_issues = record.issues.filter(isOpen).map(prepared);
-    const close_issues = record.issues.filter(isClosed).map(prepared);
+    const open_issues = record.issues.filter(isIssueOpen).map(prepareIssue);
+    const close_issues = record.issues.filter(isIssueClosed).map(prepareIssue);
     return {
       isResourceLoggedIn,
       open_issues,
@@ -43,7 +49,9 @@ export class IssuesForResource extends View {
       resourceName: "resourceName" in record ? record.resourceName : t("Messages From Patients"),
       hasNone: isResourceLoggedIn && open_issues.length + close_issues.length === 0,
       showNewConversationBtn:
-        "last_reservation" in record && open_issues.length === 0 && mayWriteAfter(KIV, record.last_reservation),
+        "last_reservation" in record &&
+        open_issues.length === 0 &&
+        canWriteAfterAppointment(KIV, record.last_reservation),
     };
   }
 
@@ -55,10 +63,13 @@ export class IssuesForResource extends View {
       "click .js-close-issue": (event: Event, target: HTMLElement) => {
         KIV.TM.stopPropagation(event);
         const id = target.getAttribute("issueid");
-        const issue = record.issues.find((one) => String(one.id) === id);
+        const issue = record.issues.find((item) => String(item.id) === id);
         const whom = "resourceName" in record ? record.resourceName : issue?.user_name;
         const about = [whom, issue?.subject].filter(Boolean).join(", ");
-        KIV.execute("KIV:dialog:show", new CloseDialog(KIV, about, id ?? "", () => this.trigger("delete:issue", id)));
+        KIV.execute(
+          "KIV:dialog:show",
+          new CloseIssueDialog(KIV, about, id ?? "", () => this.trigger("delete:issue", id)),
+        );
       },
       "click .js-new-conversation": () =>
         "machid" in record && KIV.trigger("talk_doctor:start_talk", record.machid, record.resourceName),
@@ -73,13 +84,13 @@ export class IssuesForResource extends View {
   }
 }
 
-class CloseDialog extends View {
+class CloseIssueDialog extends View {
   override template = "genric_yes_no_dialog";
 
   constructor(
     private readonly KIV: Kiv,
-    /** With whom, and about what. */
-    private readonly about: string,
+    /** Name of the other person and subject of the conversation. */
+    private readonly subjectName: string,
     private readonly id: string,
     private readonly close: () => void,
   ) {
@@ -87,9 +98,9 @@ class CloseDialog extends View {
   }
 
   override data() {
-    const unsent = unsentMessage(this.KIV, this.id).read() ? `<p>${t("Talk Doctor Unsent Lost")}</p>` : "";
+    const unsent = createMessageDraft(this.KIV, this.id).load() ? `<p>${t("Talk Doctor Unsent Lost")}</p>` : "";
     return {
-      msg: `<p><strong>${escapeMarkup(this.about)}</strong></p>${unsent}${t("Talk To Doctor Chat Close Alert")}`,
+      msg: `<p><strong>${escapeMarkup(this.subjectName)}</strong></p>${unsent}${t("Talk To Doctor Chat Close Alert")}`,
     };
   }
 

@@ -1,17 +1,17 @@
 import { useEffect, useState } from "react";
-import { isOn } from "../../../../core/envelope.ts";
 import type { Kiv } from "../../../../core/kiv.ts";
+import { isFlagOn } from "../../../../core/platform-data.ts";
 import { UiButton, UiDialog, UiSpinner, useKiv } from "../../../../kit/index.ts";
-import { t } from "../../../../phrases/translator.ts";
 import type { ReservationFields } from "../../../../records/reservation-fields.ts";
-import { isWebAddress } from "../../../../utilities/app-scheme.ts";
+import { t } from "../../../../translations/translator.ts";
 import { lockBodyScroll, unlockBodyScroll } from "../../../../utilities/body-scroll.ts";
+import { isWebUrl } from "../../../../utilities/url-checks.ts";
 import { UrlHelpers } from "../../../../utilities/url-helpers.ts";
 import { useReservation } from "../context.ts";
 
-/** The clinic's page, told of whom and what it is about by the ids of the clinic's own system. */
-export const customPageAddress = (KIV: Kiv, url: string, reservation: ReservationFields): string =>
-  UrlHelpers.addUrlParameters(url, {
+/** Returns the URL of the clinic's own page, with the patient and the appointment as parameters. */
+export const getCustomPageUrl = (KIV: Kiv, baseUrl: string, reservation: ReservationFields): string =>
+  UrlHelpers.addUrlParameters(baseUrl, {
     user_legacyid: reservation.l_legacyid,
     user_member: KIV.config.isPortalInstance() ? reservation.portal_memberid : reservation.memberid,
     res_resid: reservation.resid,
@@ -32,14 +32,14 @@ export function CustomButtonDialog() {
   }, [isOpen]);
 
   const { enabled, url, label = "" } = KIV.config.getInstanceConfig("resourceCustomButton") ?? {};
-  if (!isOn(enabled) || !isWebAddress(url)) return null;
-  const open = () => {
+  if (!isFlagOn(enabled) || !isWebUrl(url)) return null;
+  const openDialog = () => {
     setLoading(true);
     setOpen(true);
   };
   return (
     <>
-      <UiButton type="light" size="small" width="100%" onClick={open} e2eid="resource-custom-button">
+      <UiButton type="light" size="small" width="100%" onClick={openDialog} e2eid="resource-custom-button">
         {t(label)}
       </UiButton>
       <UiDialog open={isOpen} title={t(label)} fullScreen outClick={false} onClose={() => setOpen(false)}>
@@ -47,7 +47,7 @@ export function CustomButtonDialog() {
         <iframe
           className="qv-agenda-visit__frame"
           title={t(label)}
-          src={customPageAddress(KIV, url, reservation)}
+          src={getCustomPageUrl(KIV, url, reservation)}
           hidden={isLoading}
           onLoad={() => setLoading(false)}
         />

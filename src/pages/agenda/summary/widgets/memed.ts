@@ -1,24 +1,24 @@
 import type { Kiv } from "../../../../core/kiv.ts";
-import { alertOf } from "../../../../core/page/regions.ts";
+import { getAlertOptions } from "../../../../core/page/regions.ts";
 import type { ReservationFields } from "../../../../records/reservation-fields.ts";
 import { loadConfiguredScript } from "../../../../services/provider-script.ts";
-import { accentColor } from "../../../../utilities/accent-color.ts";
+import { parseAccentColor } from "../../../../utilities/accent-color.ts";
 
-type Handler<Payload> = (payload?: Payload) => void;
+type ModuleEventHandler<Payload> = (payload?: Payload) => void;
 
-/** What the app uses of the service's script. */
+/** The functions of the service's script that the app uses. */
 interface MemedModules {
   event: {
-    add(name: "core:moduleInit", handler: Handler<{ name?: string }>): void;
-    add(name: "core:moduleHide", handler: Handler<{ moduleName?: string }>): void;
+    add(name: "core:moduleInit", handler: ModuleEventHandler<{ name?: string }>): void;
+    add(name: "core:moduleHide", handler: ModuleEventHandler<{ moduleName?: string }>): void;
   };
 }
 interface MemedHub {
   command: { send(module: string, command: string, data: object): Promise<unknown> };
   module: { show(module: string): void };
   event: {
-    add(name: "prescricaoImpressa", handler: Handler<{ prescricao?: { id?: string | number } }>): void;
-    add(name: "prescricaoExcluida", handler: Handler<string | number>): void;
+    add(name: "prescricaoImpressa", handler: ModuleEventHandler<{ prescricao?: { id?: string | number } }>): void;
+    add(name: "prescricaoExcluida", handler: ModuleEventHandler<string | number>): void;
   };
   server: { unbindEvents(): void };
 }
@@ -30,85 +30,85 @@ declare global {
   }
 }
 
-const PRESCRIPTIONS = "plataforma.prescricao";
-/** Milliseconds after which a module that does not show itself counts as missing. */
-const PATIENCE = 30_000;
+const PRESCRIPTION_MODULE = "plataforma.prescricao";
+/** If the module does not start within this time, the app reports an error. */
+const MODULE_TIMEOUT_MS = 30_000;
 
 interface MemedOptions {
   token: string;
   patient: ReservationFields;
-  /** Asked again once the script has come: the page may have been left meanwhile. */
-  isWanted(): boolean;
+  /** Checked again after the script has loaded, because the doctor may have left the page. */
+  isStillNeeded(): boolean;
   onHide(): void;
   onPrinted(prescription: string | number): void;
   onDeleted(prescription: string | number): void;
 }
 
-let script: HTMLScriptElement | undefined;
-let stopWatching = () => {};
+let scriptElement: HTMLScriptElement | undefined;
+let stopWatchingSession = () => {};
 
 /**
- * Only a new start takes away what an outside script has put over the page: a patient's prescription must not lie over
- * the sign-in. What is said there is still to be read.
+ * Reloads the app when the session ends. Otherwise the service's window would cover the sign-in page and still show the
+ * prescription. The current alert is saved and shown again after the reload.
  */
-function watchSession(KIV: Kiv): void {
-  stopWatching();
-  const startAnew = () => {
-    const alert = alertOf(KIV.alertRegion);
+function reloadAfterSessionEnd(KIV: Kiv): void {
+  stopWatchingSession();
+  const reloadApp = () => {
+    const alert = getAlertOptions(KIV.alertRegion);
     if (alert) KIV.localStorage.set("alert", alert);
     KIV.refreshKIV();
   };
-  const onEnd = () => void KIV.once("route:action", startAnew);
+  const onEnd = () => void KIV.once("route:action", reloadApp);
   KIV.vent.once("session:reset", onEnd);
-  stopWatching = () => void KIV.vent.off("session:reset", onEnd);
+  stopWatchingSession = () => void KIV.vent.off("session:reset", onEnd);
 }
 
-/** Settles once the service's window shows; rejects when it does not come. */
-export async function openMemed(KIV: Kiv, { token, patient, isWanted, ...tell }: MemedOptions): Promise<void> {
+/** Opens the prescription service. Rejects if its window does not appear. */
+export async function openMemed(
+  KIV: Kiv,
+  { token, patient, isStillNeeded, ...callbacks }: MemedOptions,
+): Promise<void> {
   window.MdHub?.server.unbindEvents();
   window.MdHub = undefined;
-  script?.remove();
-  script = await loadConfiguredScript(KIV, KIV.config.getInstanceConfig("prescriptionScripts")?.memed, {
-    "data-color": accentColor(KIV.config.getInstanceConfig("kiv_buttonBckgnd")) ?? "",
+  scriptElement?.remove();
+  scriptElement = await loadConfiguredScript(KIV, KIV.config.getInstanceConfig("prescriptionScripts")?.memed, {
+    "data-color": parseAccentColor(KIV.config.getInstanceConfig("kiv_buttonBckgnd")) ?? "",
     "data-token": token,
   });
-  if (!isWanted()) return;
+  if (!isStillNeeded()) return;
 
   return new Promise((resolve, reject) => {
-    const timer = setTimeout(() => reject(new Error("The prescription module did not start")), PATIENCE);
+    const timer = setTimeout(() => reject(new Error("The prescription module did not start")), MODULE_TIMEOUT_MS);
     const modules = window.MdSinapsePrescricao;
     modules?.event.add("core:moduleHide", (module) => {
-      if (module?.moduleName !== PRESCRIPTIONS) return;
-      stopWatching();
-      tell.onHide();
+      if (module?.moduleName !== PRESCRIPTION_MODULE) return;
+      stopWatchingSession();
+      callbacks.onHide();
     });
     modules?.event.add("core:moduleInit", async (module) => {
       const hub = window.MdHub;
-      if (module?.name !== PRESCRIPTIONS || !hub) return;
+      if (module?.name !== PRESCRIPTION_MODULE || !hub) return;
       clearTimeout(timer);
-      if (!isWanted()) return resolve();
+      if (!isStillNeeded()) return resolve();
       try {
-        hub.command.send(PRESCRIPTIONS, "setFeatureToggle", { deletePatient: false, editPatient: false });
-        await hub.command.send(PRESCRIPTIONS, "setPaciente", {
+        hub.command.send(PRESCRIPTION_MODULE, "setFeatureToggle", { deletePatient: false, editPatient: false });
+        await hub.command.send(PRESCRIPTION_MODULE, "setPaciente", {
           nome: `${patient.fname} ${patient.lname}`,
           telefone: (patient.phone ?? "").replace("+55", ""),
           idExterno: patient.memberid,
           cpf: patient.idnumber,
           data_nascimento: patient.birthday,
         });
-      } catch (failure) {
-        reject(failure);
+      } catch (error) {
+        reject(error);
         return;
       }
       resolve();
-      if (!isWanted()) return;
-      watchSession(KIV);
-      hub.module.show(PRESCRIPTIONS);
-      hub.event.add(
-        "prescricaoImpressa",
-        (printed) => printed?.prescricao?.id && tell.onPrinted(printed.prescricao.id),
-      );
-      hub.event.add("prescricaoExcluida", (deleted) => deleted && tell.onDeleted(deleted));
+      if (!isStillNeeded()) return;
+      reloadAfterSessionEnd(KIV);
+      hub.module.show(PRESCRIPTION_MODULE);
+      hub.event.add("prescricaoImpressa", (event) => event?.prescricao?.id && callbacks.onPrinted(event.prescricao.id));
+      hub.event.add("prescricaoExcluida", (prescriptionId) => prescriptionId && callbacks.onDeleted(prescriptionId));
     });
   });
 }

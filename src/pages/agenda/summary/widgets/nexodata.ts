@@ -1,19 +1,19 @@
 import type { Kiv } from "../../../../core/kiv.ts";
-import { t } from "../../../../phrases/translator.ts";
 import type { ReservationFields } from "../../../../records/reservation-fields.ts";
-import { isProviderAddress } from "../../../../services/provider-script.ts";
-import { openPanel, panelContent } from "./panel.ts";
+import { isSafeExternalUrl } from "../../../../services/provider-script.ts";
+import { t } from "../../../../translations/translator.ts";
+import { createPanelContent, openServicePanel } from "./panel.ts";
 
-/** Messages by which the service's page says that it is done. */
-const ENDS: unknown[] = ["cancel", "excluded", "prescricao"];
+/** Types of the messages that the service's page sends when the doctor has finished. */
+const END_MESSAGE_TYPES: unknown[] = ["cancel", "excluded", "prescricao"];
 
-export function openNexodata(KIV: Kiv, address: string, patient: ReservationFields): void {
-  if (!isProviderAddress(KIV, address)) throw new Error("The prescription page has no safe address");
-  const { origin } = new URL(address);
-  const frame = panelContent(KIV, "iframe", "nexodata_widget");
+export function openNexodata(KIV: Kiv, url: string, patient: ReservationFields): void {
+  if (!isSafeExternalUrl(KIV, url)) throw new Error("The prescription page has no safe address");
+  const { origin } = new URL(url);
+  const frame = createPanelContent(KIV, "iframe", "nexodata_widget");
   frame.title = t("Kiv Resource Send Prescription");
   frame.hidden = true;
-  frame.src = address;
+  frame.src = url;
   const loader = document.createElement("div");
   loader.className = "qv-deprecated-loader qv-mt-50";
   loader.setAttribute("role", "status");
@@ -23,12 +23,12 @@ export function openNexodata(KIV: Kiv, address: string, patient: ReservationFiel
     loader.hidden = true;
   });
 
-  const listen = (event: MessageEvent) => {
-    const isDone = ENDS.includes((event.data as { type?: unknown } | null)?.type);
+  const closeWhenDone = (event: MessageEvent) => {
+    const isDone = END_MESSAGE_TYPES.includes((event.data as { type?: unknown } | null)?.type);
     if (event.origin === origin && event.source === frame.contentWindow && isDone) close();
   };
-  const close = openPanel(KIV, "nexodata_widget_container", patient, [frame, loader], () =>
-    window.removeEventListener("message", listen),
+  const close = openServicePanel(KIV, "nexodata_widget_container", patient, [frame, loader], () =>
+    window.removeEventListener("message", closeWhenDone),
   );
-  window.addEventListener("message", listen);
+  window.addEventListener("message", closeWhenDone);
 }

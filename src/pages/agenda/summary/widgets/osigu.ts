@@ -1,51 +1,54 @@
-import { isOn } from "../../../../core/envelope.ts";
 import { toIsoDate } from "../../../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../../../core/kiv.ts";
+import { isFlagOn } from "../../../../core/platform-data.ts";
 import type { ReservationFields } from "../../../../records/reservation-fields.ts";
 import { loadConfiguredScript } from "../../../../services/provider-script.ts";
-import { accentColor } from "../../../../utilities/accent-color.ts";
+import { parseAccentColor } from "../../../../utilities/accent-color.ts";
 import { empty } from "../../../../utilities/emptiness.ts";
 import type { PrescriptionAccess } from "../settings.ts";
-import { openPanel, panelContent } from "./panel.ts";
+import { createPanelContent, openServicePanel } from "./panel.ts";
 
 declare global {
   interface Window {
-    EPrescriptionWidget?: { createWidget(options: ReturnType<typeof osiguOptions>): void };
+    EPrescriptionWidget?: { createWidget(options: ReturnType<typeof createWidgetOptions>): void };
   }
 }
 
-const WIDGET = "osigu_widget";
+const WIDGET_ID = "osigu_widget";
 
-/** The sandbox has an access of its own; a clinic's own access counts only when it is complete. */
-function accessOf(KIV: Kiv, { use_sandbox, apikey_frontend, apisecret_frontend }: PrescriptionAccess) {
+/**
+ * Returns the clinic's own access data if they are complete, otherwise the default ones. The sandbox always uses its
+ * own defaults.
+ */
+function getAccessData(KIV: Kiv, { use_sandbox, apikey_frontend, apisecret_frontend }: PrescriptionAccess) {
   const scripts = KIV.config.getInstanceConfig("prescriptionScripts");
-  const standard = isOn(use_sandbox) ? scripts?.["osigu-sandbox"] : scripts?.osigu;
-  const isOwn = !isOn(use_sandbox) && !empty(apikey_frontend) && !empty(apisecret_frontend);
-  return isOwn
+  const defaultAccess = isFlagOn(use_sandbox) ? scripts?.["osigu-sandbox"] : scripts?.osigu;
+  const hasOwnAccess = !isFlagOn(use_sandbox) && !empty(apikey_frontend) && !empty(apisecret_frontend);
+  return hasOwnAccess
     ? { clientId: apikey_frontend, clientSecret: apisecret_frontend }
-    : { clientId: standard?.clientId, clientSecret: standard?.clientSecret };
+    : { clientId: defaultAccess?.clientId, clientSecret: defaultAccess?.clientSecret };
 }
 
-export function osiguOptions(KIV: Kiv, medicalLicenseNumber: string, patient: ReservationFields) {
+export function createWidgetOptions(KIV: Kiv, medicalLicenseNumber: string, patient: ReservationFields) {
   const { fname, lname, lname2, idnumber, gender, phone, email, birthday } = patient;
-  const mayPass = KIV.config.isSettingOn("patientContactDataVisibility");
-  const contact = (value?: string | null) => (mayPass && value && !empty(value) ? value : "");
-  const born = contact(birthday);
+  const areContactsVisible = KIV.config.isSettingOn("patientContactDataVisibility");
+  const getVisibleContact = (value?: string | null) => (areContactsVisible && value && !empty(value) ? value : "");
+  const birthdayText = getVisibleContact(birthday);
   return {
-    containerId: WIDGET,
-    primaryColor: accentColor(KIV.config.getInstanceConfig("kiv_buttonBckgnd")),
+    containerId: WIDGET_ID,
+    primaryColor: parseAccentColor(KIV.config.getInstanceConfig("kiv_buttonBckgnd")),
     errorColor: "#ee6f6f",
-    ...accessOf(KIV, KIV.config.getInstanceConfig("prescriptionSoftwares")?.osigu ?? {}),
+    ...getAccessData(KIV, KIV.config.getInstanceConfig("prescriptionSoftwares")?.osigu ?? {}),
     locale: "es",
     doctor: { medicalLicenseNumber, countryCode: "MX" },
     patient: {
       givenNames: fname,
       surnames: `${lname}${empty(lname2) ? "" : ` ${lname2}`}`,
       identityDocumentCode: idnumber,
-      phoneNumber: contact(phone).replace("+52", "").replace("+39", ""),
-      emailAddress: contact(email),
+      phoneNumber: getVisibleContact(phone).replace("+52", "").replace("+39", ""),
+      emailAddress: getVisibleContact(email),
       sex: gender === "F" ? "FEMALE" : "MALE",
-      dateOfBirth: born && toIsoDate(KIV, born),
+      dateOfBirth: birthdayText && toIsoDate(KIV, birthdayText),
     },
     enabledFeatures: ["diagnoses"],
   };
@@ -55,21 +58,28 @@ export async function openOsigu(
   KIV: Kiv,
   licence: string,
   patient: ReservationFields,
-  isWanted: () => boolean,
+  isStillNeeded: () => boolean,
 ): Promise<void> {
   const { use_sandbox } = KIV.config.getInstanceConfig("prescriptionSoftwares")?.osigu ?? {};
   const scripts = KIV.config.getInstanceConfig("prescriptionScripts");
-  const script = await loadConfiguredScript(KIV, isOn(use_sandbox) ? scripts?.["osigu-sandbox"] : scripts?.osigu);
-  // The page may have been left while the script was on its way.
-  if (!isWanted()) return script.remove();
-  const close = openPanel(KIV, "osigu_widget_container", patient, [panelContent(KIV, "div", WIDGET)], () =>
-    script.remove(),
+  const scriptElement = await loadConfiguredScript(
+    KIV,
+    isFlagOn(use_sandbox) ? scripts?.["osigu-sandbox"] : scripts?.osigu,
+  );
+  // Removes the script if the doctor has left the page while it was loading.
+  if (!isStillNeeded()) return scriptElement.remove();
+  const close = openServicePanel(
+    KIV,
+    "osigu_widget_container",
+    patient,
+    [createPanelContent(KIV, "div", WIDGET_ID)],
+    () => scriptElement.remove(),
   );
   try {
     if (!window.EPrescriptionWidget) throw new Error("The prescription script brought no widget");
-    window.EPrescriptionWidget.createWidget(osiguOptions(KIV, licence, patient));
-  } catch (failure) {
+    window.EPrescriptionWidget.createWidget(createWidgetOptions(KIV, licence, patient));
+  } catch (error) {
     close();
-    throw failure;
+    throw error;
   }
 }

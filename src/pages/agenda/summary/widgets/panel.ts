@@ -1,19 +1,19 @@
 import { faXmark } from "@fortawesome/free-solid-svg-icons";
 import type { Kiv } from "../../../../core/kiv.ts";
-import { t } from "../../../../phrases/translator.ts";
 import type { ReservationFields } from "../../../../records/reservation-fields.ts";
 import { registerIcons } from "../../../../shell/icons.ts";
+import { t } from "../../../../translations/translator.ts";
 import { lockBodyScroll, unlockBodyScroll } from "../../../../utilities/body-scroll.ts";
-import { patientInWindow } from "../patient.ts";
+import { getPatientNameAndBirthday } from "../appointment-patient.ts";
 import "./panel.css";
 
 registerIcons({ times: faXmark });
 
 /**
- * A page of an outside service over the whole app, until it is closed. It holds a patient's data, so that it goes with
- * the session.
+ * Opens an external service in a panel that covers the whole app. Returns a function that closes it. The panel also
+ * closes when the session ends, because it shows patient data.
  */
-export function openPanel(
+export function openServicePanel(
   KIV: Kiv,
   id: string,
   patient: ReservationFields,
@@ -21,48 +21,48 @@ export function openPanel(
   onClose?: () => void,
 ): () => void {
   document.getElementById(id)?.dispatchEvent(new Event("close-panel"));
-  const openedFrom = document.activeElement as HTMLElement | null;
-  const panel = document.createElement("div");
-  panel.id = id;
-  panel.className = `qv-container-fixed-scroll${KIV.config.isMobile() ? " qv-z-high" : ""}`;
-  panel.setAttribute("role", "dialog");
-  panel.setAttribute("aria-modal", "true");
-  panel.setAttribute("aria-label", t("Kiv Resource Send Prescription"));
+  const previousFocusElement = document.activeElement as HTMLElement | null;
+  const panelElement = document.createElement("div");
+  panelElement.id = id;
+  panelElement.className = `qv-container-fixed-scroll${KIV.config.isMobile() ? " qv-z-high" : ""}`;
+  panelElement.setAttribute("role", "dialog");
+  panelElement.setAttribute("aria-modal", "true");
+  panelElement.setAttribute("aria-label", t("Kiv Resource Send Prescription"));
 
-  const closer = document.createElement("button");
-  closer.type = "button";
-  closer.className = "qv-panel__close qv-icon-times";
-  closer.setAttribute("aria-label", t("Close"));
+  const closeButtonElement = document.createElement("button");
+  closeButtonElement.type = "button";
+  closeButtonElement.className = "qv-panel__close qv-icon-times";
+  closeButtonElement.setAttribute("aria-label", t("Close"));
 
   const close = () => {
-    if (!panel.isConnected) return;
-    panel.remove();
+    if (!panelElement.isConnected) return;
+    panelElement.remove();
     document.body.classList.remove("qv-has-panel");
     unlockBodyScroll();
     KIV.vent.off("session:reset", close);
     onClose?.();
-    openedFrom?.focus();
+    previousFocusElement?.focus();
   };
-  closer.addEventListener("click", close);
-  panel.addEventListener("close-panel", close);
-  panel.addEventListener("keydown", ({ key }) => key === "Escape" && close());
+  closeButtonElement.addEventListener("click", close);
+  panelElement.addEventListener("close-panel", close);
+  panelElement.addEventListener("keydown", ({ key }) => key === "Escape" && close());
   KIV.vent.on("session:reset", close);
 
-  // The page below may be another patient's by the time the prescription is written.
-  const whom = document.createElement("p");
-  whom.className = "qv-panel__patient";
-  whom.textContent = patientInWindow(patient);
+  // Shows the patient's name, because the page below may belong to another patient by the time the doctor has finished.
+  const patientElement = document.createElement("p");
+  patientElement.className = "qv-panel__patient";
+  patientElement.textContent = getPatientNameAndBirthday(patient);
 
-  panel.append(closer, whom, ...content);
-  document.getElementById("main-region")?.after(panel);
+  panelElement.append(closeButtonElement, patientElement, ...content);
+  document.getElementById("main-region")?.after(panelElement);
   document.body.classList.add("qv-has-panel");
   lockBodyScroll();
-  closer.focus();
+  closeButtonElement.focus();
   return close;
 }
 
-/** Room for what the service draws, below the closing mark. */
-export function panelContent<Name extends "div" | "iframe">(KIV: Kiv, name: Name, id: string) {
+/** Creates the element in which the service shows its page, below the close button. */
+export function createPanelContent<Name extends "div" | "iframe">(KIV: Kiv, name: Name, id: string) {
   const element = document.createElement(name);
   element.id = id;
   element.className = KIV.config.isMobile() ? "qv-m-10 qv-mt-70" : "qv-mt-50";

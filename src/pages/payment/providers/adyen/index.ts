@@ -1,33 +1,38 @@
-import type { ResponseEnvelope } from "../../../../core/envelope.ts";
-import { t } from "../../../../phrases/translator.ts";
+import type { ResponseEnvelope } from "../../../../core/platform-data.ts";
 import { createHiddenForm } from "../../../../services/form-posting.ts";
+import { t } from "../../../../translations/translator.ts";
 import { isMobileApp } from "../../../../utilities/browser.ts";
-import { defaultUtilities, ONGOING, POST_TO_PLATFORM, type ProviderModule } from "../../contract.ts";
-import type { PaymentEntity } from "../../model.ts";
-import { isProviderAddress } from "../../provider-address.ts";
-import { redirectQuery } from "../form-post/conekta-data.ts";
-import { returnWhenClosed } from "../form-post/in-app-payment.ts";
-import { ScriptView } from "../form-post/script-view.ts";
+import { isSafeExternalUrl } from "../../payment-method-script.ts";
+import type { PaymentEntity } from "../../payment-types.ts";
+import {
+  DEFAULT_PROVIDER_UTILITIES,
+  PAYMENT_ONGOING_CODE,
+  POST_TO_PLATFORM,
+  type ProviderModule,
+} from "../../provider-contract.ts";
+import { getQueryFields } from "../form-post/conekta-data.ts";
+import { showAppointmentsWhenClosed } from "../form-post/in-app-payment.ts";
+import { ProviderScriptView } from "../form-post/provider-script-view.ts";
 import { createDropIn, type DropIn, type DropInState } from "./sdk.ts";
 import "./adyen.hbs";
 
 interface AdyenEntity extends PaymentEntity {
-  /** For the provider's script, as it is. */
+  /** Configuration for the provider's script, passed on unchanged. */
   adyen?: unknown;
 }
 
-interface Action {
+interface NextAction {
   type?: string;
   url?: string;
   method?: string;
   data?: Record<string, unknown>;
 }
 
-const CLOSING_ADDRESS = "externalpaymentcloseurlfromapp://";
-const CARD = "scheme";
+const CLOSING_URL = "externalpaymentcloseurlfromapp://";
+const CARD_METHOD = "scheme";
 
-/** Banks judge by these whether the holder of a card is the one who pays. */
-const browserFields = () => ({
+/** Returns data about the browser. Banks use them to check that the card holder is the one who pays. */
+const getBrowserFields = () => ({
   javaEnabled: navigator.javaEnabled?.() ?? false,
   colorDepth: screen.colorDepth,
   screenHeight: screen.height,
@@ -36,10 +41,13 @@ const browserFields = () => ({
   timeZoneOffset: new Date().getTimezoneOffset(),
 });
 
-/** From a frame the provider's own script would open the wallet's page, and the clinic's after it, inside the frame. */
-function leaveFrame(page: string, { method = "GET", data = {} }: Action = {}): void {
+/**
+ * Opens the page in the parent page instead of the app's frame. Otherwise the provider's script would open it inside
+ * the frame.
+ */
+function submitInParentPage(page: string, { method = "GET", data = {} }: NextAction = {}): void {
   const isLink = method.toUpperCase() === "GET";
-  const query = isLink ? redirectQuery(page).map(({ name, value }): [string, unknown] => [name, value]) : [];
+  const query = isLink ? getQueryFields(page).map(({ name, value }): [string, unknown] => [name, value]) : [];
   const form = createHiddenForm("adyenRedirect", page, [...query, ...Object.entries(data)]);
   form.method = isLink ? "get" : "post";
   form.target = "_parent";
@@ -47,10 +55,13 @@ function leaveFrame(page: string, { method = "GET", data = {} }: Action = {}): v
   form.remove();
 }
 
-class AdyenView extends ScriptView {
+class AdyenView extends ProviderScriptView {
   override template = "adyen";
   private dropIn: DropIn | undefined;
-  /** 1 for everything but a card; the details that follow belong to the same choice. */
+  /**
+   * Tells the platform whether the patient pays by card (0) or by another method (1). Also sent with the additional
+   * details that follow.
+   */
   private external_payment = 0;
 
   protected async open(): Promise<void> {
@@ -81,8 +92,8 @@ class AdyenView extends ScriptView {
   }
 
   private submit({ data }: DropInState): void {
-    this.external_payment = data.paymentMethod?.type === CARD ? 0 : 1;
-    this.send({ payment_data: data, ...browserFields() });
+    this.external_payment = data.paymentMethod?.type === CARD_METHOD ? 0 : 1;
+    this.send({ payment_data: data, ...getBrowserFields() });
   }
 
   private send(data: Record<string, unknown>): void {
@@ -90,17 +101,17 @@ class AdyenView extends ScriptView {
     this.trigger("form:submit", { external_payment: this.external_payment, ...data, ...this.paymentModel });
   }
 
-  /** The payment has begun and wants another step; any other refusal leaves the form for another attempt. */
+  /** Continues a payment that needs another step. After any other error, the form stays open for another attempt. */
   handleDropinError({ exception, return: value }: ResponseEnvelope): void {
-    if (exception !== ONGOING) return;
+    if (exception !== PAYMENT_ONGOING_CODE) return;
     const { KIV } = this;
-    const action = (value as { results?: Action } | undefined)?.results;
-    const page = action?.type === "redirect" && isProviderAddress(KIV, action.url) ? action.url : undefined;
+    const action = (value as { results?: NextAction } | undefined)?.results;
+    const page = action?.type === "redirect" && isSafeExternalUrl(KIV, action.url) ? action.url : undefined;
     if (page && isMobileApp()) {
-      const opened = KIV.bridge.inAppBrowser.open(page, "_blank", "location=no");
-      returnWhenClosed(KIV, opened, CLOSING_ADDRESS);
+      const inAppWindow = KIV.bridge.inAppBrowser.open(page, "_blank", "location=no");
+      showAppointmentsWhenClosed(KIV, inAppWindow, CLOSING_URL);
     } else if (page && window.parent !== window) {
-      leaveFrame(page, action);
+      submitInParentPage(page, action);
     } else {
       this.dropIn?.handleAction(action);
     }
@@ -110,8 +121,8 @@ class AdyenView extends ScriptView {
 export default {
   ProviderView: { View: AdyenView },
   ProviderUtilities: {
-    ...defaultUtilities,
+    ...DEFAULT_PROVIDER_UTILITIES,
     rightSubmitMethod: () => POST_TO_PLATFORM,
-    actionAfterErrorAlert: (view, answer) => view.handleDropinError(answer),
+    actionAfterErrorAlert: (view, response) => view.handleDropinError(response),
   },
 } satisfies ProviderModule<AdyenView>;

@@ -1,7 +1,7 @@
 import type { Kiv } from "../../../../core/kiv.ts";
-import { isProviderAddress, loadMethodScript } from "../../provider-address.ts";
+import { isSafeExternalUrl, loadPaymentMethodScript } from "../../payment-method-script.ts";
 
-/** What this app uses of the provider's payment form. */
+/** The functions of the provider's payment form that the app uses. */
 
 export interface DropInState {
   data: { paymentMethod?: { type?: string }; [field: string]: unknown };
@@ -9,7 +9,7 @@ export interface DropInState {
 
 export interface DropIn {
   mount(selector: string): unknown;
-  /** Goes on with what the platform says is missing, such as a question of the bank. */
+  /** Continues the payment with the step that the platform has returned, such as a confirmation by the bank. */
   handleAction(action: unknown): void;
 }
 
@@ -28,18 +28,18 @@ declare global {
   }
 }
 
-const PUBLISHED = "https://checkoutshopper-live.adyen.com/checkoutshopper/sdk/3.3.0/adyen";
+const DEFAULT_SDK_URL = "https://checkoutshopper-live.adyen.com/checkoutshopper/sdk/3.3.0/adyen";
 
 function loadStyles(KIV: Kiv): void {
-  const address = KIV.config.getInstanceConfig("paymentScripts")?.["adyen-styles"]?.src ?? `${PUBLISHED}.css`;
-  if (!isProviderAddress(KIV, address) || document.querySelector(`link[href="${CSS.escape(address)}"]`)) return;
-  const link = Object.assign(document.createElement("link"), { rel: "stylesheet", href: address });
+  const url = KIV.config.getInstanceConfig("paymentScripts")?.["adyen-styles"]?.src ?? `${DEFAULT_SDK_URL}.css`;
+  if (!isSafeExternalUrl(KIV, url) || document.querySelector(`link[href="${CSS.escape(url)}"]`)) return;
+  const link = Object.assign(document.createElement("link"), { rel: "stylesheet", href: url });
   document.head.append(link);
 }
 
 export async function createDropIn(KIV: Kiv, configuration: unknown, options: DropInOptions): Promise<DropIn> {
   loadStyles(KIV);
-  if (!window.AdyenCheckout) await loadMethodScript(KIV, "adyen", `${PUBLISHED}.js`);
+  if (!window.AdyenCheckout) await loadPaymentMethodScript(KIV, "adyen", `${DEFAULT_SDK_URL}.js`);
   if (!window.AdyenCheckout) throw new Error("The payment form did not start");
   return new window.AdyenCheckout(configuration).create("dropin", options);
 }

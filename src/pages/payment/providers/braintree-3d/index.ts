@@ -1,3 +1,3 @@
-import { braintree } from "../braintree/module.ts";
+import { braintree } from "../braintree/braintree-provider.ts";
 
 export default braintree(true);

@@ -1,43 +1,43 @@
 import type { Kiv } from "../../../../core/kiv.ts";
-import { t } from "../../../../phrases/translator.ts";
+import { t } from "../../../../translations/translator.ts";
 import { empty } from "../../../../utilities/emptiness.ts";
-import { WAY_TO_PAY } from "../../contract.ts";
-import type { PaymentData } from "../../model.ts";
-import type { PayData, PayOptions } from "../../view/pay-view.ts";
+import type { PaymentProviderSettings } from "../../payment-types.ts";
+import { PAYMENT_METHOD_SUBJECT } from "../../provider-contract.ts";
+import type { PaymentTemplateData, PaymentViewOptions } from "../../view/pay-view.ts";
 import { CardView } from "../cards/card-view.ts";
-import { namedFields } from "../cards/named-fields.ts";
-import { CardFields, type EnteredCard } from "./card-fields.ts";
-import { showPaypalButton } from "./paypal.ts";
+import { getNamedFieldValues } from "../cards/get-named-field-values.ts";
+import { CardFields, type TokenizedCard } from "./card-fields.ts";
+import { showPaypalButton } from "./paypal-button.ts";
 import "../cards/card_submit.hbs";
 import "./braintree_form.hbs";
 
 interface CardSettings {
   braintree_client_token?: string;
-  payment_data?: PaymentData;
+  payment_data?: PaymentProviderSettings;
 }
 
 const PAYPAL = "paypal";
 
-/** Cards, and PayPal accounts where the clinic takes them, through the card service's own fields. */
+/** Payment by card, or by PayPal if the clinic accepts it, in form fields that the provider hosts. */
 export class BraintreeView extends CardView {
   protected readonly provider = "braintree";
   private fields: CardFields | undefined;
 
   constructor(
     KIV: Kiv,
-    options: PayOptions,
-    /** Asks the holder's bank about every card that is entered. */
-    private readonly isVerified: boolean,
+    options: PaymentViewOptions,
+    /** Lets the card holder's bank confirm each new card. */
+    private readonly requiresBankCheck: boolean,
   ) {
     super(KIV, options);
   }
 
-  override serializeData(): PayData {
+  override serializeData(): PaymentTemplateData {
     const isAccount = this.stored?.type === PAYPAL;
     return {
       ...super.serializeData(),
       addPaypal: this.settings.payment_data?.data_5 === PAYPAL,
-      cardHolder: isAccount || !this.isVerified ? "" : this.stored?.holder,
+      cardHolder: isAccount || !this.requiresBankCheck ? "" : this.stored?.holder,
       braintreePaypalSavedAccount: isAccount ? t("Kiv Braintree Paypal Current", [this.stored?.account]) : "",
     };
   }
@@ -49,7 +49,7 @@ export class BraintreeView extends CardView {
         event.preventDefault();
         this.proceed();
       },
-      "input #card-holdername": () => this.updateProceed(),
+      "input #card-holdername": () => this.updateProceedButton(),
       ...super.events(),
     };
   }
@@ -63,13 +63,16 @@ export class BraintreeView extends CardView {
     this.fields?.teardown();
   }
 
-  protected drawForm(): void {
+  protected renderForm(): void {
     this.fill("braintree_form", "braintree_form");
     this.fill("braintree_card_submit_container", "card_submit");
-    this.updateProceed();
+    this.updateProceedButton();
   }
 
-  /** In the profile the patient's own record says how cards are stored; on a payment page what is paid does. */
+  /**
+   * Returns the provider's settings: from the user's profile while a card is edited, otherwise from the record that is
+   * paid.
+   */
   private get settings(): CardSettings {
     const { braintree_client_token, user_payment_info } = this.paymentModel;
     return this.isEditor
@@ -88,45 +91,45 @@ export class BraintreeView extends CardView {
     return this.find<HTMLInputElement>("#card-holdername")?.value.trim() ?? "";
   }
 
-  private updateProceed(): void {
+  private updateProceedButton(): void {
     const button = this.proceedButton;
     if (button) button.disabled = empty(this.holder) || !this.fields?.areValid;
   }
 
-  /** Puts the provider's fields into the form. Without them the patient can still pay with the stored card. */
+  /** Adds the provider's card fields to the form. If that fails, the patient can still pay with the stored card. */
   private async initForm(): Promise<void> {
     const { KIV, settings, isEditor } = this;
-    const failure = this.find("#profile_paymentMethodErrors");
-    KIV.TM.hide(failure);
+    const errorElement = this.find("#profile_paymentMethodErrors");
+    KIV.TM.hide(errorElement);
     if (isEditor) KIV.TM.blockLoading();
     try {
       const isCard = this.stored && this.stored.type !== PAYPAL;
       const fields = await CardFields.create(KIV, {
         root: this.el,
         token: settings.braintree_client_token ?? "",
-        isVerified: this.isVerified,
+        requiresBankCheck: this.requiresBankCheck,
         placeholder: isCard ? `************${this.stored?.last_four}` : undefined,
-        onChange: () => this.updateProceed(),
+        onChange: () => this.updateProceedButton(),
       });
       if (this.isDestroyed) {
         fields.teardown();
         return;
       }
       this.fields = fields;
-      if (settings.payment_data?.data_5 === PAYPAL) this.offerPaypal(fields);
+      if (settings.payment_data?.data_5 === PAYPAL) this.addPaypalButton(fields);
     } catch (error) {
       KIV.log(`card form: ${error}`);
-      if (!this.isDestroyed) KIV.TM.show(failure);
+      if (!this.isDestroyed) KIV.TM.show(errorElement);
     }
     if (isEditor && !this.isDestroyed) KIV.TM.unblockLoading();
   }
 
-  private async offerPaypal(fields: CardFields): Promise<void> {
+  private async addPaypalButton(fields: CardFields): Promise<void> {
     const { KIV } = this;
     try {
       const device_data = await showPaypalButton(KIV, fields, {
         isTest: this.settings.payment_data?.data_6 === "test",
-        onChosen: (nonce, account) => this.takeAccount(nonce, account),
+        onAccountSelected: (nonce, account) => this.selectPaypalAccount(nonce, account),
       });
       this.paymentModel.device_data = device_data;
     } catch (error) {
@@ -138,59 +141,59 @@ export class BraintreeView extends CardView {
     const { KIV, fields } = this;
     if (!fields || this.proceedButton?.disabled) return;
     KIV.TM.blockLoading();
-    // Two presses must not verify, and store, two cards.
+    // Disables the button, so that a double tap does not store two cards.
     if (this.proceedButton) this.proceedButton.disabled = true;
     const amount = this.isEditor ? "0.01" : String(this.paymentModel.amount);
-    const card = await fields.read(amount);
+    const card = await fields.tokenizeCard(amount);
     if (this.isDestroyed) return;
     KIV.TM.unblockLoading();
-    this.updateProceed();
+    this.updateProceedButton();
     if (typeof card === "string") {
-      KIV.execute("KIV:alert", { type: "warning", msg: t(card), matter: WAY_TO_PAY });
+      KIV.execute("KIV:alert", { type: "warning", msg: t(card), subject: PAYMENT_METHOD_SUBJECT });
       return;
     }
-    this.takeCard(card);
+    this.selectCard(card);
   }
 
-  private takeCard({ nonce, card_type, last_four }: EnteredCard): void {
+  private selectCard({ nonce, card_type, last_four }: TokenizedCard): void {
     const { holder } = this;
-    const account = this.find("#braintreePaypalSavedAccount");
-    if (account && !this.isEditor) account.textContent = "";
-    const isStored = this.isEditor || this.isTicked("braintreeSaveCard");
+    const accountElement = this.find("#braintreePaypalSavedAccount");
+    if (accountElement && !this.isEditor) accountElement.textContent = "";
+    const isStored = this.isEditor || this.isChecked("braintreeSaveCard");
     if (isStored) {
-      this.store(nonce, { ...namedFields(this.el), user_paymentid: this.stored?.user_paymentid ?? "", holder });
+      this.store(nonce, { ...getNamedFieldValues(this.el), user_paymentid: this.stored?.user_paymentid ?? "", holder });
     } else {
-      this.payOnceWith({
+      this.payWithOneTimeMethod({
         data: { payment_method_nonce: nonce, holder },
         shown: { type: "card", card_type, last_four },
       });
     }
   }
 
-  private takeAccount(nonce: string | undefined, email: string): void {
+  private selectPaypalAccount(nonce: string | undefined, email: string): void {
     if (this.isDestroyed) return;
     if (!nonce) {
-      this.KIV.execute("KIV:alert", { type: "danger", msg: t("There were errors"), matter: WAY_TO_PAY });
+      this.KIV.execute("KIV:alert", { type: "danger", msg: t("There were errors"), subject: PAYMENT_METHOD_SUBJECT });
       return;
     }
-    const line = this.find("#braintreePaypalSavedAccount");
-    if (line && email) line.textContent = t("Kiv Braintree Paypal Current", [email]);
+    const accountElement = this.find("#braintreePaypalSavedAccount");
+    if (accountElement && email) accountElement.textContent = t("Kiv Braintree Paypal Current", [email]);
     if (!this.isEditor) {
       const holder = this.find<HTMLInputElement>("#card-holdername");
       if (holder) holder.value = "";
       this.fields?.clear();
-      this.updateProceed();
+      this.updateProceedButton();
     }
-    if (this.isEditor || this.isTicked("braintreePaypalSave")) this.store(nonce, {});
-    else this.payOnceWith({ data: { payment_method_nonce: nonce }, shown: { type: PAYPAL, account: email } });
+    if (this.isEditor || this.isChecked("braintreePaypalSave")) this.store(nonce, {});
+    else this.payWithOneTimeMethod({ data: { payment_method_nonce: nonce }, shown: { type: PAYPAL, account: email } });
   }
 
-  /** Hands the card over to be stored. The nonce goes with the record and is kept nowhere else. */
+  /** Sends the card to be stored. The nonce is not saved anywhere else. */
   private store(payment_method_nonce: string, fields: Record<string, unknown>): void {
     this.trigger("form:submit:card", { ...this.paymentModel, ...fields, store_user_payment: 1, payment_method_nonce });
   }
 
-  private isTicked(id: string): boolean {
+  private isChecked(id: string): boolean {
     return this.find<HTMLInputElement>(`#${id}`)?.checked === true;
   }
 }

@@ -1,26 +1,28 @@
 import type { Kiv } from "../../../../core/kiv.ts";
-import { t } from "../../../../phrases/translator.ts";
-import { cardService, type FieldsState, type HostedFields, type ThreeDSecure } from "./sdk.ts";
+import { t } from "../../../../translations/translator.ts";
+import { type FieldsState, type HostedFields, loadCardService, type ThreeDSecure } from "./sdk.ts";
 
-export interface EnteredCard {
+export interface TokenizedCard {
   nonce: string;
   card_type: string;
   last_four: string;
 }
 
-interface Place {
-  /** Holds the places of the fields. */
+interface CardFieldsOptions {
+  /** The element that contains the card fields. */
   root: HTMLElement;
   token: string;
-  isVerified: boolean;
-  /** Of the number's field, when a card is stored. */
+  requiresBankCheck: boolean;
+  /** Placeholder of the card number, if a card is stored. */
   placeholder: string | undefined;
   onChange: () => void;
 }
 
 const EMPTY_NUMBER = "**** **** **** ****";
 
-/** The frames do not know how large this browser's person wants to read. */
+/**
+ * Returns the styles for the card fields. Their frames cannot read the font size that the user has set in the browser.
+ */
 const styles = () => ({
   input: {
     "font-size": getComputedStyle(document.documentElement).fontSize || "16px",
@@ -30,51 +32,51 @@ const styles = () => ({
   ":focus": { color: "black" },
 });
 
-/** The fields in which a card is typed. They stand in frames of the provider, so that the app never sees the card. */
+/** The fields for the card data. They are frames of the provider, so the app never sees the card data. */
 export class CardFields {
   areValid = false;
 
   private constructor(
     private readonly KIV: Kiv,
-    /** For the other parts of the service. */
+    /** Used by the provider's other components, such as PayPal. */
     readonly client: object,
-    private readonly hosted: HostedFields,
-    private readonly verification: ThreeDSecure | undefined,
-    { root, onChange }: Place,
+    private readonly hostedFields: HostedFields,
+    private readonly threeDSecure: ThreeDSecure | undefined,
+    { root, onChange }: CardFieldsOptions,
   ) {
-    hosted.on("validityChange", (event) => {
-      this.mark(root, event);
-      this.areValid = Object.values(hosted.getState().fields).every((field) => field.isValid);
+    hostedFields.on("validityChange", (event) => {
+      this.updateFieldState(root, event);
+      this.areValid = Object.values(hostedFields.getState().fields).every((field) => field.isValid);
       onChange();
     });
   }
 
-  static async create(KIV: Kiv, place: Place): Promise<CardFields> {
-    const service = await cardService(KIV);
-    const client = await service.client.create({ authorization: place.token });
-    const [hosted, verification] = await Promise.all([
+  static async create(KIV: Kiv, options: CardFieldsOptions): Promise<CardFields> {
+    const service = await loadCardService(KIV);
+    const client = await service.client.create({ authorization: options.token });
+    const [hostedFields, threeDSecure] = await Promise.all([
       service.hostedFields.create({
         client,
         styles: styles(),
         fields: {
-          number: { selector: "#card-number", placeholder: place.placeholder ?? EMPTY_NUMBER },
+          number: { selector: "#card-number", placeholder: options.placeholder ?? EMPTY_NUMBER },
           cvv: { selector: "#card-cvc", placeholder: t("Pay Card Cvc Example") },
           expirationDate: { selector: "#card-expiry", placeholder: t("Pay Card Expire Example") },
         },
       }),
-      place.isVerified ? service.threeDSecure.create({ client, version: 2 }) : undefined,
+      options.requiresBankCheck ? service.threeDSecure.create({ client, version: 2 }) : undefined,
     ]);
-    return new CardFields(KIV, client, hosted, verification, place);
+    return new CardFields(KIV, client, hostedFields, threeDSecure, options);
   }
 
-  /** The card as something that can be charged, or the text that says why there is none. */
-  async read(amount: string): Promise<EnteredCard | string> {
+  /** Returns a token of the entered card, or the translation key of an error message. */
+  async tokenizeCard(amount: string): Promise<TokenizedCard | string> {
     try {
-      const { nonce, details } = await this.hosted.tokenize();
+      const { nonce, details } = await this.hostedFields.tokenize();
       const card = { card_type: details?.cardType?.toLowerCase() ?? "", last_four: details?.lastFour ?? "" };
-      if (!this.verification) return nonce ? { nonce, ...card } : "There were errors";
-      const verified = await this.verify(this.verification, { amount, nonce, bin: details?.bin ?? "" });
-      return verified ? { nonce: verified, ...card } : "Use Another Method";
+      if (!this.threeDSecure) return nonce ? { nonce, ...card } : "There were errors";
+      const verifiedNonce = await this.verify(this.threeDSecure, { amount, nonce, bin: details?.bin ?? "" });
+      return verifiedNonce ? { nonce: verifiedNonce, ...card } : "Use Another Method";
     } catch (error) {
       this.KIV.log(`card: ${error}`);
       return "Kiv Card Not Read";
@@ -82,18 +84,18 @@ export class CardFields {
   }
 
   clear(): void {
-    for (const field of ["number", "cvv", "expirationDate"] as const) this.hosted.clear(field);
-    this.hosted.setAttribute({ field: "number", attribute: "placeholder", value: EMPTY_NUMBER });
+    for (const field of ["number", "cvv", "expirationDate"] as const) this.hostedFields.clear(field);
+    this.hostedFields.setAttribute({ field: "number", attribute: "placeholder", value: EMPTY_NUMBER });
   }
 
   teardown(): void {
-    // A frame that is gone already has nothing left to clear away.
-    for (const part of [this.hosted, this.verification]) part?.teardown().catch(() => {});
+    // Ignores errors, because the frame may already have been removed.
+    for (const part of [this.hostedFields, this.threeDSecure]) part?.teardown().catch(() => {});
   }
 
-  private async verify(verification: ThreeDSecure, card: { amount: string; nonce: string; bin: string }) {
+  private async verify(threeDSecure: ThreeDSecure, card: { amount: string; nonce: string; bin: string }) {
     try {
-      const result = await verification.verifyCard({ ...card, onLookupComplete: (_data, next) => next() });
+      const result = await threeDSecure.verifyCard({ ...card, onLookupComplete: (_data, next) => next() });
       return result.liabilityShifted ? result.nonce : undefined;
     } catch (error) {
       this.KIV.log(`card verification: ${error}`);
@@ -101,12 +103,15 @@ export class CardFields {
     }
   }
 
-  private mark(root: HTMLElement, { emittedBy, fields }: FieldsState & { emittedBy: keyof FieldsState["fields"] }) {
+  private updateFieldState(
+    root: HTMLElement,
+    { emittedBy, fields }: FieldsState & { emittedBy: keyof FieldsState["fields"] },
+  ) {
     const { isValid, isPotentiallyValid, container } = fields[emittedBy];
-    const frame = container.closest('[kivselector="validator_braintree"]');
-    frame?.classList.toggle("has-success", isValid);
-    frame?.classList.toggle("has-error", !isValid && !isPotentiallyValid);
-    const hint = emittedBy === "number" ? root.querySelector("#card-number + .helper-text") : null;
-    if (hint) hint.textContent = isPotentiallyValid ? "" : t("Looks like this card number has an error.");
+    const fieldElement = container.closest('[kivselector="validator_braintree"]');
+    fieldElement?.classList.toggle("has-success", isValid);
+    fieldElement?.classList.toggle("has-error", !isValid && !isPotentiallyValid);
+    const hintElement = emittedBy === "number" ? root.querySelector("#card-number + .helper-text") : null;
+    if (hintElement) hintElement.textContent = isPotentiallyValid ? "" : t("Looks like this card number has an error.");
   }
 }

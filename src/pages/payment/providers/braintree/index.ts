@@ -1,3 +1,3 @@
-import { braintree } from "./module.ts";
+import { braintree } from "./braintree-provider.ts";
 
 export default braintree(false);

@@ -1,7 +1,7 @@
 import type { Kiv } from "../../../../core/kiv.ts";
-import { loadMethodScript } from "../../provider-address.ts";
+import { loadPaymentMethodScript } from "../../payment-method-script.ts";
 
-/** What this app uses of the card service's scripts. */
+/** The functions of the card service's scripts that the app uses. */
 
 type FieldName = "number" | "cvv" | "expirationDate";
 
@@ -35,13 +35,13 @@ interface PaypalCheckout {
 
 type Client = { readonly authorization?: unknown };
 
-interface Create<Options, Created> {
-  create(options: Options): Promise<Created>;
+interface ComponentFactory<Options, Instance> {
+  create(options: Options): Promise<Instance>;
 }
 
 interface CardService {
-  client: Create<{ authorization: string }, Client>;
-  hostedFields: Create<
+  client: ComponentFactory<{ authorization: string }, Client>;
+  hostedFields: ComponentFactory<
     {
       client: Client;
       styles: Record<string, Record<string, string>>;
@@ -49,9 +49,9 @@ interface CardService {
     },
     HostedFields
   >;
-  threeDSecure: Create<{ client: Client; version: 2 }, ThreeDSecure>;
-  dataCollector: Create<{ client: Client; paypal: true }, { deviceData: string }>;
-  paypalCheckout: Create<{ client: Client }, PaypalCheckout>;
+  threeDSecure: ComponentFactory<{ client: Client; version: 2 }, ThreeDSecure>;
+  dataCollector: ComponentFactory<{ client: Client; paypal: true }, { deviceData: string }>;
+  paypalCheckout: ComponentFactory<{ client: Client }, PaypalCheckout>;
 }
 
 interface PaypalButton {
@@ -75,24 +75,26 @@ declare global {
   }
 }
 
-const METHOD = "braintree";
+const PAYMENT_METHOD = "braintree";
 
 /**
- * The card service, loaded once. Its parts may come as files of their own: the settings then name them `braintree`,
- * `braintree-fields` and so on, in the order in which they have to arrive.
+ * Loads the card service once. If its parts are separate files, the settings list them as `braintree`,
+ * `braintree-fields` and so on, in loading order.
  */
-export async function cardService(KIV: Kiv): Promise<CardService> {
+export async function loadCardService(KIV: Kiv): Promise<CardService> {
   if (!window.braintree?.hostedFields) {
-    const names = Object.keys(KIV.config.getInstanceConfig("paymentScripts") ?? {});
-    const parts = names.filter((name) => name.startsWith(`${METHOD}-`) && name !== `${METHOD}-paypal`);
-    for (const name of [METHOD, ...parts]) await loadMethodScript(KIV, name);
+    const scriptNames = Object.keys(KIV.config.getInstanceConfig("paymentScripts") ?? {});
+    const partNames = scriptNames.filter(
+      (name) => name.startsWith(`${PAYMENT_METHOD}-`) && name !== `${PAYMENT_METHOD}-paypal`,
+    );
+    for (const name of [PAYMENT_METHOD, ...partNames]) await loadPaymentMethodScript(KIV, name);
   }
   if (!window.braintree) throw new Error("The card service did not start");
   return window.braintree;
 }
 
-export async function paypalButton(KIV: Kiv): Promise<PaypalButton> {
-  if (!window.paypal) await loadMethodScript(KIV, `${METHOD}-paypal`);
+export async function loadPaypalButton(KIV: Kiv): Promise<PaypalButton> {
+  if (!window.paypal) await loadPaymentMethodScript(KIV, `${PAYMENT_METHOD}-paypal`);
   if (!window.paypal) throw new Error("The PayPal button did not start");
   return window.paypal.Button;
 }

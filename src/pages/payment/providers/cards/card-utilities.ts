@@ -1,16 +1,16 @@
-import type { ResponseEnvelope } from "../../../../core/envelope.ts";
-import type { StoredPayment } from "../../../../records/user-fields.ts";
-import { NOT_SENT } from "../../contract.ts";
+import type { ResponseEnvelope } from "../../../../core/platform-data.ts";
+import type { StoredPaymentMethod } from "../../../../records/user-fields.ts";
+import { PAYMENT_NOT_SENT_CODE } from "../../provider-contract.ts";
 import type { CardView } from "./card-view.ts";
 
-/** What the payment page has a card form do after the platform's answers. */
-export const cardUtilities = {
+/** Updates the card form after the platform's response. */
+export const CARD_UTILITIES = {
   actionAfterErrorAlert(view: CardView, { exception }: ResponseEnvelope) {
-    if (exception !== NOT_SENT) view.enterAnotherCard();
+    if (exception !== PAYMENT_NOT_SENT_CODE) view.enterAnotherCard();
   },
   saveUserPaymentFail: (view: CardView) => view.disableSubmitButton(),
-  saveUserPaymentSuccess(view: CardView, stored: StoredPayment) {
-    view.refreshUserPaymentList(stored);
+  saveUserPaymentSuccess(view: CardView, storedCard: StoredPaymentMethod) {
+    view.refreshUserPaymentList(storedCard);
     view.enableSubmitButton();
     view.hideForm();
   },

@@ -1,12 +1,12 @@
-import { t } from "../../../../phrases/translator.ts";
 import { deleteUserPayments } from "../../../../records/payment-cards.ts";
-import type { StoredPayment } from "../../../../records/user-fields.ts";
+import type { StoredPaymentMethod } from "../../../../records/user-fields.ts";
+import { getBookingDraft } from "../../../../scheduling/booking-draft.ts";
 import type { ViewEvents } from "../../../../screen/index.ts";
 import { View } from "../../../../screen/index.ts";
-import { readVisit } from "../../../../visit/visit.ts";
-import { WAY_TO_PAY } from "../../contract.ts";
-import { isBillingFormShown } from "../../view/billing.ts";
-import { Pay, type PayData } from "../../view/pay-view.ts";
+import { t } from "../../../../translations/translator.ts";
+import { PAYMENT_METHOD_SUBJECT } from "../../provider-contract.ts";
+import { isBillingFormShown } from "../../view/billing-address.ts";
+import { Pay, type PaymentTemplateData } from "../../view/pay-view.ts";
 import "./brand-icons.ts";
 import "./card-editor.hbs";
 import "./card-page.hbs";
@@ -14,14 +14,14 @@ import "./card-picture.hbs";
 import "./payment-line.hbs";
 import "./cards.css";
 
-/** A card or an account as the page shows it. */
-export type ShownPayment = Pick<StoredPayment, "type" | "card_type" | "last_four" | "account">;
+/** The data of a card or account that the page displays. */
+export type DisplayedPaymentMethod = Pick<StoredPaymentMethod, "type" | "card_type" | "last_four" | "account">;
 
-/** A payment method that is charged once and not stored. It lives in the open page only. */
-export interface OneTimePayment {
-  /** What the platform charges by, under the provider's name for it. */
+/** A payment method that is used once and not stored. It exists only while the page is open. */
+export interface OneTimePaymentMethod {
+  /** The token that the platform charges, under the name that the provider uses. */
   data: Record<string, unknown>;
-  shown: ShownPayment;
+  shown: DisplayedPaymentMethod;
 }
 
 const PAYPAL = "paypal";
@@ -29,39 +29,39 @@ const PAYPAL = "paypal";
 class RemoveCardDialog extends View {
   override template = "delete-user-payment-dialog";
 
-  constructor(private readonly remove: () => void) {
+  constructor(private readonly onConfirm: () => void) {
     super();
   }
 
   override events(): ViewEvents {
-    return { "click #deleteCardYes": () => this.remove() };
+    return { "click #deleteCardYes": () => this.onConfirm() };
   }
 }
 
 /**
- * Pages on which a card is entered. On a payment page the patient pays with the stored card or with a new one; the
- * profile shows the same view to store a card, or to remove the one that is stored, which raises "card:removed" with what
- * to tell.
+ * Base class of pages on which the patient enters a card. On a payment page, the patient pays with the stored card or a
+ * new one. In the profile, the same view stores or deletes a card. After deleting, it triggers "card:removed" with the
+ * alert to show.
  */
 export abstract class CardView extends Pay {
   override template = this.isEditor ? "card-editor" : "card-page";
-  private oneTime: OneTimePayment | undefined;
+  private oneTimeMethod: OneTimePaymentMethod | undefined;
 
-  /** Begins the ids of this provider's elements. */
+  /** Prefix of the ids of this provider's elements. */
   protected abstract readonly provider: string;
 
-  /** Draws the fields for a card into their place. */
-  protected abstract drawForm(): void;
+  /** Renders the card fields into the form. */
+  protected abstract renderForm(): void;
 
   protected get isEditor(): boolean {
     return !this.options.isCompletePayment;
   }
 
-  protected get stored(): StoredPayment | undefined {
+  protected get stored(): StoredPaymentMethod | undefined {
     return this.paymentModel.user_payment;
   }
 
-  override serializeData(): PayData {
+  override serializeData(): PaymentTemplateData {
     const data = super.serializeData();
     return {
       ...data,
@@ -85,18 +85,18 @@ export abstract class CardView extends Pay {
 
   override onRender(): void {
     super.onRender();
-    this.drawForm();
+    this.renderForm();
     if (this.isEditor) {
       if (this.stored) this.hideFormCardPayment();
       else this.showFormCardPayment();
       return;
     }
     this.fill("submit_clear_container", "submit_clear_buttons");
-    this.drawLine();
-    const ready = () => this.KIV.TM.show(this.findAll(".js-card-ready"));
-    // Until the billing address can be typed nobody should press the button that needs it.
-    if (isBillingFormShown(this.KIV)) this.listenTo(this.KIV, "payment:billing:getuserdata", ready);
-    else ready();
+    this.renderPaymentMethod();
+    const showCardPage = () => this.KIV.TM.show(this.findAll(".js-card-ready"));
+    // Shows the button only after the billing address has loaded, because the payment needs the address.
+    if (isBillingFormShown(this.KIV)) this.listenTo(this.KIV, "payment:billing:getuserdata", showCardPage);
+    else showCardPage();
   }
 
   override onShow(): void {
@@ -110,24 +110,24 @@ export abstract class CardView extends Pay {
   }
 
   override async submitClicked(): Promise<void> {
-    if (!(await this.mayPay())) return;
+    if (!(await this.prepareForPayment())) return;
     const { user_paymentid, ...model } = this.paymentModel;
-    this.trigger("form:submit", { ...model, ...(this.oneTime ? this.oneTime.data : { user_paymentid }) });
+    this.trigger("form:submit", { ...model, ...(this.oneTimeMethod ? this.oneTimeMethod.data : { user_paymentid }) });
   }
 
-  /** The card form takes the place of everything else, and the header leads back out of it. */
+  /** Opens the card form instead of the page's other content. The header's back button closes the form. */
   showForm(): void {
     this.KIV.trigger("showBack", true, () => this.back());
-    this.switchForm(true);
+    this.toggleForm(true);
     this.find(`#${this.provider}_payment_form_container`)?.focus({ preventScroll: true });
     this.KIV.TM.setScrollPosition(0);
   }
 
   hideForm(): void {
     this.KIV.trigger("showBack", false);
-    this.switchForm(false);
-    // A card that could not be stored has taken the button away, also from the card that pays without it.
-    if (this.oneTime || this.stored) this.enableSubmitButton();
+    this.toggleForm(false);
+    // Shows the pay button again. It was hidden after a card could not be stored, but another card can still be used.
+    if (this.oneTimeMethod || this.stored) this.enableSubmitButton();
     this.find(`#${this.provider}_user_payment_link`)?.focus();
   }
 
@@ -146,28 +146,28 @@ export abstract class CardView extends Pay {
     this.KIV.TM.hide(this.find("#payment_submit_container"));
   }
 
-  /** A card was stored: from now on it is the one that pays. */
-  refreshUserPaymentList(stored: StoredPayment): void {
-    this.KIV.trigger("change:begins", WAY_TO_PAY);
-    this.oneTime = undefined;
-    this.paymentModel.user_payment = { ...stored, card_type: stored.card_type?.toLowerCase() };
-    this.paymentModel.user_paymentid = stored.user_paymentid;
-    this.drawLine();
+  /** Uses a newly stored card for this payment. */
+  refreshUserPaymentList(storedCard: StoredPaymentMethod): void {
+    this.KIV.trigger("change:begins", PAYMENT_METHOD_SUBJECT);
+    this.oneTimeMethod = undefined;
+    this.paymentModel.user_payment = { ...storedCard, card_type: storedCard.card_type?.toLowerCase() };
+    this.paymentModel.user_paymentid = storedCard.user_paymentid;
+    this.renderPaymentMethod();
   }
 
-  /** Pays this bill with a card that is not kept. */
-  protected payOnceWith(payment: OneTimePayment): void {
-    this.KIV.trigger("change:begins", WAY_TO_PAY);
-    this.oneTime = payment;
-    this.drawLine();
+  /** Uses a card for this payment only, without storing it. */
+  protected payWithOneTimeMethod(payment: OneTimePaymentMethod): void {
+    this.KIV.trigger("change:begins", PAYMENT_METHOD_SUBJECT);
+    this.oneTimeMethod = payment;
+    this.renderPaymentMethod();
     this.hideForm();
     this.enableSubmitButton();
   }
 
-  /** After a refusal: what was entered for one payment is spent, and another card can be entered. */
+  /** Opens the form for another card after a refusal, because a one-time token cannot be used again. */
   enterAnotherCard(): void {
-    this.oneTime = undefined;
-    this.drawLine();
+    this.oneTimeMethod = undefined;
+    this.renderPaymentMethod();
     if (!this.stored) this.disableSubmitButton();
     this.showForm();
   }
@@ -175,13 +175,13 @@ export abstract class CardView extends Pay {
   hideFormCardPayment(): void {
     this.KIV.TM.updateVisibility({
       show: [this.find("#user-card-payment-container")],
-      hide: this.cardFields(),
+      hide: this.getCardFormElements(),
     });
   }
 
   showFormCardPayment(): void {
     this.KIV.TM.updateVisibility({
-      show: this.cardFields(),
+      show: this.getCardFormElements(),
       hide: [this.find("#user-card-payment-container")],
     });
   }
@@ -190,45 +190,47 @@ export abstract class CardView extends Pay {
     this.showFormCardPayment();
   }
 
-  /** Back to the picture of the stored card, and from there to the booking that wants one, or to the profile. */
+  /**
+   * Closes the card form and shows the stored card. If that is already shown, returns to the booking or to the profile.
+   */
   profilePaymentFormBack(): void {
     const isPictureShown = !this.find("#user-card-payment-container")?.classList.contains("qv-hide");
     if (this.stored && !isPictureShown) this.hideFormCardPayment();
-    else if (readVisit(this.KIV, "selected") !== undefined) this.KIV.goToAnchorPage();
+    else if (getBookingDraft(this.KIV, "selected") !== undefined) this.KIV.goToAnchorPage();
     else this.KIV.trigger("profile:edit");
   }
 
   deleteCard(): void {
-    this.KIV.execute("KIV:dialog:show", new RemoveCardDialog(() => this.removeStoredCard()));
+    this.KIV.execute("KIV:dialog:show", new RemoveCardDialog(() => this.deleteStoredCard()));
   }
 
-  private async removeStoredCard(): Promise<void> {
+  private async deleteStoredCard(): Promise<void> {
     const { KIV } = this;
     KIV.execute("KIV:dialog:destroy");
     KIV.TM.blockLoading();
     await deleteUserPayments(KIV, {
-      about: t("Kiv Stored Card Title"),
+      subjectName: t("Kiv Stored Card Title"),
       isShown: () => !this.isDestroyed,
-      onKnown: ({ state }) => void (state === "made" && this.forgetStored()),
-      show: ({ state }, alert, outcome) => {
-        if (state !== "made") return outcome.tell(alert);
+      onOutcomeKnown: ({ state }) => void (state === "made" && this.removeCardFromPage()),
+      show: ({ state }, alert, requestContext) => {
+        if (state !== "made") return requestContext.notify(alert);
         this.trigger("card:removed", { ...alert, msg: t("Kiv Payment Method Remove Success") });
       },
     });
     KIV.TM.unblockLoading();
   }
 
-  private forgetStored(): void {
+  private removeCardFromPage(): void {
     const { user_payment: _, user_paymentid: __, ...model } = this.paymentModel;
     this.paymentModel = model;
     if (!this.isDestroyed) this.showFormCardPayment();
   }
 
-  private cardFields(): (HTMLElement | null)[] {
+  private getCardFormElements(): (HTMLElement | null)[] {
     return [this.find(`#${this.provider}_form`), this.find(`#${this.provider}_card_submit_container`)];
   }
 
-  private switchForm(isOpen: boolean): void {
+  private toggleForm(isOpen: boolean): void {
     const page = [
       `#${this.provider}_user_payment_container`,
       "#submit_clear_container",
@@ -236,17 +238,17 @@ export abstract class CardView extends Pay {
       "#paymentConditionContainer",
       ...(isBillingFormShown(this.KIV) ? ["#billing_information_container"] : []),
     ].map((selector) => this.find(selector));
-    const form = [this.find(`#${this.provider}_payment_form_container`)];
-    this.KIV.TM.updateVisibility(isOpen ? { show: form, hide: page } : { show: page, hide: form });
+    const formElements = [this.find(`#${this.provider}_payment_form_container`)];
+    this.KIV.TM.updateVisibility(isOpen ? { show: formElements, hide: page } : { show: page, hide: formElements });
   }
 
-  private drawLine(): void {
-    const shown = this.oneTime?.shown ?? this.stored;
-    // Without a card the next step is to enter one.
-    this.find(`#${this.provider}_user_payment_link`)?.classList.toggle("qv-payment__choice--next", !shown);
+  private renderPaymentMethod(): void {
+    const displayedMethod = this.oneTimeMethod?.shown ?? this.stored;
+    // Highlights the link to the card form if there is no card yet.
+    this.find(`#${this.provider}_user_payment_link`)?.classList.toggle("qv-payment__choice--next", !displayedMethod);
     this.fill(`${this.provider}_user_payment_list_container`, "payment-line", {
-      shown,
-      isAccount: shown?.type === PAYPAL,
+      shown: displayedMethod,
+      isAccount: displayedMethod?.type === PAYPAL,
     });
   }
 }

@@ -1,17 +1,17 @@
 import { openFormInAppBrowser } from "../../../../services/form-posting.ts";
 import { isMobileApp } from "../../../../utilities/browser.ts";
-import type { ProviderModule } from "../../contract.ts";
-import type { PaymentEntity } from "../../model.ts";
-import { FormPostView, formPostUtilities } from "../form-post/form-post-view.ts";
-import { returnWhenClosed } from "../form-post/in-app-payment.ts";
+import type { PaymentEntity } from "../../payment-types.ts";
+import type { ProviderModule } from "../../provider-contract.ts";
+import { FORM_POST_UTILITIES, FormPostView } from "../form-post/form-post-view.ts";
+import { showAppointmentsWhenClosed } from "../form-post/in-app-payment.ts";
 import "./cartasi.hbs";
 
 interface CartasiEntity extends PaymentEntity {
   cartasi_data?: Record<string, string | undefined> | null;
 }
 
-/** The pages on which the payment ends in the phone app lead here. */
-const CLOSING_ADDRESS = "cartasifakeurlclosing://";
+/** URL that the provider opens after the payment. The phone app then closes the payment window. */
+const CLOSING_URL = "cartasifakeurlclosing://";
 
 class CartasiView extends FormPostView {
   override template = "cartasi";
@@ -19,19 +19,22 @@ class CartasiView extends FormPostView {
 
   override async submitClicked(): Promise<void> {
     const { KIV, form } = this;
-    if (!(await this.mayPay())) return;
-    if (!isMobileApp()) this.handOver(form);
-    else this.handOver(form, (ready) => returnWhenClosed(KIV, openFormInAppBrowser(KIV, ready), CLOSING_ADDRESS));
+    if (!(await this.prepareForPayment())) return;
+    if (!isMobileApp()) this.openProviderPage(form);
+    else
+      this.openProviderPage(form, (preparedForm) =>
+        showAppointmentsWhenClosed(KIV, openFormInAppBrowser(KIV, preparedForm), CLOSING_URL),
+      );
   }
 }
 
 export default {
   ProviderView: { View: CartasiView },
   ProviderUtilities: {
-    ...formPostUtilities,
+    ...FORM_POST_UTILITIES,
     completePaymentModel(_KIV, model, { cartasi_data }: CartasiEntity) {
-      const { tcontab, ...prepared } = cartasi_data ?? {};
-      return { ...model, ...prepared, TCONTAB: tcontab, modo_gestione_consegna: "mail_tel" };
+      const { tcontab, ...preparedFields } = cartasi_data ?? {};
+      return { ...model, ...preparedFields, TCONTAB: tcontab, modo_gestione_consegna: "mail_tel" };
     },
   },
 } satisfies ProviderModule;

@@ -1,20 +1,20 @@
-import { t } from "../../../../phrases/translator.ts";
 import { isReservationCancelled } from "../../../../records/reservation-status.ts";
+import { t } from "../../../../translations/translator.ts";
 import { lockBodyScroll, unlockBodyScroll } from "../../../../utilities/body-scroll.ts";
-import { showModalInView } from "../../../../utilities/seen-part.ts";
-import { POST_TO_PLATFORM, type ProviderModule } from "../../contract.ts";
-import { closePage } from "../../ends/ends.ts";
-import { goOnFromAppointment } from "../../kiosk.ts";
-import { lookUp } from "../../requests.ts";
-import { callingApp, returnToAppFromReservationPayment } from "../../return-addresses.ts";
-import { type ConektaEntity, conektaFields, hasConektaData, redirectQuery } from "../form-post/conekta-data.ts";
-import { FormPostView, formPostUtilities } from "../form-post/form-post-view.ts";
+import { showModalInView } from "../../../../utilities/visible-area.ts";
+import { openPageAfterPayment } from "../../kiosk-end-page.ts";
+import { POST_TO_PLATFORM, type ProviderModule } from "../../provider-contract.ts";
+import { fetchPayableSilently } from "../../requests.ts";
+import { removePaymentPageFromHistory } from "../../result-handlers/result-handlers.ts";
+import { getCallingAppScheme, returnToAppFromReservationPayment } from "../../return-urls.ts";
+import { type ConektaEntity, getConektaFields, getQueryFields, hasConektaData } from "../form-post/conekta-data.ts";
+import { FORM_POST_UTILITIES, FormPostView } from "../form-post/form-post-view.ts";
 import { SCRIPT_ID, showCardForm } from "./sdk.ts";
 import "../form-post/conekta-redirect.hbs";
 import "./conekta-embedded.css";
 import "./conekta-embedded.hbs";
 
-/** The card is typed into the provider's form, which opens over the page and gives a token for the card. */
+/** Payment by card in the provider's form, which opens above the page and returns a token of the card. */
 class ConektaView extends FormPostView {
   override template = "conekta-embedded";
   protected readonly formId = "conektaForm";
@@ -23,7 +23,7 @@ class ConektaView extends FormPostView {
     return {
       ...super.serializeData(),
       isPaymentByLink: this.isPaymentByLink,
-      redirectQuery: redirectQuery(this.paymentModel.redirect_url),
+      redirectQuery: getQueryFields(this.paymentModel.redirect_url),
     };
   }
 
@@ -33,7 +33,7 @@ class ConektaView extends FormPostView {
 
   override onRender(): void {
     super.onRender();
-    // Also when the patient closes it with the keyboard.
+    // Also unlocks scrolling when the patient closes the dialog with the Escape key.
     this.frame?.addEventListener("close", unlockBodyScroll);
   }
 
@@ -48,12 +48,12 @@ class ConektaView extends FormPostView {
 
   override async submitClicked(): Promise<void> {
     const { KIV } = this;
-    if (!(await this.mayPay())) return;
+    if (!(await this.prepareForPayment())) return;
     if (this.isPaymentByLink) {
-      this.handOver(this.form);
+      this.openProviderPage(this.form);
       return;
     }
-    // The form that was opened before is still there.
+    // Loads the provider's form only once.
     if (!document.getElementById(SCRIPT_ID)) {
       KIV.TM.blockLoading();
       const isShown = await this.loadCardForm();
@@ -112,34 +112,36 @@ class ConektaView extends FormPostView {
 
   private async pay(token_id: string): Promise<void> {
     const { KIV, options } = this;
-    // The form may give a token twice; only the one of the open window is wanted.
+    // Ignores a second token for the same card, and tokens that arrive after the dialog was closed.
     if (this.isDestroyed || !this.frame?.open) return;
     this.closeIframe();
     if (options.type === "reservation") {
       KIV.TM.blockLoading();
       const { type: kind, model, userid } = options;
-      const now = await lookUp(KIV, { kind, id: model?.resid ?? "", userid });
+      const currentRecord = await fetchPayableSilently(KIV, { kind, id: model?.resid ?? "", userid });
       if (this.isDestroyed) return;
-      // An appointment that may be cancelled must not be charged.
-      if (!now || isReservationCancelled(now)) {
-        this.stop(t(now ? "Ongoing Refund Due To Reservation Cancellation" : "Payment Error"));
+      // Does not charge the card if the appointment is cancelled or its status is unknown.
+      if (!currentRecord || isReservationCancelled(currentRecord)) {
+        this.stop(t(currentRecord ? "Ongoing Refund Due To Reservation Cancellation" : "Payment Error"));
         return;
       }
     }
     this.trigger("form:submit", { ...this.paymentModel, token_id });
   }
 
-  /** Leads back to the appointment without charging. */
+  /** Returns to the appointment without charging the card. */
   private stop(msg: string): void {
     const { KIV, options, progress } = this;
     const resid = options.model?.resid ?? "";
     progress.advance("end");
-    if (callingApp(KIV, "reservation")) {
+    if (getCallingAppScheme(KIV, "reservation")) {
       returnToAppFromReservationPayment(KIV, "error", "warning", msg, resid, options.userid);
     } else {
-      closePage(KIV);
+      removePaymentPageFromHistory(KIV);
       const alert = { type: "warning", msg } as const;
-      goOnFromAppointment(KIV, resid, alert, () => KIV.goToPrintReservation(resid, options.userid ?? undefined, alert));
+      openPageAfterPayment(KIV, resid, alert, () =>
+        KIV.goToPrintReservation(resid, options.userid ?? undefined, alert),
+      );
     }
   }
 }
@@ -147,8 +149,8 @@ class ConektaView extends FormPostView {
 export default {
   ProviderView: { View: ConektaView },
   ProviderUtilities: {
-    ...formPostUtilities,
-    completePaymentModel: (_KIV, model, entity: ConektaEntity) => ({ ...model, ...conektaFields(entity) }),
+    ...FORM_POST_UTILITIES,
+    completePaymentModel: (_KIV, model, entity: ConektaEntity) => ({ ...model, ...getConektaFields(entity) }),
     rightSubmitMethod: () => POST_TO_PLATFORM,
     actionAfterErrorAlert: (view) => view.closeIframe(),
     checkReservationResponse: hasConektaData,

@@ -1,7 +1,7 @@
 import type { Kiv } from "../../../../core/kiv.ts";
-import { loadMethodScript } from "../../provider-address.ts";
+import { loadPaymentMethodScript } from "../../payment-method-script.ts";
 
-interface CardForm {
+interface CardFormOptions {
   config: { targetIFrame: string; publicKey: string; locale: "es" | "en" };
   callbacks: {
     onCreateTokenSucceeded(token: { id: string }): void;
@@ -13,16 +13,16 @@ interface CardForm {
 
 declare global {
   interface Window {
-    /** What this app uses of the provider's card form, which draws itself into a frame and gives a token for the card. */
-    ConektaCheckoutComponents?: { Card(form: CardForm): void };
+    /** The provider's card form. It renders itself into a frame and returns a token of the card. */
+    ConektaCheckoutComponents?: { Card(options: CardFormOptions): void };
   }
 }
 
 export const SCRIPT_ID = "js-conektaEmbeddedIframeScript";
-const PUBLISHED = "https://pay.conekta.com/v1.0/js/conekta-checkout.min.js";
+const DEFAULT_SCRIPT_URL = "https://pay.conekta.com/v1.0/js/conekta-checkout.min.js";
 
-export async function showCardForm(KIV: Kiv, form: CardForm): Promise<void> {
-  await loadMethodScript(KIV, "conekta", PUBLISHED, { id: SCRIPT_ID, type: "module" });
+export async function showCardForm(KIV: Kiv, options: CardFormOptions): Promise<void> {
+  await loadPaymentMethodScript(KIV, "conekta", DEFAULT_SCRIPT_URL, { id: SCRIPT_ID, type: "module" });
   if (!window.ConektaCheckoutComponents) throw new Error("The card form did not start");
-  window.ConektaCheckoutComponents.Card(form);
+  window.ConektaCheckoutComponents.Card(options);
 }

@@ -1,24 +1,24 @@
-import type { ProviderModule } from "../../contract.ts";
-import { type ConektaEntity, conektaFields, hasConektaData, redirectQuery } from "../form-post/conekta-data.ts";
-import { FormPostView, formPostUtilities } from "../form-post/form-post-view.ts";
+import type { ProviderModule } from "../../provider-contract.ts";
+import { type ConektaEntity, getConektaFields, getQueryFields, hasConektaData } from "../form-post/conekta-data.ts";
+import { FORM_POST_UTILITIES, FormPostView } from "../form-post/form-post-view.ts";
 import "../form-post/conekta-redirect.hbs";
 import "./conekta.hbs";
 
-/** The patient pays on a page that the provider has opened for this payment. */
+/** Payment on a page that the provider has created for this payment. */
 class ConektaHostedView extends FormPostView {
   override template = "conekta";
   protected readonly formId = "conektaForm";
 
   override serializeData() {
-    return { ...super.serializeData(), redirectQuery: redirectQuery(this.paymentModel.redirect_url) };
+    return { ...super.serializeData(), redirectQuery: getQueryFields(this.paymentModel.redirect_url) };
   }
 }
 
 export default {
   ProviderView: { View: ConektaHostedView },
   ProviderUtilities: {
-    ...formPostUtilities,
-    completePaymentModel: (_KIV, model, entity: ConektaEntity) => ({ ...model, ...conektaFields(entity) }),
+    ...FORM_POST_UTILITIES,
+    completePaymentModel: (_KIV, model, entity: ConektaEntity) => ({ ...model, ...getConektaFields(entity) }),
     checkReservationResponse: hasConektaData,
   },
 } satisfies ProviderModule;

@@ -1,17 +1,17 @@
-import { parseAddress } from "../../../../utilities/web-address.ts";
-import type { PaymentEntity } from "../../model.ts";
+import { parseUrl } from "../../../../utilities/parse-url.ts";
+import type { PaymentEntity } from "../../payment-types.ts";
 
 export interface ConektaEntity extends PaymentEntity {
-  /** The text "error" when the provider has not opened this payment. */
+  /** Contains the text "error" if the provider could not create the payment. */
   conekta_data?: { public_key?: string; redirect_url?: string; [field: string]: unknown } | "error" | null;
 }
 
 export const hasConektaData = ({ conekta_data }: ConektaEntity): boolean =>
   Boolean(conekta_data) && conekta_data !== "error";
 
-export const conektaFields = ({ conekta_data }: ConektaEntity): Record<string, unknown> =>
+export const getConektaFields = ({ conekta_data }: ConektaEntity): Record<string, unknown> =>
   typeof conekta_data === "object" && conekta_data ? conekta_data : {};
 
-/** A form that is sent as a link loses the query of its address, so that the query travels in fields. */
-export const redirectQuery = (address: unknown): { name: string; value: string }[] =>
-  [...(parseAddress(address)?.searchParams ?? [])].map(([name, value]) => ({ name, value }));
+/** Returns the URL's query parameters as form fields, because a form with the method GET drops the query of its URL. */
+export const getQueryFields = (url: unknown): { name: string; value: string }[] =>
+  [...(parseUrl(url)?.searchParams ?? [])].map(([name, value]) => ({ name, value }));

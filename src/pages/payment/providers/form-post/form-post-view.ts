@@ -1,11 +1,8 @@
-import { defaultUtilities } from "../../contract.ts";
-import { ProviderPage } from "./provider-page.ts";
+import { DEFAULT_PROVIDER_UTILITIES } from "../../provider-contract.ts";
+import { PayViewWithoutCardStorage } from "./pay-view-without-card-storage.ts";
 
-/**
- * The patient pays on the provider's own page. The platform has prepared all that the page needs; it stands in a hidden
- * form of the template.
- */
-export abstract class FormPostView extends ProviderPage {
+/** Payment on the provider's own page. The platform has prepared the data in a hidden form. */
+export abstract class FormPostView extends PayViewWithoutCardStorage {
   /** The id of the hidden form. */
   protected abstract readonly formId: string;
 
@@ -14,8 +11,8 @@ export abstract class FormPostView extends ProviderPage {
   }
 
   override async submitClicked(): Promise<void> {
-    if (await this.mayPay()) this.handOver(this.form);
+    if (await this.prepareForPayment()) this.openProviderPage(this.form);
   }
 }
 
-export const formPostUtilities = { ...defaultUtilities, delayPostExternalPayment: () => 2500 };
+export const FORM_POST_UTILITIES = { ...DEFAULT_PROVIDER_UTILITIES, delayPostExternalPayment: () => 2500 };

@@ -2,19 +2,19 @@ import type { InAppWindow } from "../../../../bridge/bridge.ts";
 import type { Kiv } from "../../../../core/kiv.ts";
 
 /**
- * In the phone app a payment page opens over the app, and ends when the patient closes it or when it leads to its
- * closing address. What has become of the payment is for the platform to say: the list of appointments asks it.
+ * Returns to the appointments when the payment window of the phone app is closed: by the patient, or because it opens
+ * `closingUrl`. The list of appointments then fetches the result of the payment.
  */
-export function returnWhenClosed(KIV: Kiv, opened: InAppWindow, closingAddress: string): void {
-  let isOver = false;
-  const end = () => {
-    if (isOver) return;
-    isOver = true;
-    opened.close();
+export function showAppointmentsWhenClosed(KIV: Kiv, inAppWindow: InAppWindow, closingUrl: string): void {
+  let isClosed = false;
+  const closeAndReturn = () => {
+    if (isClosed) return;
+    isClosed = true;
+    inAppWindow.close();
     KIV.changePage("reservations");
   };
-  opened.addEventListener("exit", end);
-  opened.addEventListener("loadstart", ({ url }) => {
-    if (url?.includes(closingAddress)) end();
+  inAppWindow.addEventListener("exit", closeAndReturn);
+  inAppWindow.addEventListener("loadstart", ({ url }) => {
+    if (url?.includes(closingUrl)) closeAndReturn();
   });
 }

@@ -1,10 +1,10 @@
-import type { ProviderModule } from "../../contract.ts";
-import type { PaymentEntity } from "../../model.ts";
-import { isProviderAddress, loadProviderScript } from "../../provider-address.ts";
-import { isBillingFormShown } from "../../view/billing.ts";
-import { fetchAgain } from "../form-post/fetch-again.ts";
-import { formPostUtilities } from "../form-post/form-post-view.ts";
-import { ScriptView } from "../form-post/script-view.ts";
+import { isSafeExternalUrl, loadExternalScript } from "../../payment-method-script.ts";
+import type { PaymentEntity } from "../../payment-types.ts";
+import type { ProviderModule } from "../../provider-contract.ts";
+import { isBillingFormShown } from "../../view/billing-address.ts";
+import { FORM_POST_UTILITIES } from "../form-post/form-post-view.ts";
+import { ProviderScriptView } from "../form-post/provider-script-view.ts";
+import { refetchPayment } from "../form-post/refetch-payment.ts";
 import "./getnet.hbs";
 
 type GetnetData = Record<string, string | number | null | undefined>;
@@ -15,92 +15,98 @@ interface GetnetEntity extends PaymentEntity {
 
 const LOADER_ID = "qv-js-getnet-sdk";
 const CHECKOUT_ID = "getnet-checkout";
-const OPENING_BUTTON = "js-getnet-continue";
+const OPEN_BUTTON_CLASS = "js-getnet-continue";
 
-const OUTCOMES = ["success", "error", "close"] as const;
-type Outcome = (typeof OUTCOMES)[number];
+const CHECKOUT_RESULTS = ["success", "error", "close"] as const;
+type CheckoutResult = (typeof CHECKOUT_RESULTS)[number];
 
-/** What the loader reads from its own element, as `data-getnet-…` with dashes. */
-const ATTRIBUTES =
+/**
+ * Names of the data that the provider's script reads from its own element, as `data-getnet-…` attributes with dashes.
+ */
+const SCRIPT_ATTRIBUTE_NAMES =
   "sellerid token amount customerid orderid payment_methods_disabled customer_first_name customer_last_name customer_document_type customer_document_number customer_email customer_phone_number customer_address_street customer_address_street_number customer_address_neighborhood customer_address_city customer_address_state customer_address_zipcode customer_country disable_shipping_address items url_callback shipping_address installments pre_authorization_credit delayed".split(
     " ",
   );
 
-/** The end that the checkout reports, as a text or in a record; nothing for any other message. */
-export function outcomeOf(data: unknown): Outcome | undefined {
+/** Returns the result that the checkout reports, as text or in an object. Returns undefined for other messages. */
+export function parseCheckoutResult(data: unknown): CheckoutResult | undefined {
   const status = typeof data === "object" && data !== null && "status" in data ? data.status : data;
-  return OUTCOMES.find((outcome) => outcome === status);
+  return CHECKOUT_RESULTS.find((result) => result === status);
 }
 
-/** The checkout opens over the page, settles with the platform by itself, and tells the page how it has ended. */
-class GetNetView extends ScriptView {
+/**
+ * The checkout opens above the page. It sends the payment to the platform by itself and reports the result to the page.
+ */
+class GetNetView extends ProviderScriptView {
   override template = "getnet";
   private stopListening = () => {};
 
   protected async open(): Promise<void> {
     const { KIV } = this;
-    const model = isBillingFormShown(KIV) ? (await fetchAgain(KIV, this.options))?.payment_model : this.paymentModel;
+    const model = isBillingFormShown(KIV)
+      ? (await refetchPayment(KIV, this.options))?.payment_model
+      : this.paymentModel;
     if (this.isDestroyed) return;
     if (model) await this.loadGetnetSDK((model.getnet_data ?? {}) as GetnetData);
-    else this.showPage();
+    else this.showHiddenElements();
   }
 
   private async loadGetnetSDK(data: GetnetData): Promise<void> {
-    this.clearAway();
-    const address = String(data.src ?? "");
-    if (!isProviderAddress(this.KIV, address)) {
+    this.removeCheckout();
+    const scriptUrl = String(data.src ?? "");
+    if (!isSafeExternalUrl(this.KIV, scriptUrl)) {
       this.trigger("form:iframe:submit", "error");
       return;
     }
     const listener = ({ origin, data: message }: MessageEvent) => {
-      const outcome = origin === address.replace("/loader.js", "") ? outcomeOf(message) : undefined;
-      if (outcome) this.end(outcome);
+      const result = origin === scriptUrl.replace("/loader.js", "") ? parseCheckoutResult(message) : undefined;
+      if (result) this.end(result);
     };
     window.addEventListener("message", listener);
     this.stopListening = () => window.removeEventListener("message", listener);
     const attributes = Object.fromEntries(
-      ATTRIBUTES.map((name) => [`data-getnet-${name.replaceAll("_", "-")}`, String(data[name] ?? "")]),
+      SCRIPT_ATTRIBUTE_NAMES.map((name) => [`data-getnet-${name.replaceAll("_", "-")}`, String(data[name] ?? "")]),
     );
-    await loadProviderScript(this.KIV, address, {
+    await loadExternalScript(this.KIV, scriptUrl, {
       id: LOADER_ID,
-      "data-getnet-button-class": OPENING_BUTTON,
+      "data-getnet-button-class": OPEN_BUTTON_CLASS,
       ...attributes,
     });
     if (this.isDestroyed) return;
     this.trigger("payment:handOver");
-    this.find(`.${OPENING_BUTTON}`)?.click();
+    this.find(`.${OPEN_BUTTON_CLASS}`)?.click();
   }
 
-  private end(outcome: Outcome): void {
-    // The checkout has fixed the page behind it.
+  private end(result: CheckoutResult): void {
+    // Restores scrolling, because the checkout has locked the page.
     document.body.style.position = "relative";
-    this.clearAway();
-    this.showPage();
-    this.trigger("form:iframe:submit", outcome);
+    this.removeCheckout();
+    this.showHiddenElements();
+    this.trigger("form:iframe:submit", result);
   }
 
-  /** One checkout has one end: nothing of an earlier one may speak again. */
-  private clearAway(): void {
+  /** Removes the previous checkout, so that it cannot report a second result. */
+  private removeCheckout(): void {
     this.stopListening();
     for (const id of [LOADER_ID, CHECKOUT_ID]) document.getElementById(id)?.remove();
-    // A copy of the button carries no listener of the loader that is gone.
-    const button = this.find(`.${OPENING_BUTTON}`);
+    // Replaces the button by a copy without the removed script's event listeners.
+    const button = this.find(`.${OPEN_BUTTON_CLASS}`);
     button?.replaceWith(button.cloneNode(true));
   }
 
   protected override close(): void {
-    this.clearAway();
+    this.removeCheckout();
   }
 
   override onDestroy(): void {
-    this.clearAway();
+    this.removeCheckout();
   }
 }
 
 export default {
   ProviderView: { View: GetNetView },
   ProviderUtilities: {
-    ...formPostUtilities,
+    ...FORM_POST_UTILITIES,
     completePaymentModel: (_KIV, model, { getnet_data }: GetnetEntity) => ({ ...model, getnet_data }),
   },
 } satisfies ProviderModule;

@@ -1,10 +1,10 @@
-import type { ProviderModule } from "../../contract.ts";
-import type { PaymentEntity } from "../../model.ts";
-import { FormPostView, formPostUtilities } from "../form-post/form-post-view.ts";
+import type { PaymentEntity } from "../../payment-types.ts";
+import type { ProviderModule } from "../../provider-contract.ts";
+import { FORM_POST_UTILITIES, FormPostView } from "../form-post/form-post-view.ts";
 import "./ingenico.hbs";
 
-/** The payment page wants all of them, in this order; the last but four is the platform's signature. */
-const FIELDS =
+/** Names of all form fields, in the order that the payment page requires. `SHASIGN` is the platform's signature. */
+const FIELD_NAMES =
   "AMOUNT CN COMPLUS CURRENCY EMAIL LANGUAGE OPERATION ORDERID OWNERADDRESS OWNERCTY OWNERTELNO OWNERTOWN OWNERZIP PARAMPLUS PSPID SHASIGN ACCEPTURL CANCELURL DECLINEURL EXCEPTIONURL".split(
     " ",
   );
@@ -18,7 +18,7 @@ class IngenicoView extends FormPostView {
   protected readonly formId = "ingenicoForm";
 
   override serializeData() {
-    const fields = FIELDS.map((name) => ({ name, value: this.paymentModel[name] }));
+    const fields = FIELD_NAMES.map((name) => ({ name, value: this.paymentModel[name] }));
     return { ...super.serializeData(), fields };
   }
 }
@@ -26,10 +26,10 @@ class IngenicoView extends FormPostView {
 export default {
   ProviderView: { View: IngenicoView },
   ProviderUtilities: {
-    ...formPostUtilities,
+    ...FORM_POST_UTILITIES,
     completePaymentModel: (_KIV, model, { ingenico_data }: IngenicoEntity) => ({
       ...model,
-      ...Object.fromEntries(FIELDS.map((name) => [name, ingenico_data?.[name] ?? ""])),
+      ...Object.fromEntries(FIELD_NAMES.map((name) => [name, ingenico_data?.[name] ?? ""])),
     }),
   },
 } satisfies ProviderModule;

@@ -1,13 +1,21 @@
 import creditCardType from "credit-card-type";
 
-/** Names that differ from the ones of the platform. */
-const names: Record<string, string | undefined> = { "american-express": "amex", unionpay: "china-unionpay" };
+/** Brands whose names on the platform differ from those of the library. */
+const PLATFORM_BRAND_NAMES: Record<string, string | undefined> = {
+  "american-express": "amex",
+  unionpay: "china-unionpay",
+};
 
-const SHORTEST_KNOWN = 6;
+const MIN_DIGITS = 6;
 
-/** The brand of a card from its first digits, and whether a number of that brand can be so long. */
-export function cardBrand(number: string): { brand: string; isComplete: boolean } | undefined {
+/**
+ * Returns the card's brand, and whether the number has a valid length for it. Returns undefined before six digits are
+ * entered.
+ */
+export function findCardBrand(number: string): { brand: string; isComplete: boolean } | undefined {
   const digits = number.replace(/\D/g, "");
-  const [type] = digits.length < SHORTEST_KNOWN ? [] : creditCardType(digits);
-  return type && { brand: names[type.type] ?? type.type, isComplete: type.lengths.includes(digits.length) };
+  const [type] = digits.length < MIN_DIGITS ? [] : creditCardType(digits);
+  return (
+    type && { brand: PLATFORM_BRAND_NAMES[type.type] ?? type.type, isComplete: type.lengths.includes(digits.length) }
+  );
 }

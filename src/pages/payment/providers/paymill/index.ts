@@ -1,22 +1,27 @@
-import { t } from "../../../../phrases/translator.ts";
+import { t } from "../../../../translations/translator.ts";
 import { getCreditCardIconClass } from "../../../../utilities/credit-cards.ts";
-import { defaultUtilities, POST_TO_PLATFORM, type ProviderModule, WAY_TO_PAY } from "../../contract.ts";
-import { cardUtilities } from "../cards/card-utilities.ts";
+import {
+  DEFAULT_PROVIDER_UTILITIES,
+  PAYMENT_METHOD_SUBJECT,
+  POST_TO_PLATFORM,
+  type ProviderModule,
+} from "../../provider-contract.ts";
+import { CARD_UTILITIES } from "../cards/card-utilities.ts";
 import { CardView } from "../cards/card-view.ts";
-import { namedFields } from "../cards/named-fields.ts";
-import { cardBrand } from "./card-brand.ts";
-import { refusalText, tokenRequest, withSlash } from "./card-entry.ts";
+import { getNamedFieldValues } from "../cards/get-named-field-values.ts";
+import { findCardBrand } from "./card-brand.ts";
+import { addExpirySlash, createTokenRequest, getRefusalTextKey } from "./card-token-request.ts";
 import { type CardToken, paymill, type TokenRequest } from "./sdk.ts";
 import "../cards/card_submit.hbs";
 import "./paymill_form.hbs";
 
-/** Cards have no security code, or hide it, only in this brand. */
-const WITHOUT_CODE = "maestro";
+/** The only card brand that may have no security code. */
+const BRAND_WITHOUT_CVC = "maestro";
 
-/** The card is typed into fields of the app without names, and leaves them only for the provider's script. */
+/** Payment by card in the app's own fields. The card data is sent only to the provider's script. */
 class PaymillView extends CardView {
   protected readonly provider = "paymill";
-  private expiryBefore = "";
+  private previousExpiry = "";
 
   override events() {
     return {
@@ -25,18 +30,18 @@ class PaymillView extends CardView {
         this.submitCardClicked();
       },
       "input #card-number": () => this.showBrand(),
-      "input #card-expiry": () => this.completeExpiry(),
+      "input #card-expiry": () => this.formatExpiry(),
       ...super.events(),
     };
   }
 
   override onShow(): void {
     super.onShow();
-    // In the profile the header leads back the way that the patient has come.
+    // In the profile, the header's back button returns to the previous page.
     if (this.isEditor) this.KIV.trigger("showBack", true);
   }
 
-  protected drawForm(): void {
+  protected renderForm(): void {
     this.fill("paymill_form", "paymill_form");
     this.fill("paymill_card_submit_container", "card_submit");
   }
@@ -46,25 +51,25 @@ class PaymillView extends CardView {
   }
 
   private showBrand(): void {
-    const known = cardBrand(this.typed("card-number"));
+    const cardBrand = findCardBrand(this.typed("card-number"));
     const icon = this.find("#card-brand");
-    if (icon) icon.className = known ? getCreditCardIconClass(known.brand) : "";
-    icon?.classList.toggle("is-incomplete", known?.isComplete === false);
-    if (known) window.VALIDATE_CVC = known.brand !== WITHOUT_CODE;
+    if (icon) icon.className = cardBrand ? getCreditCardIconClass(cardBrand.brand) : "";
+    icon?.classList.toggle("is-incomplete", cardBrand?.isComplete === false);
+    if (cardBrand) window.VALIDATE_CVC = cardBrand.brand !== BRAND_WITHOUT_CVC;
   }
 
-  private completeExpiry(): void {
+  private formatExpiry(): void {
     const field = this.find<HTMLInputElement>("#card-expiry");
     if (!field) return;
-    field.value = withSlash(field.value, this.expiryBefore);
-    this.expiryBefore = field.value;
+    field.value = addExpirySlash(field.value, this.previousExpiry);
+    this.previousExpiry = field.value;
   }
 
   private showError(text: string): void {
-    const line = this.find("#profile_paymentMethodErrors");
-    if (!line) return;
-    line.textContent = text;
-    line.classList.toggle("qv-hide", !text);
+    const errorElement = this.find("#profile_paymentMethodErrors");
+    if (!errorElement) return;
+    errorElement.textContent = text;
+    errorElement.classList.toggle("qv-hide", !text);
   }
 
   async submitCardClicked(): Promise<void> {
@@ -74,25 +79,25 @@ class PaymillView extends CardView {
     button.disabled = true;
     this.showError("");
     try {
-      const card = await this.readCard();
+      const card = await this.createCardToken();
       if (this.isDestroyed) return;
       if (typeof card === "string") this.showError(card);
-      else this.takeCard(card);
+      else this.selectCard(card);
     } catch {
-      // What was thrown could name the card.
+      // Does not log the error, because it may contain card data.
       if (!this.isDestroyed) KIV.execute("KIV:alert", { type: "danger", msg: t("Kiv Card Form Not Loaded") });
     } finally {
       button.disabled = false;
     }
   }
 
-  /** The provider's token, or what the patient has to mend. */
-  private async readCard(): Promise<CardToken | string> {
+  /** Returns the provider's token, or the text of an error message. */
+  private async createCardToken(): Promise<CardToken | string> {
     const { KIV, paymentModel } = this;
     KIV.TM.blockLoading();
     try {
       const provider = await paymill(KIV);
-      const request = tokenRequest(
+      const request = createTokenRequest(
         provider,
         {
           number: this.typed("card-number"),
@@ -103,13 +108,13 @@ class PaymillView extends CardView {
         {
           amount: paymentModel.amount,
           currency: paymentModel.currency_code ?? "",
-          needsCvc: window.VALIDATE_CVC !== false,
+          isCvcRequired: window.VALIDATE_CVC !== false,
         },
       );
       if (typeof request === "string") return t(request);
       return await new Promise<CardToken | string>((resolve) => {
         provider.createToken(request satisfies TokenRequest, (error, card) => {
-          resolve(error ? t(refusalText(error.apierror)) : (card ?? {}));
+          resolve(error ? t(getRefusalTextKey(error.apierror)) : (card ?? {}));
         });
       });
     } finally {
@@ -117,18 +122,18 @@ class PaymillView extends CardView {
     }
   }
 
-  private takeCard({ token, brand, last4Digits }: CardToken): void {
+  private selectCard({ token, brand, last4Digits }: CardToken): void {
     if (!token) {
-      this.KIV.execute("KIV:alert", { type: "danger", msg: t("There were errors"), matter: WAY_TO_PAY });
+      this.KIV.execute("KIV:alert", { type: "danger", msg: t("There were errors"), subject: PAYMENT_METHOD_SUBJECT });
       return;
     }
     const paymillToken = token;
     if (this.isEditor || this.find<HTMLInputElement>("#paymillSaveCard")?.checked) {
       const user_paymentid = this.stored?.user_paymentid ?? "";
-      const card = { ...namedFields(this.el), store_user_payment: 1, user_paymentid, paymillToken };
+      const card = { ...getNamedFieldValues(this.el), store_user_payment: 1, user_paymentid, paymillToken };
       this.trigger("form:submit:card", { ...this.paymentModel, ...card });
     } else {
-      this.payOnceWith({
+      this.payWithOneTimeMethod({
         data: { paymillToken },
         shown: { type: "card", card_type: brand?.toLowerCase(), last_four: last4Digits },
       });
@@ -136,8 +141,8 @@ class PaymillView extends CardView {
   }
 }
 
-/** The provider's script reads its key from the page. */
-const useKey = (public_key: string): { public_key: string } => {
+/** Writes the clinic's key into global variables, where the provider's script reads it. */
+const setPublicKey = (public_key: string): { public_key: string } => {
   Object.assign(window, { PAYMILL_PUBLIC_KEY: public_key, VALIDATE_CVC: true });
   return { public_key };
 };
@@ -145,19 +150,19 @@ const useKey = (public_key: string): { public_key: string } => {
 export default {
   ProviderView: { View: PaymillView },
   ProviderUtilities: {
-    ...defaultUtilities,
-    ...cardUtilities,
+    ...DEFAULT_PROVIDER_UTILITIES,
+    ...CARD_UTILITIES,
     completePaymentModel: (_KIV, model, entity, _userid, kind) => ({
       ...model,
-      ...useKey(entity.payment_data?.data_1 ?? ""),
+      ...setPublicKey(entity.payment_data?.data_1 ?? ""),
       ...(kind === "reservation" && { resid: entity.id ?? entity.resid }),
       ...(kind === "document" && { downloadid: entity.downloadid }),
     }),
     completeProfilePaymentModel: (model, { payment_data, payment_currency_code }) => ({
       ...model,
-      ...useKey((payment_data as { data_1?: string } | undefined)?.data_1 ?? ""),
+      ...setPublicKey((payment_data as { data_1?: string } | undefined)?.data_1 ?? ""),
       currency_code: String(payment_currency_code ?? ""),
-      // A card that is only stored is asked for with the smallest sum that the provider takes.
+      // Uses the provider's smallest amount, because the card is only stored and not charged.
       amount: 0.1,
     }),
     rightSubmitMethod: () => POST_TO_PLATFORM,

@@ -1,10 +1,10 @@
 import type { Kiv } from "../../../../core/kiv.ts";
-import { loadMethodScript } from "../../provider-address.ts";
+import { loadPaymentMethodScript } from "../../payment-method-script.ts";
 
-/** What this app uses of the script that checks a card and turns it into a token. */
+/** The functions of the provider's script that the app uses. The script checks a card and returns a token. */
 
 export interface TokenRequest {
-  /** In hundredths. */
+  /** Amount in cents. */
   amount_int: number;
   currency: string;
   number: string;
@@ -31,15 +31,15 @@ export interface Paymill {
 declare global {
   interface Window {
     paymill?: Paymill;
-    /** Read by the script. */
+    /** The clinic's key, read by the provider's script. */
     PAYMILL_PUBLIC_KEY?: string;
-    /** Whether a card without a right security code is refused. */
+    /** Whether the card's security code is required. */
     VALIDATE_CVC?: boolean;
   }
 }
 
 export async function paymill(KIV: Kiv): Promise<Paymill> {
-  if (!window.paymill) await loadMethodScript(KIV, "paymill");
+  if (!window.paymill) await loadPaymentMethodScript(KIV, "paymill");
   if (!window.paymill) throw new Error("The card script did not start");
   return window.paymill;
 }

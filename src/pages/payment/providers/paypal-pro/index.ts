@@ -1,55 +1,61 @@
-import type { ProviderModule } from "../../contract.ts";
-import type { ProviderEnd } from "../../ends/ends.ts";
+import type { ProviderModule } from "../../provider-contract.ts";
+import type { ProviderResult } from "../../result-handlers/result-handlers.ts";
 import { FormPostView } from "../form-post/form-post-view.ts";
-import { paypalUtilities } from "../form-post/paypal-utilities.ts";
+import { PAYPAL_UTILITIES } from "../form-post/paypal-utilities.ts";
 import "./paypal_pro.css";
 import "./paypal_pro.hbs";
 
-const FRAME = "#paypal_hss_iframe";
+const FRAME_SELECTOR = "#paypal_hss_iframe";
 
-/** An empty page beside the app's own, whose address tells this page how the payment in its frame has ended. */
-const endAddress = (end: ProviderEnd): string => new URL(`payment-end.html?${end}`, window.location.href).href;
+/**
+ * Returns the URL of an empty page. PayPal opens it in the frame after the payment, and the URL tells this page the
+ * result.
+ */
+const getResultUrl = (result: ProviderResult): string =>
+  new URL(`payment-end.html?${result}`, window.location.href).href;
 
-/** PayPal's card page opens in a frame of this page, which asks the platform until it knows of the payment. */
+/** PayPal's card page in a frame. Meanwhile, the app polls the platform for the payment. */
 class PaypalProView extends FormPostView {
   override template = "paypal_pro";
   protected readonly formId = "paypalProForm";
 
-  /** Any other page of the app or clinic would open in the frame as well. */
+  /** Returns to an empty page after the payment. Otherwise a page of the app or clinic would open inside the frame. */
   override serializeData() {
-    return { ...super.serializeData(), return: endAddress("success"), cancel_return: endAddress("close") };
+    return { ...super.serializeData(), return: getResultUrl("success"), cancel_return: getResultUrl("close") };
   }
 
   override onRender(): void {
     super.onRender();
-    this.find<HTMLIFrameElement>(FRAME)?.addEventListener("load", ({ target }) => this.onLoaded(target));
+    this.find<HTMLIFrameElement>(FRAME_SELECTOR)?.addEventListener("load", ({ target }) =>
+      this.handleFrameLoad(target),
+    );
   }
 
   override async submitClicked(): Promise<void> {
     const { form } = this;
-    if (!(await this.mayPay()) || !form || !this.leadsToProvider(form)) return;
-    this.switchFrame(true);
+    if (!(await this.prepareForPayment()) || !form || !this.checkProviderUrl(form)) return;
+    this.toggleFrame(true);
     HTMLFormElement.prototype.submit.call(form);
     this.trigger("form:submit", { ...this.paymentModel });
   }
 
-  private switchFrame(isOpen: boolean): void {
-    const frame = [this.find(FRAME), this.find("#paypal_leave")];
+  private toggleFrame(isOpen: boolean): void {
+    const frame = [this.find(FRAME_SELECTOR), this.find("#paypal_leave")];
     const page = [this.find("#paymentConditionContainer"), this.find("#billing_information_container:not(:empty)")];
     this.KIV.TM.updateVisibility(isOpen ? { show: frame, hide: page } : { show: page, hide: frame });
   }
 
-  private onLoaded(frame: EventTarget | null): void {
-    // PayPal's own pages cannot be looked into.
-    const address = (frame as HTMLIFrameElement).contentDocument?.URL ?? "";
-    const end = (["success", "close"] as const).find((each) => address.startsWith(endAddress(each)));
-    if (!end) return;
-    this.switchFrame(false);
-    this.trigger("form:iframe:submit", end);
+  private handleFrameLoad(frameElement: EventTarget | null): void {
+    // The URL is empty while the frame shows PayPal's pages, because the browser blocks access to them.
+    const frameUrl = (frameElement as HTMLIFrameElement).contentDocument?.URL ?? "";
+    const result = (["success", "close"] as const).find((candidate) => frameUrl.startsWith(getResultUrl(candidate)));
+    if (!result) return;
+    this.toggleFrame(false);
+    this.trigger("form:iframe:submit", result);
   }
 }
 
 export default {
   ProviderView: { View: PaypalProView },
-  ProviderUtilities: paypalUtilities,
+  ProviderUtilities: PAYPAL_UTILITIES,
 } satisfies ProviderModule;

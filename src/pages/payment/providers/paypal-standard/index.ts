@@ -1,9 +1,9 @@
-import type { ProviderModule } from "../../contract.ts";
+import type { ProviderModule } from "../../provider-contract.ts";
 import { FormPostView } from "../form-post/form-post-view.ts";
-import { paypalUtilities } from "../form-post/paypal-utilities.ts";
+import { PAYPAL_UTILITIES } from "../form-post/paypal-utilities.ts";
 import "./paypal.hbs";
 
-/** The patient leaves for PayPal and comes back through the addresses that the form carries. */
+/** Payment on PayPal's own page. PayPal returns the patient to the URLs in the form. */
 class PaypalStandardView extends FormPostView {
   override template = "paypal";
   protected readonly formId = "paypalStandardForm";
@@ -11,5 +11,5 @@ class PaypalStandardView extends FormPostView {
 
 export default {
   ProviderView: { View: PaypalStandardView },
-  ProviderUtilities: paypalUtilities,
+  ProviderUtilities: PAYPAL_UTILITIES,
 } satisfies ProviderModule;

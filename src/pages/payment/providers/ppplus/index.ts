@@ -1,17 +1,17 @@
-import { defaultUtilities, POST_TO_PLATFORM, type ProviderModule } from "../../contract.ts";
-import type { PaymentEntity } from "../../model.ts";
-import { ScriptView } from "../form-post/script-view.ts";
-import { type PaymentWall, paymentWall } from "./sdk.ts";
+import type { PaymentEntity } from "../../payment-types.ts";
+import { DEFAULT_PROVIDER_UTILITIES, POST_TO_PLATFORM, type ProviderModule } from "../../provider-contract.ts";
+import { ProviderScriptView } from "../form-post/provider-script-view.ts";
+import { loadPaymentWall, type PaymentWall } from "./sdk.ts";
 import "./ppplus.hbs";
 
 interface PpplusEntity extends PaymentEntity {
   ppplus_data?: Record<string, unknown> | null;
 }
 
-const PAY_BUTTON = "ppplus-submit-payment-button";
+const PAY_BUTTON_ID = "ppplus-submit-payment-button";
 
-/** Options of the wall that the platform has prepared, by its names for them. */
-const PREPARED = {
+/** Maps the payment wall's options to the names of the platform's fields. */
+const OPTION_FIELDS = {
   approvalUrl: "approval_url",
   payerEmail: "payer_email",
   payerFirstName: "payer_first_name",
@@ -29,28 +29,28 @@ const PREPARED = {
   mode: "mode",
 };
 
-class PpplusView extends ScriptView {
+class PpplusView extends ProviderScriptView {
   override template = "ppplus";
   ppp: PaymentWall | null = null;
-  /** The wall may say more than once that the payer is ready. */
+  /** Prevents a second submission, because the payment wall may call `onContinue` more than once. */
   private isSubmitted = false;
 
   override events() {
-    return { [`click #${PAY_BUTTON}`]: () => this.doPayment(), ...super.events() };
+    return { [`click #${PAY_BUTTON_ID}`]: () => this.doPayment(), ...super.events() };
   }
 
   protected async open(): Promise<void> {
     const { KIV } = this;
     const loader = this.find(".js-ppplus-loader");
     KIV.TM.show(loader);
-    const Wall = await paymentWall(KIV);
+    const Wall = await loadPaymentWall(KIV);
     if (this.isDestroyed) return;
-    const prepared = this.prepared;
+    const preparedData = this.preparedData;
     this.ppp = new Wall({
-      ...Object.fromEntries(Object.entries(PREPARED).map(([option, name]) => [option, prepared[name]])),
+      ...Object.fromEntries(Object.entries(OPTION_FIELDS).map(([option, name]) => [option, preparedData[name]])),
       placeholder: "ppplus_container",
-      disableContinue: PAY_BUTTON,
-      enableContinue: PAY_BUTTON,
+      disableContinue: PAY_BUTTON_ID,
+      enableContinue: PAY_BUTTON_ID,
       miniBrowser: false,
       onLoad: () => {
         KIV.TM.updateVisibility({ hide: [loader], show: this.findAll(".js-ppplus-pay-buttons") });
@@ -66,22 +66,22 @@ class PpplusView extends ScriptView {
     this.KIV.TM.hide(this.findAll(".js-ppplus-loader, .js-ppplus-pay-buttons"));
   }
 
-  private get prepared(): Record<string, unknown> {
+  private get preparedData(): Record<string, unknown> {
     return (this.paymentModel.ppplus_data ?? {}) as Record<string, unknown>;
   }
 
   private submit(payerid: string): void {
     if (this.isDestroyed || this.isSubmitted) return;
     this.isSubmitted = true;
-    this.trigger("form:submit", { paymentid: this.prepared.paymentid, payerid });
+    this.trigger("form:submit", { paymentid: this.preparedData.paymentid, payerid });
   }
 
   doPayment(): void {
     this.ppp?.doContinue();
   }
 
-  /** After a refusal an appointment's page begins anew with another wall; the others keep theirs for another attempt. */
-  afterRefusal(): void {
+  /** Allows another attempt after a refusal. The page of an appointment reloads with a new payment wall. */
+  resetAfterRefusal(): void {
     this.isSubmitted = false;
     if (this.options.type === "reservation") this.trigger("reloadView");
   }
@@ -90,10 +90,10 @@ class PpplusView extends ScriptView {
 export default {
   ProviderView: { View: PpplusView },
   ProviderUtilities: {
-    ...defaultUtilities,
+    ...DEFAULT_PROVIDER_UTILITIES,
     completePaymentModel: (_KIV, model, { ppplus_data }: PpplusEntity) => ({ ...model, ppplus_data }),
     delayPostExternalPayment: () => 2500,
     rightSubmitMethod: () => POST_TO_PLATFORM,
-    actionAfterErrorAlert: (view) => view.afterRefusal(),
+    actionAfterErrorAlert: (view) => view.resetAfterRefusal(),
   },
 } satisfies ProviderModule<PpplusView>;

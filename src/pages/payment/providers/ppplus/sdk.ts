@@ -1,7 +1,7 @@
 import type { Kiv } from "../../../../core/kiv.ts";
-import { loadMethodScript } from "../../provider-address.ts";
+import { loadPaymentMethodScript } from "../../payment-method-script.ts";
 
-/** The payment wall: a frame of PayPal in which the payer chooses how to pay. */
+/** The payment wall: PayPal's frame in which the patient selects a payment method. */
 export interface PaymentWall {
   doContinue(): void;
 }
@@ -14,10 +14,10 @@ declare global {
   }
 }
 
-const PUBLISHED = "https://www.paypalobjects.com/webstatic/ppplusdcc/ppplusdcc.min.js";
+const DEFAULT_SCRIPT_URL = "https://www.paypalobjects.com/webstatic/ppplusdcc/ppplusdcc.min.js";
 
-export async function paymentWall(KIV: Kiv): Promise<WallConstructor> {
-  if (!window.PAYPAL?.apps?.PPP) await loadMethodScript(KIV, "ppplus", PUBLISHED);
+export async function loadPaymentWall(KIV: Kiv): Promise<WallConstructor> {
+  if (!window.PAYPAL?.apps?.PPP) await loadPaymentMethodScript(KIV, "ppplus", DEFAULT_SCRIPT_URL);
   const wall = window.PAYPAL?.apps?.PPP;
   if (!wall) throw new Error("The payment wall did not start");
   return wall;

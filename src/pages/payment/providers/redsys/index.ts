@@ -1,27 +1,29 @@
-import { t } from "../../../../phrases/translator.ts";
 import { createHiddenFormInput } from "../../../../services/form-posting.ts";
+import { t } from "../../../../translations/translator.ts";
 import { empty } from "../../../../utilities/emptiness.ts";
-import type { ProviderModule } from "../../contract.ts";
-import type { PaymentEntity } from "../../model.ts";
-import { isBillingFormShown } from "../../view/billing.ts";
-import { fetchAgain } from "../form-post/fetch-again.ts";
-import { FormPostView, formPostUtilities } from "../form-post/form-post-view.ts";
+import type { PaymentEntity } from "../../payment-types.ts";
+import type { ProviderModule } from "../../provider-contract.ts";
+import { isBillingFormShown } from "../../view/billing-address.ts";
+import { FORM_POST_UTILITIES, FormPostView } from "../form-post/form-post-view.ts";
+import { refetchPayment } from "../form-post/refetch-payment.ts";
 import "./redsys.hbs";
 import "./refuse-storing.hbs";
 
-type Way = "with_new_payment_method" | "without_saving_payment_method" | "with_saved_payment_method";
+type FormName = "with_new_payment_method" | "without_saving_payment_method" | "with_saved_payment_method";
 
 interface RedsysEntity extends PaymentEntity {
-  /** Complete forms, each signed by the platform for one thing that the patient may want. */
-  redsys_data?: Partial<Record<Way, Record<string, string>>> | null;
+  /** Signed forms, one for each choice: pay with a new card, without storing it, or with the stored card. */
+  redsys_data?: Partial<Record<FormName, Record<string, string>>> | null;
 }
 
-const FIELDS = ["Ds_SignatureVersion", "Ds_MerchantParameters", "Ds_Signature"];
+const FIELD_NAMES = ["Ds_SignatureVersion", "Ds_MerchantParameters", "Ds_Signature"];
 
-/**
- * Which form fits the patient's choice. A card is stored only where a switch to refuse that was offered and left alone.
- */
-export function chosenWay(choice: { isNewCard: boolean; hasStoredCard: boolean; refusesStoring?: boolean }): Way {
+/** Returns the form for the patient's choice. A card is stored only if the patient could refuse that and did not. */
+export function getFormName(choice: {
+  isNewCard: boolean;
+  hasStoredCard: boolean;
+  refusesStoring?: boolean;
+}): FormName {
   if (choice.hasStoredCard && !choice.isNewCard) return "with_saved_payment_method";
   return choice.refusesStoring === false ? "with_new_payment_method" : "without_saving_payment_method";
 }
@@ -32,31 +34,31 @@ class RedsysView extends FormPostView {
 
   override async submitClicked(event?: Event): Promise<void> {
     const isNewCard = (event?.target as Element | null)?.closest("#redsys-submit-payment-button-with-new") != null;
-    if (!(await this.mayPay())) return;
-    const entity = await this.signedEntity();
+    if (!(await this.prepareForPayment())) return;
+    const entity = await this.fetchSignedEntity();
     const { form } = this;
     if (!entity || !form || this.isDestroyed) return;
-    const way = chosenWay({
+    const formName = getFormName({
       isNewCard,
       hasStoredCard: !empty(entity.user_payment),
       refusesStoring: this.find<HTMLInputElement>(`#redsysSavePayment${isNewCard ? "WithNew" : ""}`)?.checked,
     });
-    const set = entity.redsys_data?.[way];
-    if (!set) {
+    const signedFields = entity.redsys_data?.[formName];
+    if (!signedFields) {
       this.KIV.execute("KIV:alert", { type: "danger", msg: t("Kiv Payment Provider Error") });
       return;
     }
-    form.replaceChildren(...FIELDS.map((name) => createHiddenFormInput(name, set[name] ?? "")));
-    this.handOver(form);
+    form.replaceChildren(...FIELD_NAMES.map((name) => createHiddenFormInput(name, signedFields[name] ?? "")));
+    this.openProviderPage(form);
   }
 
-  /** The signature covers the billing address, so that a saved one needs a new form. */
-  private async signedEntity(): Promise<RedsysEntity | undefined> {
-    return isBillingFormShown(this.KIV) ? (await fetchAgain(this.KIV, this.options))?.response : this.options.model;
+  /** Fetches the forms again if the billing address may have changed, because the signature includes the address. */
+  private async fetchSignedEntity(): Promise<RedsysEntity | undefined> {
+    return isBillingFormShown(this.KIV) ? (await refetchPayment(this.KIV, this.options))?.response : this.options.model;
   }
 }
 
 export default {
   ProviderView: { View: RedsysView },
-  ProviderUtilities: formPostUtilities,
+  ProviderUtilities: FORM_POST_UTILITIES,
 } satisfies ProviderModule;

@@ -1,13 +1,13 @@
-import type { ProviderModule } from "../../contract.ts";
-import type { PaymentEntity } from "../../model.ts";
-import { FormPostView, formPostUtilities } from "../form-post/form-post-view.ts";
+import type { PaymentEntity } from "../../payment-types.ts";
+import type { ProviderModule } from "../../provider-contract.ts";
+import { FORM_POST_UTILITIES, FormPostView } from "../form-post/form-post-view.ts";
 import "./transbank.hbs";
 
 interface TransbankEntity extends PaymentEntity {
   transbank_data?: { token_ws?: string } | null;
 }
 
-/** The payment page needs no more than the token of the transaction. */
+/** Payment on the provider's own page, which needs only the transaction's token. */
 class TransbankView extends FormPostView {
   override template = "transbank";
   protected readonly formId = "transbankForm";
@@ -16,7 +16,7 @@ class TransbankView extends FormPostView {
 export default {
   ProviderView: { View: TransbankView },
   ProviderUtilities: {
-    ...formPostUtilities,
+    ...FORM_POST_UTILITIES,
     completePaymentModel: (_KIV, model, { transbank_data }: TransbankEntity) => ({
       ...model,
       token_ws: transbank_data?.token_ws ?? "",

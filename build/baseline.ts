@@ -1,0 +1,33 @@
+import type { Page } from "playwright-core";
+
+export const buttons = 5000;
+const rounds = 5;
+
+/**
+ * Measures how long this machine takes now to create and lay out 5,000 plain buttons. Benchmarks compare their pages
+ * with this baseline, so that a slow or busy machine does not fail them. On a page with a throttled processor, the
+ * baseline is throttled too.
+ */
+export async function measureBaseline(page: Page): Promise<number> {
+  const times: number[] = [];
+  for (let round = 0; round < rounds; round++) times.push(await page.evaluate(createButtons, buttons));
+  // Takes the fastest round, because other programs on this machine can only make a round slower.
+  return Math.min(...times);
+}
+
+/** Runs in the page. */
+export function createButtons(count: number): number {
+  const container = document.createElement("div");
+  document.body.append(container);
+  document.body.getBoundingClientRect();
+  const start = performance.now();
+  for (let created = 0; created < count; created++) {
+    const button = document.createElement("button");
+    button.textContent = "09:00";
+    container.append(button);
+  }
+  document.body.getBoundingClientRect();
+  const time = performance.now() - start;
+  container.remove();
+  return time;
+}

@@ -1,0 +1,28 @@
+import type { Plugin } from "vite";
+
+const EAGER_COMPILATION_HINT = "//# allFunctionsCalledOnLoad\n";
+
+/** Names of the chunks that every start, search and link to free slots runs. */
+const eagerChunks = /^(base|app|frame|kit|icons|early-search|search-parts|booking-parts|search|availabilities)$/;
+
+/**
+ * Adds a comment that makes newer browsers compile a whole file in the background. This saves time because nearly all
+ * functions of these files run before a page is shown. Other browsers ignore the comment.
+ */
+export function compileEagerly(): Plugin {
+  return {
+    name: "read-whole",
+    apply: "build",
+    enforce: "post",
+    // Runs after the other plugins, because the comment must be the first line of the file.
+    generateBundle: {
+      order: "post",
+      handler(_, bundle) {
+        for (const output of Object.values(bundle)) {
+          if (output.type === "chunk" && eagerChunks.test(output.name))
+            output.code = EAGER_COMPILATION_HINT + output.code;
+        }
+      },
+    },
+  };
+}

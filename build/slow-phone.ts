@@ -1,0 +1,68 @@
+import type { Browser } from "playwright-core";
+import { createRenderTimerScript } from "./render-timer.ts";
+
+/** The part of a devtools session that `emulateSlowPhone` needs. */
+interface DevtoolsSession {
+  send(method: "Network.emulateNetworkConditions", line: typeof slowConnection): Promise<unknown>;
+  send(method: "Emulation.setCPUThrottlingRate", speed: { rate: number }): Promise<unknown>;
+}
+
+const slowConnection = {
+  latency: 150,
+  downloadThroughput: 1_600_000 / 8,
+  uploadThroughput: 750_000 / 8,
+  offline: false,
+};
+
+/** Slows the page's connection and processor down to those of a phone. */
+export async function emulateSlowPhone(session: DevtoolsSession): Promise<void> {
+  await session.send("Network.emulateNetworkConditions", slowConnection);
+  await session.send("Emulation.setCPUThrottlingRate", { rate: 4 });
+}
+
+interface Message {
+  id?: number;
+  method?: string;
+  params?: { encodedDataLength?: number };
+  result?: { result?: { value?: unknown } };
+}
+
+/**
+ * Opens a URL on a slow phone with an empty cache, and returns the time until the element is painted. Uses plain
+ * devtools messages, because the test library's own instrumentation would cost the phone half a second.
+ */
+export async function measurePhoneLoad(
+  browser: Browser,
+  url: string,
+  selector: string,
+): Promise<{ time: number; bytes: number }> {
+  const devtools = await browser.newBrowserCDPSession();
+  const { browserContextId } = await devtools.send("Target.createBrowserContext");
+  const size = { width: 360, height: 740 };
+  const { targetId } = await devtools.send("Target.createTarget", { url: "about:blank", browserContextId, ...size });
+  const { sessionId } = await devtools.send("Target.attachToTarget", { targetId });
+
+  let bytes = 0;
+  const responseHandlers: ((message: Message) => void)[] = [];
+  devtools.on("Target.receivedMessageFromTarget", (event) => {
+    const message: Message = JSON.parse(event.message);
+    if (message.id !== undefined) responseHandlers[message.id]?.(message);
+    else if (message.method === "Network.loadingFinished") bytes += message.params?.encodedDataLength ?? 0;
+  });
+  const send = async (method: string, params = {}) => {
+    const response = new Promise<Message>((resolve) => responseHandlers.push(resolve));
+    const message = JSON.stringify({ id: responseHandlers.length - 1, method, params });
+    await devtools.send("Target.sendMessageToTarget", { sessionId, message });
+    return response;
+  };
+
+  await send("Network.enable");
+  await emulateSlowPhone({ send });
+  await send("Page.enable");
+  await send("Page.addScriptToEvaluateOnNewDocument", { source: createRenderTimerScript(selector) });
+  await send("Page.navigate", { url });
+  const { result } = await send("Runtime.evaluate", { expression: "firstDrawn", awaitPromise: true });
+  await devtools.send("Target.disposeBrowserContext", { browserContextId });
+  await devtools.detach();
+  return { time: Number(result?.result?.value), bytes };
+}

@@ -1,0 +1,62 @@
+import { expect, test } from "vitest";
+import { setUpBrowserTests } from "./setup.ts";
+
+const app = setUpBrowserTests();
+
+/** A page that the user may not open redirects to the first page of the user's role. */
+const staffHomePattern = /^#(patients|agenda)/;
+const roles = {
+  visitor: { userName: undefined, home: /^#login/ },
+  patient: { userName: "patient", home: /^#search/ },
+  trainee: { userName: "trainee", home: staffHomePattern },
+  desk: { userName: "operator", home: staffHomePattern },
+  doctor: { userName: "doctor", home: staffHomePattern },
+};
+type Role = keyof typeof roles;
+
+const allRoles: Role[] = ["visitor", "patient", "trainee", "desk", "doctor"];
+const signedInRoles = allRoles.slice(1);
+const staffRoles = allRoles.slice(2);
+
+/**
+ * Routes with their heading and the roles that may open them. Some roles are redirected to another page than their
+ * first one.
+ */
+const routes: [route: string, shows: string, to: Role[], instead?: [RegExp, Role[]]][] = [
+  ["profile/register", "Create an account", ["visitor"], [/^#profile\/edit/, signedInRoles]],
+  ["profile/ot_registration", "Your details", ["visitor"], [/^#profile\/edit/, signedInRoles]],
+  ["profile/edit", "My profile", signedInRoles],
+  ["profile/family/list", "My family", ["patient"]],
+  ["profile/family/new", "Add a family member", ["patient"]],
+  ["profile/family/1002", "Leo Rinaldi", ["patient"]],
+  // Another patient's id, and the patient's own id.
+  ["profile/family/1017", "Petra Lenz", [], [/^#profile\/family\/list/, ["patient"]]],
+  ["profile/family/1001", "Anna Rinaldi", [], [/^#profile\/family\/list/, ["patient"]]],
+  ["profile/complete/1017", "A few details are missing", []],
+  ["profile/advanced_options", "Privacy", ["patient"]],
+  ["profile/admin/profile/new", "New patient", ["desk"]],
+  ["profile/admin/profile/1017", "Petra Lenz", ["desk"]],
+  ["profile/admin/phone", "Your mobile number", staffRoles],
+];
+
+test.each(allRoles)("a %s can open only the allowed pages by their URL", async (role) => {
+  const { userName, home: homePattern } = roles[role];
+  const page = await app.open("#login");
+  if (userName) await app.signIn(page, userName);
+  const getHash = () => page.evaluate(() => location.hash);
+  for (const [route, headingText, allowedRoles, [otherPattern, redirectedRoles] = [homePattern, []]] of routes) {
+    await page.evaluate((route) => {
+      location.hash = route;
+    }, `#${route}`);
+    const heading = page.locator("#main-region").getByRole("heading", { name: headingText, exact: true });
+    if (allowedRoles.includes(role)) {
+      await heading.first().waitFor();
+      expect(await getHash(), route).toBe(`#${route}`);
+    } else {
+      await expect
+        .poll(getHash, { message: `${role} at ${route}` })
+        .toMatch(redirectedRoles.includes(role) ? otherPattern : homePattern);
+      expect(await heading.count(), `${role} at ${route}`).toBe(0);
+    }
+  }
+});

@@ -1,0 +1,50 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { catalogue } from "../platform/demo/catalogue.ts";
+import { encodeQuery } from "../src/utilities/query.ts";
+import { getByTestId, setUpBrowserTests } from "./setup.ts";
+
+const run = setUpBrowserTests();
+
+const searchPages = [
+  {
+    address: "#search",
+    freeTimes: (page: Page) => page.getByRole("button", { name: "See available times" }),
+    request: (page: Page) => page.getByRole("button", { name: "Sign in to request an appointment" }),
+  },
+  {
+    address: "?enableNewSearch=1#search",
+    freeTimes: (page: Page) => getByTestId(page, "search-confirm-btn"),
+    request: (page: Page) => getByTestId(page, "search-deferred-btn"),
+  },
+];
+
+test("every service leads to free slots or to a request, in both search pages", async () => {
+  const services = catalogue(run.platform.clinic).activities.filter(({ hidden }) => !hidden);
+
+  const checkServices = async (
+    { address: url, freeTimes, request }: (typeof searchPages)[number],
+    serviceGroup: typeof services,
+  ) => {
+    const page = await run.open(url);
+    for (const { activityid, activityTitle, isRequestOnly, isOverloaded } of serviceGroup) {
+      await page.evaluate(
+        (route) => location.assign(route),
+        `#search/query/${encodeQuery(`activityid=${activityid}`)}`,
+      );
+      const nextButton = (isRequestOnly ? request : freeTimes)(page);
+      await nextButton.waitFor().catch(() => expect.fail(`${url}: ${activityTitle} leads nowhere`));
+      if (isRequestOnly) continue;
+      await nextButton.click();
+      const times = page.getByRole("main").getByText(/^\d\d:\d\d$/);
+      // The first search for an overloaded service asks the patient to try again.
+      const expectedResult = isOverloaded ? times.or(page.getByRole("button", { name: "Try again" })) : times;
+      await expectedResult.first().waitFor();
+    }
+  };
+  const half = Math.ceil(services.length / 2);
+  const serviceGroups = [services.slice(0, half), services.slice(half)];
+  await Promise.all(
+    searchPages.flatMap((search) => serviceGroups.map((serviceGroup) => checkServices(search, serviceGroup))),
+  );
+});

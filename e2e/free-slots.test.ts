@@ -1,0 +1,192 @@
+import { expect, test } from "vitest";
+import { externallyBookedSlots } from "../platform/resources/schedule.ts";
+import { encodeQuery } from "../src/utilities/query.ts";
+import { desktop, expectAccessible, getByTestId, isVisibleOnScreen, phone, setUpBrowserTests, sizes } from "./setup.ts";
+
+const run = setUpBrowserTests();
+
+const REGIONAL = 6;
+const AURORA = 7;
+const list = (activityid: number, insuranceid = 1) =>
+  `#availabilities/query/${encodeQuery(`activityid=${activityid}&insuranceid=${insuranceid}`)}`;
+const createDermatologyRoute = (insuranceid?: number) => list(301, insuranceid);
+
+test.each(sizes)(
+  "on %s another insurance with earlier slots is offered, and the patient can go back",
+  async (_, size) => {
+    const page = await run.open(createDermatologyRoute(REGIONAL), size);
+    const comparisonOffer = page.getByRole("region", { name: "Another option" });
+    await comparisonOffer.getByText("First available time today").waitFor();
+    await expectAccessible(page);
+    await comparisonOffer.getByRole("button", { name: "See these times" }).click();
+    await page.getByText("Dr. Irene Santi").first().waitFor();
+    await expectAccessible(page);
+    // On a phone the page's header contains this button too.
+    await page.getByRole("button", { name: "Back to your first choice" }).first().click();
+    await comparisonOffer.waitFor();
+    await expect.poll(() => page.getByText("Dr. Irene Santi").count()).toBe(0);
+    await comparisonOffer.getByRole("button", { name: "See these times" }).click();
+    await page.getByText("Dr. Irene Santi").first().waitFor();
+    await page.goBack();
+    await comparisonOffer.waitFor();
+    await expect.poll(() => page.getByText("Dr. Irene Santi").count()).toBe(0);
+  },
+);
+
+test("a booking tells the clinic that the slot was found by comparing insurances, also after a sign-in", async () => {
+  const page = await run.open(createDermatologyRoute(REGIONAL));
+  await page.getByRole("button", { name: "See these times" }).click();
+  await page.getByText("Dr. Irene Santi").first().waitFor();
+  await getByTestId(page, "availabilities-slot-btn").first().click();
+  await run.signIn(page);
+  await getByTestId(page, "summary-book-btn").click();
+  await expect.poll(() => run.platform.log().some(({ call }) => call.startsWith("POST reservations"))).toBe(true);
+  const bookingCall = run.platform.log().find(({ call }) => call.startsWith("POST reservations"));
+  const sentFields = new URLSearchParams(bookingCall?.body);
+  expect([sentFields.get("kiv_insurance_comparison_flow"), sentFields.get("kiv_original_searched_insurance")]).toEqual([
+    "1",
+    "6",
+  ]);
+});
+
+test("comparing insurances for two locations shows the slots of the other insurance with its name", async () => {
+  const places = encodeQuery("&areaid[]=2&areaid[]=1");
+  const page = await run.open(createDermatologyRoute(REGIONAL) + places);
+  await page.getByRole("button", { name: "See these times" }).click();
+  await page.getByText("These are the available times with I pay myself").waitFor();
+});
+
+test.each(sizes)("on %s a comparison that arrives late does not move the slots", async (_, size) => {
+  const page = await run.open("#login", size);
+  await run.signIn(page);
+  run.platform.control({ delay: 700 });
+  await page.evaluate((route) => window.location.assign(route), createDermatologyRoute(REGIONAL));
+  const slot = getByTestId(page, "availabilities-slot-btn").first();
+  await page.getByText("Looking for available times").waitFor();
+  await slot.waitFor();
+  const previousBox = await slot.boundingBox();
+  await page.getByRole("button", { name: "See these times" }).waitFor();
+  expect((await slot.boundingBox())?.y).toBeCloseTo(previousBox?.y ?? 0, 0);
+});
+
+test.each(sizes)(
+  "on %s two insurances are shown side by side, and the patient can choose a day of either",
+  async (_, size) => {
+    run.platform.control({ settings: { kivInsuranceComparisonMode: 1 } });
+    const page = await run.open(createDermatologyRoute(REGIONAL), size);
+    await page.getByRole("button", { name: "See these times" }).click();
+    const comparedSlots = getByTestId(page, "comparison-compared-slot");
+    await comparedSlots.first().waitFor();
+    await expectAccessible(page);
+    const isChooseButtonVisible = () =>
+      isVisibleOnScreen(comparedSlots.first().getByRole("button", { name: "Choose" }));
+    expect(await isChooseButtonVisible()).toBe(true);
+    await page.goBack();
+    await getByTestId(page, "availabilities-slot-btn").first().waitFor();
+    await page.goForward();
+    await comparedSlots.first().waitFor();
+    expect(await isChooseButtonVisible()).toBe(true);
+    await comparedSlots.nth(2).getByRole("button", { name: "Choose" }).click();
+    await getByTestId(page, "availabilities-slot-btn").first().click();
+    await run.signIn(page);
+    const summary = getByTestId(page, "summary-info-container");
+    await summary.getByText("I pay myself").waitFor();
+  },
+);
+
+test.each(sizes)(
+  "on %s an insurance that needs a request is offered with a button for the request",
+  async (_, size) => {
+    const page = await run.open(createDermatologyRoute(AURORA), size);
+    await page.getByRole("button", { name: "Sign in and ask for an appointment" }).click();
+    await run.signIn(page);
+    const banner = getByTestId(page, "deferred-insurance-banner");
+    await banner.getByText("Previdenza Nord").waitFor();
+    await expectAccessible(page);
+    await banner.getByRole("button", { name: "Back to the available times with Aurora Assistance" }).click();
+    await getByTestId(page, "availabilities-slot-btn").first().waitFor();
+  },
+);
+
+test.each(sizes)("on %s doctors without a free slot this week are listed with their first one", async (_, size) => {
+  const { clinic } = run.platform;
+  const now = clinic.wallSeconds();
+  externallyBookedSlots(clinic).push({ resourceid: "303", areaid: "1", start: now, end: now + 12 * 86_400 });
+  // Other doctors are listed although the search fallback is enabled, because that applies only to the search for
+  // slots.
+  run.platform.control({ settings: { searchAvailabilitiesFallback: { enabled: 1 } } });
+  const page = await run.open(`?areaid=1${createDermatologyRoute()}`, size);
+  await page.getByRole("heading", { name: "Later times with other doctors" }).waitFor();
+  await expectAccessible(page);
+  await page.getByText("Dr. Sofia Lindqvist").waitFor();
+  await page.getByRole("button", { name: "See available times" }).click();
+  await expect.poll(() => page.getByText("Dr. Irene Santi").count()).toBe(0);
+  await getByTestId(page, "availabilities-slot-btn").first().click();
+  await run.signIn(page);
+  await getByTestId(page, "summary-info-container").getByText("Dr. Sofia Lindqvist").waitFor();
+});
+
+test("an operator opens a doctor's day, and sees a message when it cannot be loaded", async () => {
+  const page = await run.open("#login");
+  await run.signIn(page, "operator");
+  await page
+    .getByRole("link", { name: "Book an appointment" })
+    .or(page.getByRole("button", { name: "Book an appointment" }))
+    .waitFor();
+  await page.evaluate((route) => window.location.assign(route), list(101));
+  const calendar = page.getByRole("button", { name: "Calendar", exact: true }).first();
+  await calendar.click();
+  const dialog = page.getByRole("dialog");
+  await dialog.getByText("14:15").waitFor();
+  await expectAccessible(page);
+  await page.keyboard.press("Escape");
+  await dialog.waitFor({ state: "detached" });
+  run.platform.control({ fail: [{ match: "_agenda_view" }] });
+  await calendar.click();
+  await dialog.getByText("could not be loaded").waitFor();
+});
+
+test.each([
+  ["a phone", phone],
+  ["a desktop", desktop],
+])("on %s the survey is shown and answered only once", async (_, size) => {
+  run.platform.control({
+    settings: { displayAvailabilitiesFeedbackSurvey: 1, displayAvailabilitiesFeedbackSurveyShowTime: 1 },
+  });
+  const page = await run.open(list(102), size);
+  const dialog = page.getByRole("dialog");
+  await dialog.getByText("Did you find a time that suits you?").waitFor();
+  await expectAccessible(page);
+  await dialog.getByRole("button", { name: "No", exact: true }).click();
+  await expect
+    .poll(() => run.platform.log().filter(({ call }) => call.includes("ava_kiv_satisfaction")).length)
+    .toBe(1);
+});
+
+test("after hours, the list has no past slots, and a chosen slot stays selected until it has passed", async () => {
+  run.platform.control({ sessionLimits: { idle: 0 } });
+  const page = await run.open(createDermatologyRoute(), phone);
+  const times = getByTestId(page, "availabilities-slot-btn");
+  await times.getByText("10:20").first().waitFor();
+  await run.hideAndReturn(page, 3 * 3600);
+  await times.getByText("13:20").first().waitFor();
+  expect(await times.getByText("10:20").count()).toBe(0);
+
+  run.platform.control({ fail: [{ match: "GET availabilities" }] });
+  const searchResponse = page.waitForResponse(/availabilities/);
+  await run.hideAndReturn(page, 3600);
+  await searchResponse;
+  await times.getByText("13:20").first().waitFor();
+  expect(await page.getByRole("alert").count()).toBe(0);
+  run.platform.control({ fail: [] });
+
+  await times.getByText("14:20").first().click();
+  await run.signIn(page);
+  const summary = getByTestId(page, "summary-info-container");
+  await summary.getByText("14:20").waitFor();
+  await run.hideAndReturn(page, 3600);
+  await summary.getByText("14:20").waitFor();
+  await page.goBack();
+  await expect.poll(() => times.getByText("14:20").count()).toBe(0);
+  await times.first().waitFor();
+});

@@ -1,0 +1,270 @@
+import type { Page } from "playwright-core";
+import { describe, expect, test } from "vitest";
+import { people } from "../platform/demo/people.ts";
+import { getByTestId, phone, setUpBrowserTests } from "./setup.ts";
+
+const app = setUpBrowserTests();
+
+const PLATFORM = /\/(json\.php|api\/v3\/|token\.php)/;
+const button = (page: Page, name: string | RegExp) => page.getByRole("button", { name });
+
+/**
+ * Lets the platform process the next matching request, and then blocks all requests. Returns a function that ends the
+ * block.
+ */
+async function disconnectAfter(page: Page, method: string, path: RegExp): Promise<() => Promise<void>> {
+  let isDisconnected = false;
+  await page.route(PLATFORM, async (route) => {
+    const request = route.request();
+    if (isDisconnected) return route.abort("connectionreset");
+    if (request.method() !== method || !path.test(request.url())) return route.fallback();
+    isDisconnected = true;
+    await route.fetch();
+    await route.abort("connectionreset");
+  });
+  return () => page.unroute(PLATFORM);
+}
+
+/** Delays matching requests. Returns a function that releases them. */
+async function delayRequest(page: Page, method: string, path: RegExp): Promise<() => void> {
+  let releaseRequest = () => {};
+  const requestReleased = new Promise<void>((resolve) => {
+    releaseRequest = resolve;
+  });
+  await page.route(path, async (route) => {
+    if (route.request().method() === method) await requestReleased;
+    await route.fallback();
+  });
+  return releaseRequest;
+}
+
+async function cancelShownAppointment(page: Page): Promise<void> {
+  await button(page, "Cancel appointment").click();
+  const dialog = page.getByRole("dialog");
+  await dialog.getByRole("button", { name: /Why do you want to cancel/ }).click();
+  await page.getByRole("option").first().click();
+  await dialog.getByRole("button", { name: "Cancel appointment" }).click();
+}
+
+test.each<[string, string, (page: Page) => Page | Promise<Page>]>([
+  ["the patient stays", "", (page) => page],
+  ["the patient loads the page anew", "", (page) => page.reload().then(() => page)],
+  [
+    "the phone ends the app",
+    "?forceMobileApp=1&dbName=demo",
+    async (page) => {
+      const newPage = await app.openAnotherWindow(page, "?forceMobileApp=1&dbName=demo#reservations");
+      await page.close();
+      return newPage;
+    },
+  ],
+])(
+  "a cancellation is reported when the platform is available again, and the appointment is not shown as paid meanwhile; %s",
+  async (_, url, continueTest) => {
+    const page = await app.open(`${url}#reservations`, phone);
+    await app.signIn(page);
+    const card = page.getByRole("article").filter({ hasText: "Paid" }).filter({ hasText: "Cardiology visit" }).first();
+    const id = await card.getAttribute("data-e2eid");
+    await card.click();
+    const reconnect = await disconnectAfter(page, "DELETE", /reservations/);
+    await cancelShownAppointment(page);
+    await page.getByText("We are still checking, and will tell you here").waitFor();
+    await page.getByText("Cancellation not confirmed yet").waitFor();
+    expect(await button(page, /^(Cancel appointment|Change date)$/).count()).toBe(0);
+    await button(page, /^Back to (my )?appointments$/).click();
+    await getByTestId(page, id ?? "")
+      .getByText("Cancellation not confirmed yet")
+      .waitFor();
+    await reconnect();
+    // The app checks the change again although the browser was online all the time.
+    const currentPage = await continueTest(page);
+    await currentPage.getByText(/^Cardiology visit, .*: Your appointment is cancelled\.$/).waitFor();
+    // The appointment is now in the list of cancelled ones.
+    await getByTestId(currentPage, id ?? "").waitFor({ state: "detached" });
+  },
+);
+
+test.each(["the device was offline", "the clinic had ended the session"])(
+  "a message about a cancellation that failed because %s stays until the patient has read it",
+  async (reason) => {
+    const page = await app.open("#reservations/print/7003", phone);
+    await app.signIn(page);
+    await button(page, "Cancel appointment").waitFor();
+    const failureMessage = page.getByText("Your change was not made");
+    if (reason === "the device was offline") {
+      await page.context().setOffline(true);
+      await button(page, "Cancel appointment").click();
+      await page.getByText("You are offline").waitFor();
+      await page.context().setOffline(false);
+    } else {
+      const response = { result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN", msg: "Over" };
+      app.platform.control({ fail: [{ match: "DELETE reservations", answer: response }] });
+      await cancelShownAppointment(page);
+      await failureMessage.waitFor();
+      await page.context().clearCookies();
+      await app.signIn(page);
+      await button(page, "Cancel appointment").waitFor();
+    }
+    await failureMessage.waitFor();
+    await app.pass(60);
+    expect(await failureMessage.count()).toBe(1);
+  },
+);
+
+test("a message to a doctor is sent only once and found after the platform was unavailable", async () => {
+  const page = await app.open("#login");
+  await app.signIn(page);
+  await page.evaluate(() => window.location.assign("#talk_doctor"));
+  await button(page, /Dr. Elena Marchetti/).click();
+  await page.getByLabel("What is it about?").fill("My tablets");
+  await page.getByLabel("Your message").fill("Before dinner?");
+  const reconnect = await disconnectAfter(page, "POST", /talkToDoctor/);
+  const send = page.getByRole("button", { name: "Send", exact: true });
+  await send.click();
+  await page.getByText("We are still checking, and will tell you here").waitFor();
+  expect(await page.evaluate(() => JSON.stringify([{ ...sessionStorage }, { ...localStorage }]))).not.toMatch(/dinner/);
+  await send.click();
+  await page.getByText("We are still checking, and will tell you here").waitFor();
+  await reconnect();
+  await page.getByText("Dr. Elena Marchetti: Sent").waitFor();
+  await page.getByText("The connection was lost").waitFor({ state: "detached" });
+  await button(page, "Back to conversations").click();
+  await page.getByText("Conversation open").waitFor();
+  expect(app.platform.log().filter(({ call }) => call.startsWith("POST talkToDoctor"))).toHaveLength(1);
+});
+
+test.each([
+  ["", false],
+  [" and the page was loaded anew", true],
+])(
+  "the result of a changed address is reported after the next sign-in if the session had expired before%s",
+  async (_, reloadsPage) => {
+    const page = await app.open("#profile/details", phone);
+    await app.signIn(page);
+    await page.getByLabel("Street").fill("Via Cappello");
+    const reconnect = await disconnectAfter(page, "PUT", /users/);
+    await page.getByRole("button", { name: "Save", exact: true }).click();
+    await page.getByText("We are still checking, and will tell you here").waitFor();
+    const expiredResponse = { result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN", msg: "Over" };
+    app.platform.control({ fail: [{ match: "GET reservations", answer: expiredResponse }] });
+    // The app cannot check the new address while the user's record is unavailable.
+    await page.route(/users\/1001/, (route) => route.abort());
+    await reconnect();
+    await page.evaluate(() => window.location.assign("#reservations"));
+    await page.locator("#inputUserPassword").waitFor();
+    // Deletes the cookie, so that the session has also ended for the platform.
+    await page.context().clearCookies();
+    if (reloadsPage) await page.reload();
+    await page.unroute(/users\/1001/);
+    await app.signIn(page);
+    await page.getByText(/: The changes have been saved\.$/).waitFor();
+    expect(app.platform.log().filter(({ call }) => call === "PUT users/1001")).toHaveLength(1);
+  },
+);
+
+test("the front desk registers a patient only once although the platform was unavailable while saving", async () => {
+  const page = await app.open("#login");
+  await app.signIn(page, "operator");
+  await button(page, "Register a new patient").click();
+  await page.getByLabel(/^First name/).fill("Lucia");
+  await page.getByLabel(/^Last name/).fill("Zorzi");
+  await page.getByLabel("Mobile number").fill("+39 320 5559911");
+  const save = page.getByRole("button", { name: "Save", exact: true });
+  const reconnect = await disconnectAfter(page, "POST", /register_user/);
+  await save.click();
+  await page.getByText("We are still checking, and will tell you here").waitFor();
+  // Saving again must not report the new patient as a duplicate of herself.
+  await save.click();
+  await page.getByText("We are still checking, and will tell you here").waitFor();
+  expect(await page.getByRole("dialog").count()).toBe(0);
+  await reconnect();
+  await page.getByText("Lucia Zorzi: The patient has been saved").waitFor();
+  await save.click();
+  await page.getByRole("main").getByText("Lucia Zorzi").first().waitFor();
+  const registeredPeople = [...people(app.platform.clinic).values()].filter(({ lname }) => lname === "Zorzi");
+  expect(registeredPeople).toHaveLength(1);
+});
+
+test("an unconfirmed booking is reported after a reload and not repeated in another window", async () => {
+  const page = await app.open("#availabilities/query/activityid%3D102", phone);
+  const chooseSlot = (targetPage: Page) => getByTestId(targetPage, "availabilities-slot-btn").first().click();
+  await chooseSlot(page);
+  await app.signIn(page);
+  await getByTestId(page, "summary-book-btn").waitFor();
+  const reconnect = await disconnectAfter(page, "POST", /\/reservations\?/);
+  await getByTestId(page, "summary-book-btn").click();
+  await getByTestId(page, "summary-look-again").waitFor();
+  await page.evaluate(() => window.location.assign("#profile/details"));
+  const otherWindow = await app.openAnotherWindow(page, "#availabilities/query/activityid%3D102");
+  await chooseSlot(otherWindow);
+  await otherWindow.waitForURL(/reservations\/userid\/1001\/print/);
+  await reconnect();
+  await page.reload();
+  await page.getByText(/^General medicine: Follow-up visit, .*: Your appointment is booked\.$/).waitFor();
+  expect(app.platform.log().filter(({ call }) => call === "POST reservations")).toHaveLength(1);
+});
+
+describe("the front desk can book for the next caller", () => {
+  const chooseSlotForPatient = async (page: Page, userid: string, name: string, position = 0) => {
+    const times = `availabilities/query/activityid%3D102%26userid%3D${userid}`;
+    await page.evaluate((route) => window.location.assign(`#${route}`), times);
+    await page.waitForURL((url) => url.hash.includes(userid));
+    await getByTestId(page, "availabilities-slot-btn").filter({ visible: true }).nth(position).click();
+    await getByTestId(page, "summary-patient").getByText(name).waitFor();
+  };
+  const getFirstBookingMessage = (page: Page) =>
+    page.getByText(/^Anna Rinaldi.*Follow-up visit.*: The appointment is booked\.$/);
+
+  test("while the result of the previous booking is unknown", async () => {
+    const page = await app.open("#login");
+    await app.signIn(page, "operator");
+    await chooseSlotForPatient(page, "1001", "Anna Rinaldi");
+    await page.route(/api\/v3\/.*\/reservations\?/, async (route) => {
+      if (route.request().method() === "POST") await route.fetch();
+      await route.abort("connectionreset");
+    });
+    await getByTestId(page, "summary-book-btn").click();
+    await getByTestId(page, "summary-look-again").waitFor();
+    await chooseSlotForPatient(page, "1017", "Petra Lenz");
+    await page.unrouteAll();
+    await getFirstBookingMessage(page).waitFor();
+    await getByTestId(page, "summary-patient").getByText("Petra Lenz").waitFor();
+    await getByTestId(page, "summary-book-btn").click();
+    await page.getByText(/^Petra Lenz.*: The appointment is booked\.$/).waitFor();
+  });
+
+  test("while the previous booking is still being sent", async () => {
+    const page = await app.open("#login");
+    await app.signIn(page, "operator");
+    await chooseSlotForPatient(page, "1001", "Anna Rinaldi");
+    const releaseBooking = await delayRequest(page, "POST", /\/reservations\?/);
+    await getByTestId(page, "summary-book-btn").click();
+    await chooseSlotForPatient(page, "1017", "Petra Lenz", 1);
+    await button(page, "Write a note (optional)").click();
+    await page.getByRole("dialog").getByRole("textbox").fill("In a wheelchair");
+    await page.getByRole("dialog").getByRole("button", { name: "Save" }).click();
+    releaseBooking();
+    await getFirstBookingMessage(page).waitFor();
+    await page.getByRole("button", { name: /In a wheelchair/ }).waitFor();
+    await getByTestId(page, "summary-book-btn").click();
+    await page.getByText(/^Petra Lenz.*: The appointment is booked\.$/).waitFor();
+  });
+});
+
+test("a refusal that is shown on another page stays after a change of language", async () => {
+  const page = await app.open("#reservations/print/7003");
+  await app.signIn(page);
+  const releaseCancellation = await delayRequest(page, "DELETE", /reservations\/7003\?/);
+  const response = { result: "ERROR", exception: "", msg: "The clinic says no." };
+  app.platform.control({ fail: [{ match: "DELETE reservations", status: 200, answer: response }] });
+  await cancelShownAppointment(page);
+  await getByTestId(page, "goto-search").first().click();
+  await page.waitForURL(/#search/);
+  releaseCancellation();
+  const refusalMessage = page.getByText(/: The clinic says no\.$/);
+  await refusalMessage.waitFor();
+  await getByTestId(page, "language-menu").click();
+  await getByTestId(page, "language-menu-it").click();
+  await page.locator("html[lang=it]").waitFor();
+  await refusalMessage.waitFor();
+});

@@ -1,0 +1,218 @@
+import { people } from "../demo/people.ts";
+import type { Clinic } from "../kernel/clinic.ts";
+import { type Fields, text } from "../kernel/fields.ts";
+import type { Payable } from "./payables.ts";
+import type { PaymentOrder } from "./payment-orders.ts";
+
+interface PaymentDetails {
+  clinic: Clinic;
+  order: PaymentOrder;
+  payable: Payable;
+  payer: Fields;
+  address: (path: string) => string;
+}
+
+interface PaymentMethod {
+  /** The method's name in responses, if it differs from the name here. */
+  apiName?: string;
+  payment_data?: Fields;
+  /** Creates the additional fields that the provider's script or page needs. */
+  fields?: (details: PaymentDetails) => Fields;
+}
+
+const createRedsysFields = (order: PaymentOrder, card: string) => {
+  const parameters = Buffer.from(JSON.stringify({ order: order.id, card })).toString("base64");
+  return { Ds_SignatureVersion: "DEMO_V1", Ds_MerchantParameters: parameters, Ds_Signature: `signed-${order.id}` };
+};
+
+const toCents = (amount: string) => String(Math.round(Number(amount) * 100));
+
+const conekta = ({ order, address }: PaymentDetails) => ({
+  conekta_data: {
+    public_key: "key_demo",
+    order_id: order.id,
+    redirect_url: address(`providers/conekta?order=${order.id}`),
+  },
+});
+
+const methods: Record<string, PaymentMethod> = {
+  braintree: {
+    payment_data: { data_1: "demo", data_5: "paypal", data_6: "test" },
+    fields: () => ({ braintree_client_token: "client-demo" }),
+  },
+  "braintree-3d": {
+    payment_data: { data_1: "demo", data_5: "paypal", data_6: "test" },
+    fields: () => ({ braintree_client_token: "client-demo" }),
+  },
+  paymill: { payment_data: { data_1: "paymill-public-demo" } },
+  paypal: { payment_data: { data_1: "tretigli", data_3: "standard" } },
+  "paypal-pro": { apiName: "paypal", payment_data: { data_1: "tretigli", data_3: "pro" } },
+  cartasi: {
+    payment_data: { data_1: "ALIAS_DEMO" },
+    fields: ({ order, payable }) => ({
+      cartasi_data: {
+        divisa: "EUR",
+        importo: toCents(payable.amount),
+        codTrans: order.id,
+        tcontab: "I",
+        languageId: "ENG",
+        mac: `mac-${order.id}`,
+        Note1: "",
+        Note2: "",
+        Note3: "",
+        xpayTimeout: "10",
+      },
+    }),
+  },
+  redsys: {
+    payment_data: { data_1: "demo" },
+    fields: ({ order }) => ({
+      redsys_data: {
+        with_new_payment_method: createRedsysFields(order, "new"),
+        without_saving_payment_method: createRedsysFields(order, "once"),
+        with_saved_payment_method: createRedsysFields(order, "stored"),
+      },
+    }),
+  },
+  ingenico: {
+    payment_data: { data_1: "demo" },
+    fields: ({ order, payable, payer }) => ({
+      ingenico_data: {
+        AMOUNT: toCents(payable.amount),
+        CN: `${text(payer.fname)} ${text(payer.lname)}`,
+        COMPLUS: "",
+        CURRENCY: "EUR",
+        EMAIL: text(payer.email),
+        LANGUAGE: "en_US",
+        OPERATION: "SAL",
+        ORDERID: order.id,
+        OWNERADDRESS: text(payer.address),
+        OWNERCTY: text(payer.country),
+        OWNERTELNO: text(payer.phone),
+        OWNERTOWN: text(payer.city),
+        OWNERZIP: text(payer.cp),
+        PARAMPLUS: "",
+        PSPID: "tretigli",
+        SHASIGN: `SHA-${order.id}`,
+        ACCEPTURL: order.success,
+        CANCELURL: order.cancel,
+        DECLINEURL: order.error,
+        EXCEPTIONURL: order.error,
+      },
+    }),
+  },
+  transbank: {
+    payment_data: { data_1: "demo" },
+    fields: ({ order }) => ({ transbank_data: { token_ws: `ws-${order.id}` } }),
+  },
+  adyen: {
+    payment_data: { data_1: "demo" },
+    fields: ({ order, payable }) => ({
+      adyen: {
+        locale: "en",
+        environment: "test",
+        originKey: `demo-${order.id}`,
+        amount: { value: Number(toCents(payable.amount)), currency: "EUR" },
+        paymentMethodsResponse: { paymentMethods: [{ type: "scheme" }, { type: "demo_wallet" }] },
+      },
+    }),
+  },
+  ppplus: {
+    payment_data: { data_1: "demo" },
+    fields: ({ order, payer, address }) => ({
+      ppplus_data: {
+        paymentid: `PAY-${order.id}`,
+        approval_url: address(`providers/ppplus?order=${order.id}`),
+        payer_email: text(payer.email),
+        payer_first_name: text(payer.fname),
+        payer_last_name: text(payer.lname),
+        payer_phone: text(payer.phone),
+        payer_tax_id_type: "",
+        payer_tax_id: "",
+        country: "IT",
+        collect_billing_address: false,
+        disallow_remembered_cards: true,
+        hide_mx_debit_cards: true,
+        language: "en_US",
+        merchant_installment_selection: 1,
+        merchant_installment_selection_optional: true,
+        mode: "sandbox",
+      },
+    }),
+  },
+  getnet: {
+    payment_data: { data_1: "demo" },
+    fields: ({ order, payable, payer, address }) => ({
+      getnet_data: {
+        src: address("loader.js"),
+        sellerid: "demo",
+        token: `Bearer demo-${order.id}`,
+        amount: payable.amount,
+        customerid: text(payer.id),
+        orderid: order.id,
+        payment_methods_disabled: "",
+        customer_first_name: text(payer.fname),
+        customer_last_name: text(payer.lname),
+        customer_document_type: "CPF",
+        customer_document_number: text(payer.idnumber),
+        customer_email: text(payer.email),
+        customer_phone_number: text(payer.phone),
+        customer_address_street: text(payer.address),
+        customer_address_street_number: text(payer.street_number),
+        customer_address_neighborhood: "",
+        customer_address_city: text(payer.city),
+        customer_address_state: text(payer.province),
+        customer_address_zipcode: text(payer.cp),
+        customer_country: text(payer.country),
+        disable_shipping_address: "true",
+        items: JSON.stringify([{ name: payable.title, value: payable.amount, quantity: 1 }]),
+        url_callback: address("providers/notify"),
+        shipping_address: "",
+        installments: "1",
+        pre_authorization_credit: "",
+        delayed: "",
+      },
+    }),
+  },
+  conekta: { fields: conekta },
+  conektaHosted: { fields: conekta },
+  conektaEmbedded: { fields: conekta },
+};
+
+export const getApiMethodName = (name: string): string => methods[name]?.apiName ?? name;
+
+/** Payment pages that receive a form. The other methods use a link or a script. */
+const methodsWithForm = new Set(["paypal", "paypal-pro", "cartasi", "redsys", "ingenico", "transbank"]);
+
+/** Creates the fields of a record that the app needs to start the payment. */
+export const createPaymentFields = (clinic: Clinic, payable: Payable, order: PaymentOrder): Fields => {
+  const method = methods[payable.method] ?? {};
+  const payer: Fields = people(clinic).get(order.payer) ?? {};
+  const getUrl = (path: string) => `http://${clinic.host}/${path}`;
+  return {
+    payment_method: getApiMethodName(payable.method),
+    payment_data: method.payment_data ?? { data_1: "demo" },
+    payment_endpoint: methodsWithForm.has(payable.method) ? getUrl(`providers/${payable.method}`) : "",
+    payment_currency_code: "EUR",
+    payment_notify_url: getUrl("providers/notify"),
+    payment_success_return_url: order.success,
+    payment_cancel_return_url: order.cancel,
+    payment_error_return_url: order.error,
+    payment_status: payable.status,
+    payment_legacy_message: "",
+    enablePaymentTerm: Number(clinic.settings.enablePaymentTerm ?? 0),
+    textPaymentTerm: "",
+    user_payment: payer.user_payment ?? "",
+    ...method.fields?.({ clinic, order, payable, payer, address: getUrl }),
+  };
+};
+
+/** Fields in every patient's record that the app needs to store a card. */
+export const cardStorageFields = {
+  payment_method: "braintree-3d",
+  payment_data: methods["braintree-3d"]?.payment_data,
+  payment_currency_code: "EUR",
+  braintree_client_token: "client-demo",
+  payment_required: 1,
+  textPaymentTerm: "",
+};

@@ -1,0 +1,25 @@
+import { people } from "../demo/people.ts";
+import { type Endpoint, rest } from "../kernel/endpoint.ts";
+import { text } from "../kernel/fields.ts";
+import { ok, refusal } from "../kernel/responses.ts";
+import { requireAppointment } from "./reservations.ts";
+
+const addressPatterns: Record<string, RegExp> = {
+  email: /^[^\s@]+@[^\s@]+\.[^\s@]+$/,
+  sms: /^\+?[\d\s]{6,}$/,
+  whatsapp: /^\+?[\d\s]{6,}$/,
+};
+
+/** Endpoint with which staff send a message to the patient of an appointment. */
+export const appointmentMessageEndpoints: Endpoint[] = [
+  rest("POST", "reservations/:id/_sendmessage", "backOffice", { accepts: "reason media address" }, (call) => {
+    const { clinic, data } = call;
+    const patient = people(clinic).get(requireAppointment(call).userid);
+    const [reason, media] = [text(data.reason), text(data.media)];
+    if (reason === "e_summon" && media === "sms")
+      return ok(undefined, { msg: `${patient?.fname} has been called in.` });
+    if (reason !== "e_resend_join_url") throw refusal("There is no such message.");
+    if (media === "push" || addressPatterns[media]?.test(text(data.address))) return ok(undefined, { msg: "Sent." });
+    throw refusal("We cannot send to this address.", "VELQUIN_SENDING_MESSAGE_ERROR");
+  }),
+];

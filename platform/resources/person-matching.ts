@@ -1,0 +1,38 @@
+import { hasAccount, type Person, people } from "../demo/people.ts";
+import type { Clinic } from "../kernel/clinic.ts";
+import { type Fields, flag, text } from "../kernel/fields.ts";
+
+/** Rules for recognising a person. The duplicate check, the registration and the sign-in all use them. */
+
+export const isSameText = (first: unknown, second: unknown): boolean =>
+  text(first).trim() !== "" && text(first).trim().toLowerCase() === text(second).trim().toLowerCase();
+
+const getLocalDigits = (value: unknown) =>
+  text(value)
+    .replace(/\D/g, "")
+    .replace(/^(00)?39(?=\d{9,})/, "");
+
+/** Compares phone numbers without spaces and the Italian country code. */
+export const isSamePhoneNumber = (first: unknown, second: unknown): boolean =>
+  getLocalDigits(first).length > 6 && !text(first).includes("@") && getLocalDigits(first) === getLocalDigits(second);
+
+/** Returns the entered phone number or email address that also belongs to this person, or undefined. */
+export const getSharedContact = (person: Person, data: Fields): string | undefined => {
+  if (isSamePhoneNumber(data.phone, person.phone)) return text(data.phone);
+  return isSameText(data.email, person.email) ? text(data.email) : undefined;
+};
+
+/** Finds the person with this ID number. Ignores one-time users, whose ID number is not verified. */
+export const findPersonByIdNumber = (clinic: Clinic, data: Fields, ownId = ""): Person | undefined =>
+  [...people(clinic).values()].find(
+    (person) => person.id !== ownId && !flag(person.onetime_user) && isSameText(data.idnumber, person.idnumber),
+  );
+
+/**
+ * Finds accounts with this phone number or email address. Relatives and one-time users are ignored, because they may
+ * share it.
+ */
+export const findAccountsByContact = (clinic: Clinic, data: Fields, ownId = ""): Person[] =>
+  [...people(clinic).values()].filter(
+    (person) => person.id !== ownId && hasAccount(person) && getSharedContact(person, data) !== undefined,
+  );

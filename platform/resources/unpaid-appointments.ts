@@ -1,0 +1,39 @@
+import { catalogue } from "../demo/catalogue.ts";
+import type { Clinic } from "../kernel/clinic.ts";
+import { flag, isRecord, text } from "../kernel/fields.ts";
+import { DAY, HOUR, MINUTE } from "../kernel/time.ts";
+import { type Appointment, payment, pending } from "./appointment.ts";
+import { appointments } from "./appointments-store.ts";
+import { offerToWaitingList } from "./waiting-list.ts";
+
+/** Returns the seconds after the booking within which patients must pay, or undefined if the clinic has no limit. */
+const getPaymentTimeLimit = ({ settings: { reservationPaymentPolicy: policy } }: Clinic): number | undefined => {
+  const rule = isRecord(policy) ? policy.patientCancellationIfNotPaidWithin : undefined;
+  if (!isRecord(rule) || !flag(rule.enabled)) return undefined;
+  const timeLimitText = text(rule.advance);
+  const unitSeconds = /\d\s*m/i.test(timeLimitText) ? MINUTE : /\d\s*[dg]/i.test(timeLimitText) ? DAY : HOUR;
+  return Number.parseInt(timeLimitText, 10) * unitSeconds || undefined;
+};
+
+/** Returns whether the appointment is cancelled when the patient does not pay in time. */
+export const isCancelledIfUnpaid = (clinic: Clinic, appointment: Appointment): boolean =>
+  appointment.is_pending === pending.toApprove &&
+  appointment.payment_status === payment.pending &&
+  getPaymentTimeLimit(clinic) !== undefined &&
+  catalogue(clinic).activities.some(
+    (activity) => activity.activityid === appointment.activityid && activity.payment === 2,
+  );
+
+/**
+ * Cancels appointments that were not paid in time. Called before every request, because the platform has no timer for
+ * this.
+ */
+export const cancelUnpaidAppointments = (clinic: Clinic): void => {
+  const timeLimit = getPaymentTimeLimit(clinic) ?? Number.POSITIVE_INFINITY;
+  for (const appointment of appointments(clinic).values()) {
+    if (appointment.created + timeLimit > clinic.unixSeconds() && appointment.start > clinic.wallSeconds()) continue;
+    if (!isCancelledIfUnpaid(clinic, appointment)) continue;
+    appointment.is_pending = pending.cancelledByClinic;
+    offerToWaitingList(clinic, appointment);
+  }
+};

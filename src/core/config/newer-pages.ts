@@ -1,0 +1,16 @@
+import type { Kiv } from "../kiv.ts";
+import { isFlagOn } from "../platform-data.ts";
+
+const URL_PARAMETERS_BY_PAGE = {
+  search: "enableNewSearch",
+  dossier: "enableNewDossier",
+  patients: "enableNewPatientShow",
+};
+
+/**
+ * Whether the newer version of a page is used. The clinic chooses it, or the URL for a trial. Spreads the setting into
+ * an object, because it may be an empty text, and every text has a method "search".
+ */
+export const usesNewerPage = (KIV: Kiv, page: keyof typeof URL_PARAMETERS_BY_PAGE): boolean =>
+  isFlagOn({ ...KIV.config.getInstanceConfig("enableBetaKivPage") }[page]) ||
+  isFlagOn(KIV.querystring[URL_PARAMETERS_BY_PAGE[page]]);

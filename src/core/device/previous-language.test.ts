@@ -1,0 +1,25 @@
+import { expect, it } from "vitest";
+import { createTestWindowStore, fakeKiv } from "../testing.ts";
+import { savePreviousLanguage, takePreviousLanguage } from "./previous-language.ts";
+
+it.each([
+  ["the same user keeps the chosen language", "anna", "", undefined],
+  ["a visitor gets the device's language", "", "", "en"],
+  ["another user gets the device's language", "petra", "", "en"],
+  ["another user with the same language keeps it", "petra", "it", undefined],
+])("after a change of language %s", (_, nextOwner, userLanguage, expected) => {
+  let lang = "en";
+  const KIV = fakeKiv({
+    localStorage: createTestWindowStore({}, "anna"),
+    config: { get: () => lang },
+    isLoggedIn: () => true,
+    isKioskKiv: () => false,
+    getLoggedUserDataField: () => userLanguage,
+  });
+  savePreviousLanguage(KIV);
+  lang = "it";
+  KIV.localStorage.switchOwner(nextOwner);
+  expect(takePreviousLanguage(KIV)).toBe(expected);
+  // The function runs at each page change, so the second call must return nothing.
+  expect(takePreviousLanguage(KIV)).toBeUndefined();
+});

@@ -1,0 +1,11 @@
+import type { Kiv } from "../kiv.ts";
+import { formatAppointmentTime } from "./human-dates.ts";
+
+/**
+ * Formats a date and time that the platform has sent as text, in the same way as all appointments. A text in another
+ * format is returned unchanged.
+ */
+export function formatPlatformDateTime(KIV: Kiv, text: string | null | undefined): string {
+  const [, day, time] = /^(\d+\/\d+\/\d+)(?:\s+(.+))?$/.exec(text?.trim() ?? "") ?? [];
+  return day ? formatAppointmentTime(KIV, day, time) : (text ?? "");
+}

@@ -1,0 +1,32 @@
+import { getTimestamp } from "../../utilities/index.ts";
+import type { Kiv, UserFields } from "../kiv.ts";
+import { isSameVisitor } from "./same-visitor.ts";
+
+/**
+ * A person who has tried to register with another patient's contact. The data are saved until that patient signs in and
+ * adds this person to the family. Nobody else may see them.
+ */
+
+const STORAGE_KEY = "familyToAdd";
+
+type FamilyMember = Partial<UserFields>;
+
+/** `accountHolderLogin` is the contact that both have in common. */
+export function savePendingFamilyMember(
+  KIV: Kiv,
+  familyMember: FamilyMember,
+  accountHolderLogin: string | undefined,
+): void {
+  KIV.localStorage.set(STORAGE_KEY, { ...familyMember, savedAt: getTimestamp(), accountHolderLogin });
+}
+
+/** Returns the contact with which the other patient can sign in. */
+export const getAccountHolderLogin = (KIV: Kiv): string | undefined =>
+  loadPendingFamilyMember(KIV) ? KIV.localStorage.get(STORAGE_KEY)?.accountHolderLogin : undefined;
+
+export function loadPendingFamilyMember(KIV: Kiv): FamilyMember | null {
+  const { savedAt, accountHolderLogin: _, ...familyMember } = KIV.localStorage.get(STORAGE_KEY) ?? {};
+  if (isSameVisitor(savedAt)) return familyMember;
+  KIV.localStorage.unset(STORAGE_KEY);
+  return null;
+}

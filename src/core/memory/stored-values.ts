@@ -1,0 +1,297 @@
+import type { UploadedDocument } from "../../kit/clinic/documents-slice.ts";
+import type { RecentPatient } from "../../pages/booking/patient/staff-patient-choice.tsx";
+import type { InterruptedBooking, LastBooking, PendingBooking } from "../../pages/booking/saved-booking.ts";
+import type { ContactStore } from "../../pages/contactus/store.ts";
+import type { SharedDocumentLink } from "../../pages/dossier/shared/show-shared-document.ts";
+import type { HomeStore } from "../../pages/home/store.ts";
+import type { SavedRecovery } from "../../pages/login/recovery/store.ts";
+import type { SignInParameters } from "../../pages/login/sign-in/sign-in-context.ts";
+import type { SearchAddress } from "../../pages/new-search/criteria/criterion-types.ts";
+import type { AppointmentSettings, ByClinic } from "../../pages/reservations/requests.ts";
+import type { CheckinConfiguration } from "../../records/checkin-code.ts";
+import type { PrescriptionSearch } from "../../records/prescription-search.ts";
+import type { ReservationFields } from "../../records/reservation-fields.ts";
+import type { UserFields } from "../../records/user-fields.ts";
+import type { ChosenSlot, SavedBookingForm } from "../../scheduling/booking-draft.ts";
+import type { CriteriaFields, DraftCriteria } from "../../scheduling/criteria.ts";
+import type { DeferredRequestDraft } from "../../scheduling/deferred/request-draft.ts";
+import type { Availability, SlotResponse, Solution } from "../../scheduling/slot.ts";
+import type { AvailabilitiesState } from "../../scheduling/store/index.ts";
+import type { AreaSearchState } from "../../scheduling/store/state.ts";
+import type { DeferredRequest } from "../../services/deferred-requests.ts";
+import type { PendingPayments } from "../../services/pending-payments.ts";
+import type { WebsiteRequest } from "../../staff/website-request.ts";
+import type { ClinicLink } from "../navigation/link-rules.ts";
+import type { PageRoute } from "../navigation/page-route.ts";
+import type { AlertOptions } from "../page/commands.ts";
+import type { PendingChange } from "../page/pending-changes.ts";
+import type { Id } from "../platform-data.ts";
+import type { LoginData } from "../session/login.ts";
+import type { Drafts } from "./drafts.ts";
+
+/**
+ * Lists every value in browser storage by its name, with its type, its owner and how long it is kept. The stores accept
+ * no other names. This file imports types only, although they come from everywhere in the app.
+ *
+ * Each value belongs to one owner and is given to no one else (`window-store.ts`); `switch-user.ts` changes the owner.
+ * The tables below are objects, because their names are needed at run time: their values have another owner or end than
+ * the rest of the store. `form` is a placeholder for the value.
+ */
+const form = undefined as never;
+
+/**
+ * The booking draft (`src/scheduling/`) and its booking. Staff have one for each phone call, together with
+ * `valuesUntilNextBooking` below.
+ */
+export interface BookingDraftValues {
+  visitTime: ChosenSlot;
+  last_availability_selected: Availability | Solution;
+  last_availability_searchObject: CriteriaFields;
+  summaryBookingData: SavedBookingForm;
+  deferredFormValues: DeferredRequestDraft<unknown>;
+  /**
+   * The time in seconds at which a visitor has sent a request to the clinic. The request continues after the sign-in.
+   */
+  deferredRequestedAt: number;
+  last_availabilities_searched: SlotResponse[];
+  last_availabilities_additional_parameters: { multipleData: Record<string, AreaSearchState>; page_route: PageRoute };
+  lastAddressSearched: SearchAddress;
+  searchByPrescription: PrescriptionSearch;
+  /** A prescription that was found, but from which no service was chosen yet. Searches ignore it. */
+  foundPrescription: PrescriptionSearch;
+  /** The patient for whom staff have first used a prescription, with its code. */
+  prescriptionPatient: { code: unknown; userid: Id };
+  complete_profile_flow_params_to_add_reservation: InterruptedBooking;
+  complete_profile_flow_proceed: boolean;
+  last_availability_booked: LastBooking;
+  /** The request from the clinic's website that this booking answers. */
+  callWebsiteRequest: WebsiteRequest;
+  /** The website request that staff have marked as not answered by this booking. They can undo that. */
+  declinedWebsiteRequest: WebsiteRequest;
+}
+
+/**
+ * Values of one window (`KIV.localStorage`) and one owner. A visitor's values are kept after the sign-in. They are
+ * restored after an expired session if the same user signs in again, and deleted at the sign-out or when another user
+ * signs in.
+ */
+interface UserWindowValues extends Record<`${string}ForcedVisibility`, unknown>, BookingDraftValues {
+  // The previous page, and the page where a detour began.
+  lastPage: string;
+  lastPageRoute: string;
+  lastPageUrl: string;
+  anchorPage: string;
+  anchorPageRoute: string | null;
+  outerReturnRoute: PageRoute;
+  /** The alert for the next page. */
+  alert: AlertOptions;
+
+  conflictWithDeviceCalendarDialog: boolean;
+  KIVShowSurveyCriteria: { activityid?: unknown };
+
+  /** Scripts of clinics may set these values for the next summary. */
+  last_availability_waiting_list: unknown;
+  last_availability_summary: string;
+  /** Set while a payment page covers the phone app. */
+  paymentAnchor: 1;
+  /**
+   * The route of a payment that continues on the provider's page, and the URL of the clinic's page around the app.
+   * Deleted when the payment page is left or the app restarts.
+   */
+  providerPayment: { route: string | undefined; parentPageUrl: string | undefined };
+
+  /** Memory-only values. `toJSON` keeps them out of browser storage. */
+  memory: Partial<MemoryOnlyValues> & { toJSON(): undefined };
+
+  // Values of the clinic's staff.
+  /** The current phone call, and the values of interrupted calls (`src/staff/phone-calls.ts`). */
+  call: string;
+  calls: Record<string, Partial<WindowValues>>;
+  /** Texts of staff about their patients that are not saved yet. */
+  written: Record<string, object>;
+  /** The ongoing appointment from which a doctor books the patient's next one. */
+  ongoingAppointment: (Pick<ReservationFields, "resid" | "start_date" | "startTime"> & { whom: string }) | undefined;
+
+  // Values for the sign-in and the registration.
+  /** The time in seconds at which the user has left for another site that signs them in and returns here. */
+  externalSignInStartedAt: number;
+  /**
+   * The time in milliseconds at which this user arrived. It tells the user's entries in the browser's history from
+   * those of the previous user.
+   */
+  userArrivedAt: number;
+  /** The visitor of a kiosk has seen the last page of the session. */
+  isKioskSessionDone: true;
+  fromRegister: string;
+  /** The time in milliseconds at which another verification code can be requested. */
+  verificationCodeResendAt: number;
+  familyToAdd: Partial<UserFields> & { savedAt?: number; accountHolderLogin?: string };
+
+  "kiv-admin-show-only-future-toggle": boolean;
+  "kiv-admin-show-cancel-reservation-toggle": boolean;
+  kivResourceShowOnlyMyAppointmentsPreference: boolean;
+
+  unreadNotifications: number;
+  campaignsSeen: Record<string, true>;
+  campaignsClicked: Record<string, true>;
+  /** Parameters of the link that has opened a kiosk, which no longer apply to the current visitor. */
+  expiredLinkParameters: string[];
+  /** The times in seconds at which the background tasks last ran. */
+  background: { check_recache?: number; reservations?: number };
+}
+
+/**
+ * Values of the same owner that are only kept in memory (`KIV.localStorage.memory`), because they are too large or too
+ * private for browser storage. They are lost on a reload.
+ */
+export interface MemoryOnlyValues {
+  /** Messages from patients to doctors. */
+  drafts: Drafts;
+  /** The files that belong to `summaryBookingData` and `deferredFormValues`. */
+  bookingFiles: UploadedDocument[];
+  requestFiles: { activityid: Id | undefined; files: UploadedDocument[] };
+  /** The files that belong to `calls` and `written`. */
+  archivedCallFiles: Record<string, Partial<MemoryOnlyValues>>;
+  staffDraftFiles: Record<string, UploadedDocument[]>;
+  /** The state of the page with free slots for each pending booking in `bookings_without_answer`. */
+  bookingPages: Record<string, AvailabilitiesState>;
+  /** The route of an appointment whose unsaved note the user wants to continue. */
+  noteToOpen: string;
+  /** The booking that was sent and has no response yet. */
+  submittedBooking: { completion: Promise<void>; patient: Id | null };
+  /** The health record that the user wants to open, and its page. Kept while the user enters the one-time code. */
+  healthRecordAwaitingCode: { userid: string; route: string; state: object | null };
+  homePage: HomeStore;
+  contactForm: ContactStore;
+}
+
+/** Values of the same owner that are deleted when the session expires, because the platform sends them again. */
+export const valuesUntilSessionEnd = {
+  last_reservation_added: form as ReservationFields,
+  last_reservation_added_checkin_configs: form as ByClinic<CheckinConfiguration>,
+  last_reservation_added_kiv_configurations: form as ByClinic<AppointmentSettings>,
+  last_reservation_modified: form as ReservationFields,
+  last_reservation_modified_checkin_configs: form as ByClinic<CheckinConfiguration>,
+  last_reservation_modified_kiv_configurations: form as ByClinic<AppointmentSettings>,
+  from_summary_reservation: form as 1,
+  rescheduleReservation: form as ReservationFields,
+  sharedDocumentReturnRoute: form as SharedDocumentLink,
+  /** Bookings of a one-time user that are not paid or not confirmed yet, with the alert about them. */
+  pendingOneTimeBookings: form as { resid: string; alert: AlertOptions }[],
+  // Values about the patients of the clinic's staff.
+  recentResUser: form as RecentPatient,
+  newPatientForm: form as string,
+  patientBookingDetails: form as UserFields,
+};
+
+/** Values of the same owner that are deleted when the next booking begins. */
+export const valuesUntilNextBooking = {
+  draftCriteria: form as DraftCriteria,
+  searchObjects: form as object[],
+  deferredObject: form as DeferredRequest,
+  deferredAutoRequestRoute: form as string,
+  deferredRequestFields: form as string[],
+};
+
+/** Values that a visitor loses at the sign-in, because the user who signs in may be somebody else. */
+export const valuesUntilSignIn = {
+  /** Drafts of forms that have not been sent. Only the draft of the page from which the visitor signs in is kept. */
+  drafts: form as Drafts,
+  /** The memory-only drafts, stored during a restart of the app. */
+  memoryDraftsAtRestart: form as Drafts,
+  /** The last page that is not part of a sign-in. */
+  visitedPage: form as string,
+  /** Changes whose outcome is unknown. */
+  changes: form as PendingChange[],
+  /** Alerts from previous pages that were still open when the app was left. */
+  unread: form as AlertOptions[],
+  forgotPasswordOptions: form as SignInParameters,
+  passwordRecovery: form as SavedRecovery,
+};
+
+/** Values of the window that are kept when the user changes. */
+export const windowValues = {
+  GoogleMapAPISessionToken: form as string,
+  /** The language that the app had before it changed to the user's own. */
+  languageBeforeChange: form as { lang: string; changedFor: string },
+  /** The time in seconds at which the phone app has last renewed an expired session. */
+  sessionRenewedAt: form as number,
+  /** The website request that staff have opened last. After a sign-out it is kept for the next member of staff. */
+  lastWebsiteRequest: form as WebsiteRequest,
+  /** The number of the current kiosk session. Each visitor gets the next number. */
+  turn: form as number,
+  /** The time in milliseconds at which a kiosk was last touched before the app was left. */
+  lastTouchedAt: form as number,
+};
+
+export type WindowValues = UserWindowValues &
+  typeof valuesUntilSessionEnd &
+  typeof valuesUntilNextBooking &
+  typeof valuesUntilSignIn &
+  typeof windowValues;
+
+/**
+ * Values of a session, which all windows of the browser share (`KIV.permanentLocalStorage`). `userid` is kept after the
+ * session, until another user signs in. The window of a link has its own copy (`link-session.ts`).
+ */
+interface SessionValues {
+  sessionid: string;
+  /** The link from the clinic that has opened this window's session, and its token. */
+  link: ClinicLink;
+  linkToken: string;
+  /** The time at which the code was last sent, or true if it was not sent yet. */
+  loginCodePending: true | number;
+  /** The route of the invitation that has opened the session, until it is accepted. */
+  invitation: string;
+  /** The last user has left without the required verification. Other windows then keep the values of their own user. */
+  wasLeftUnverified: true;
+  /** The time in milliseconds at which an expired password was changed, in any window. */
+  passwordChangedAt: number;
+  /** The time in seconds at which the session of a one-time user has begun or was last extended, in any window. */
+  OneTimeUserCountdownKillSession: number;
+  /** The login data with which the phone app signs in. */
+  login_data: LoginData;
+  /** The kind of contact to which the verification code was sent. */
+  contactToConfirm: "email" | "phone";
+  /** The session's time limits as JSON text. `dossierAuth` is JSON text, too. */
+  timeouts: string;
+  dossierAuth: string;
+  dossierOTPVerification: number;
+  dossierSubSession: number;
+}
+
+/** Shared values that are kept after an expired session, until the user signs out. */
+export const valuesUntilSignOut = {
+  bookings_without_answer: form as PendingBooking[],
+  /** Changes in the phone app whose outcome is unknown. */
+  changes: form as PendingChange[],
+};
+
+/** Shared values that are kept until another user signs in. */
+export const valuesUntilNextUser = {
+  userid: form as Id,
+  /** The session has expired. Every window keeps the user's values until the next sign-in. */
+  isAwaited: form as true,
+  notificationsRead: form as number,
+};
+
+/** Shared values whose entries each name their user. One user may be paying by a link while another signs in. */
+export const valuesOfSeveralUsers = {
+  payments_under_way: form as PendingPayments,
+};
+
+/** Values of the device, for all users. */
+export const deviceValues = {
+  AppRateCounter: form as number,
+  AppRateVersion: form as string | number | undefined,
+  firstAccessApp: form as number,
+  userLastAccessVersion: form as string,
+  forceMsg: form as string,
+  lastRecacheTimestamp: form as number,
+};
+
+export type SharedValues = SessionValues &
+  typeof valuesUntilSignOut &
+  typeof valuesUntilNextUser &
+  typeof valuesOfSeveralUsers &
+  typeof deviceValues;

@@ -1,0 +1,49 @@
+import { expect, test, vi } from "vitest";
+import { createTestWindowStore, fakeKiv } from "../testing.ts";
+import {
+  applyQueryFromHistory,
+  endLinkParameters,
+  endWebsiteRequest,
+  getEndedLinkParameters,
+  overrideParameter,
+} from "./page-url.ts";
+
+test("going back in the history restores the link parameters of that entry", async () => {
+  const link = { activityid: "1", areaid: "2", lang: "it" };
+  const KIV = fakeKiv({ querystring: { ...link, booking_requestid: "9" }, isKioskKiv: () => false });
+  const onHashChange = vi.fn();
+  window.addEventListener("hashchange", onHashChange);
+  const goInHistory = async (steps: number, expectedQuery: object) => {
+    window.history.go(steps);
+    await vi.waitFor(() => expect(KIV.querystring).toEqual(expectedQuery));
+  };
+  applyQueryFromHistory(KIV);
+  window.history.replaceState(null, "", "?activityid=1&areaid=2&lang=it&booking_requestid=9");
+  window.history.pushState(null, "", "");
+  endLinkParameters(KIV, ["activityid"]);
+  window.history.pushState(null, "", "");
+  endLinkParameters(KIV, ["activityid", "areaid"]);
+  // Parameters of a website request do not return after an appointment was booked for it.
+  endWebsiteRequest(KIV);
+  expect(window.location.search).toBe("?lang=it");
+
+  await goInHistory(-1, { areaid: "2", lang: "it" });
+  // A parameter with a replaced value keeps that value.
+  overrideParameter(KIV, "areaid", "22");
+  await goInHistory(-1, { ...link, areaid: "22" });
+  await goInHistory(2, { lang: "it" });
+  expect(onHashChange).toHaveBeenCalledTimes(3);
+});
+
+test("at a kiosk ended link parameters stay removed after a reload, and return for the next visitor", () => {
+  const link = { resourceid: "1", activityid: "2", kiosk: "7" };
+  const localStorage = createTestWindowStore();
+  const kiosk = () => fakeKiv({ querystring: { ...link }, isKioskKiv: () => true, localStorage });
+  const [firstKiv, reloadedKiv] = [kiosk(), kiosk()];
+  endLinkParameters(firstKiv, ["resourceid"]);
+  endLinkParameters(firstKiv, ["activityid"]);
+  endLinkParameters(reloadedKiv, getEndedLinkParameters(reloadedKiv));
+  expect(reloadedKiv.querystring).toEqual({ kiosk: "7" });
+  reloadedKiv.vent.trigger("session:reset");
+  expect(reloadedKiv.querystring).toEqual(link);
+});

@@ -1,0 +1,207 @@
+import { encodeFormData, isMobileApp, parseQueryString } from "../../utilities/index.ts";
+import type { Kiv } from "../kiv.ts";
+import { loadFrameSession } from "../session/frame-session.ts";
+import { isUnverified } from "../session/pending-verification.ts";
+import { pageGlobals } from "../start/globals.ts";
+import type { GuardMembers } from "./guard.ts";
+import { getPublicURL } from "./public-url.ts";
+
+const usedSecretNames = new Set<string>();
+
+/** Returns the URL parameters from the start for use in another URL, without secrets that were already used. */
+export const getReusableQuery = (KIV: Kiv): Record<string, string> =>
+  Object.fromEntries(Object.entries(KIV.querystring).filter(([name]) => !usedSecretNames.has(name)));
+
+/** Parameters of one patient's request to the clinic, or of one phone call. */
+export const PERSONAL_PARAMETERS = ["booking_requestid", "lead_id", "lead_contact_id"];
+/** Search parameters of a link that was made for one patient. */
+const SEARCH_PARAMETER_PATTERN =
+  /^(user_idnumber|prescription|cache_group|all_|activity|typology|resource|insurance|(init_)?start_date|m(in|ax)Time)/;
+const LOCATION_PARAMETER_PATTERN = /^(area|province|region|latitude|longitude|searchByAddress)/;
+/** Parameters that stay removed when the user goes back in the browser's history. */
+const endedParameters = new Set<string>();
+
+/** Values that replace those of the URL, by parameter name. */
+const parameterOverrides: Record<string, string> = {};
+
+export function overrideParameter(KIV: Kiv, name: string, value: string): void {
+  parameterOverrides[name] = value;
+  KIV.querystring[name] = value;
+}
+
+let lastQuery = window.location.search;
+
+/** Changes the URL's query without a new history entry. The caller must change `KIV.querystring` too. */
+function updateUrlQuery(change: (query: URLSearchParams) => void): void {
+  const url = new URL(window.location.href);
+  change(url.searchParams);
+  window.history.replaceState(window.history.state, "", url);
+  lastQuery = window.location.search;
+}
+
+/** Sets parameters in `KIV.querystring` and in the URL, even if they were removed by an earlier sign-out. */
+export function applyLinkParameters(KIV: Kiv, parameters: Record<string, string>): void {
+  Object.assign(KIV.querystring, parameters);
+  updateUrlQuery((query) => {
+    for (const [name, value] of Object.entries(parameters)) {
+      endedParameters.delete(name);
+      query.set(name, value);
+    }
+  });
+}
+
+function removeUrlParameters(names: readonly string[]): void {
+  const urlQuery = new URLSearchParams(window.location.search);
+  if (!names.some((name) => urlQuery.has(name))) return;
+  updateUrlQuery((query) => {
+    for (const name of names) query.delete(name);
+  });
+}
+
+/** Removes a secret from the visible URL, because the URL stays in the browser's history and may be copied. */
+export function removeSecretFromUrl(name: string): void {
+  usedSecretNames.add(name);
+  removeUrlParameters([name]);
+}
+
+/**
+ * Marks the history entry with its user. An entry of a previous user is replaced by the search page. Returns true in
+ * that case.
+ */
+export function markHistoryEntry({ localStorage: { ownerKey } }: Kiv): boolean {
+  const { state } = window.history;
+  const isOfOtherUser = Boolean(state?.whose) && state.whose !== ownerKey;
+  window.history.replaceState(
+    { ...(!isOfOtherUser && state), whose: ownerKey },
+    "",
+    isOfOtherUser ? "#search" : undefined,
+  );
+  return isOfOtherUser;
+}
+
+/**
+ * Updates `KIV.querystring` when the user goes back to an entry with other URL parameters, such as those of a link that
+ * has ended since. Browsers then report no change of the route, so this function does.
+ */
+export function applyQueryFromHistory(KIV: Kiv): void {
+  window.addEventListener("popstate", () => {
+    // Also marks new entries, because browsers fire this event for them, too.
+    const isOfOtherUser = Boolean(KIV.localStorage) && markHistoryEntry(KIV);
+    const { search } = window.location;
+    if (search === lastQuery) {
+      // Fires the event itself, because `markHistoryEntry` has just changed the route. Browsers report no change
+      // between two sign-in pages.
+      if (isOfOtherUser) window.dispatchEvent(new Event("hashchange"));
+      return;
+    }
+    for (const name in parseQueryString(lastQuery.slice(1))) delete KIV.querystring[name];
+    lastQuery = search;
+    removeUrlParameters([...endedParameters]);
+    const query = parseQueryString(lastQuery.slice(1));
+    for (const name in query) KIV.querystring[name] = parameterOverrides[name] ?? query[name] ?? "";
+    window.dispatchEvent(new Event("hashchange"));
+  });
+}
+
+/** A kiosk's URL never changes, so ended parameters are stored for a reload during the same session. */
+const ENDED_LINK_STORAGE_KEY = "expiredLinkParameters";
+
+/**
+ * Removes parameters of the link that has opened the app, also from the URL. At a kiosk they apply again to the next
+ * visitor.
+ */
+export function endLinkParameters(KIV: Kiv, names: readonly string[]): void {
+  const { querystring } = KIV;
+  if (!names.some((name) => name in querystring)) return;
+  const previousQuery = { ...querystring };
+  for (const name of names) delete querystring[name];
+  if (KIV.isKioskKiv()) {
+    KIV.vent.once("session:reset", () => Object.assign(querystring, previousQuery));
+    KIV.localStorage.set(ENDED_LINK_STORAGE_KEY, [...getEndedLinkParameters(KIV), ...names]);
+    return;
+  }
+  removeUrlParameters(names);
+}
+
+export const getEndedLinkParameters = (KIV: Kiv): string[] => KIV.localStorage.get(ENDED_LINK_STORAGE_KEY) ?? [];
+
+function endParametersPermanently(KIV: Kiv, names: readonly string[]): void {
+  for (const name of names) if (name in KIV.querystring) endedParameters.add(name);
+  endLinkParameters(KIV, names);
+}
+
+/**
+ * Returns the parameters that came with a request from the clinic's website. Without a request, a location may stand
+ * for the clinic's branch and is kept.
+ */
+export const getWebsiteRequestParameters = ({ querystring }: Pick<Kiv, "querystring">): string[] =>
+  PERSONAL_PARAMETERS.some((name) => querystring[name])
+    ? Object.keys(querystring).filter(
+        (name) =>
+          PERSONAL_PARAMETERS.includes(name) ||
+          SEARCH_PARAMETER_PATTERN.test(name) ||
+          LOCATION_PARAMETER_PATTERN.test(name),
+      )
+    : [];
+
+/**
+ * Removes the website request after one appointment was booked for it. The next appointment may be for another service
+ * or patient.
+ */
+export const endWebsiteRequest = (KIV: Kiv): void => endParametersPermanently(KIV, getWebsiteRequestParameters(KIV));
+
+/** Removes the parameters of a link that was made for one patient, because another user has signed in. */
+export function endPersonalLink(KIV: Kiv): void {
+  const isPersonal = ["userid", "user_idnumber"].some((name) => KIV.querystring[name]);
+  const linkParameters = isPersonal
+    ? Object.keys(KIV.querystring).filter((name) => name === "userid" || SEARCH_PARAMETER_PATTERN.test(name))
+    : [];
+  endParametersPermanently(KIV, [...getWebsiteRequestParameters(KIV), ...linkParameters]);
+}
+
+/**
+ * Removes trailing slashes and tracking parameters that websites and newsletters add to the route, and encodes slashes
+ * in dates. Otherwise the route would not be found.
+ */
+export function normalizeRoute(): void {
+  const { hash } = window.location;
+  const route = hash
+    .replace(/\/+(?=\?|$)/, "")
+    .replace(/^(#\/?\w+)[?&].*/, "$1")
+    .replace(/(=|%3D)(\d+)\/(\d+)\/(\d+)/gi, "$1$2%2F$3%2F$4");
+  if (route !== hash) window.history.replaceState(window.history.state, "", route || "#");
+}
+
+function getBaseUrl(KIV: Kiv, external: boolean): string {
+  if (isMobileApp(true) && !external) return "index.html?";
+  const protocol = KIV.config.isSecureConnection() || isMobileApp(true) ? "https" : "http";
+  const origin = pageGlobals().e2e ? window.location.origin : `${protocol}://${KIV.config.get("hostname")}`;
+  return `${origin}/kiv/index.php?`;
+}
+
+/**
+ * The session is only added to the URL if there is no cookie for it. An unverified session and that of a link are never
+ * added.
+ */
+const needsSessionInUrl = (KIV: Kiv, external: boolean) =>
+  KIV.isLoggedIn() &&
+  !KIV.linkSession &&
+  (isMobileApp(true)
+    ? external
+    : !KIV.config.isSecureConnection() || !(KIV.config.areCookiesEnabled() || loadFrameSession(KIV))) &&
+  !isUnverified(KIV);
+
+/** Returns a function that builds the complete URL of a page, for a reload or another browser. */
+export const createPageUrlBuilder =
+  (KIV: Kiv): GuardMembers["getKivPageUrl"] =>
+  ({ page, route }, parameters = {}, removedParameters = [], external = false, clearsQuery = false) => {
+    const { sessionid: _, ...currentQuery } = parseQueryString(window.location.search.slice(1));
+    const query: Record<string, unknown> = {
+      ...(!clearsQuery && currentQuery),
+      ...(needsSessionInUrl(KIV, external) && { sessionid: KIV.getSessionid() }),
+      ...parameters,
+      ...(isMobileApp() && page === "payment" && { mobileapp: getPublicURL(KIV) }),
+    };
+    for (const name of removedParameters) delete query[name];
+    return `${getBaseUrl(KIV, external)}${encodeFormData(query)}${route ? `#${route}` : ""}`;
+  };

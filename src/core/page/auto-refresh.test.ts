@@ -1,0 +1,134 @@
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { View } from "../../screen/index.ts";
+import { sleep } from "../../utilities/promises.ts";
+import { fakeKiv } from "../testing.ts";
+import { startAutoRefresh } from "./auto-refresh.ts";
+import type { PageRefresh, Refresh } from "./page-refresh.ts";
+
+const turn = (visibilityState: DocumentVisibilityState) => {
+  vi.spyOn(document, "visibilityState", "get").mockReturnValue(visibilityState);
+  document.dispatchEvent(new Event("visibilitychange"));
+};
+const advanceSeconds = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1000);
+
+/** Each letter in `results` is the result of one refresh: "y" has succeeded. */
+function open(results = "y") {
+  const remainingResults = [...results];
+  const refresh = vi.fn<Refresh>(
+    async () => (remainingResults.length > 1 ? remainingResults.shift() : remainingResults[0]) === "y",
+  );
+  const [page, otherRegion] = [{ currentView: new View() as View | undefined, refresh: refresh as PageRefresh }, {}];
+  const KIV = fakeKiv({
+    mainRegion: page,
+    mainTransitionRegion: otherRegion,
+    clearResponseCacheItemsByJsonFn: () => true,
+    log: () => {},
+  });
+  startAutoRefresh(KIV);
+  const comeBack = async (seconds: number) => {
+    turn("hidden");
+    await advanceSeconds(seconds);
+    turn("visible");
+    window.dispatchEvent(new Event("focus"));
+    await advanceSeconds(1);
+  };
+  return { KIV, page, refresh, comeBack };
+}
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => {
+  turn("hidden");
+  vi.clearAllTimers();
+  vi.useRealTimers();
+});
+
+it("refreshes the page when the user returns, but only once for quick changes between two windows", async () => {
+  const { KIV, refresh, comeBack } = open();
+  const partRefresh = vi.fn<Refresh>(async () => true);
+  const onSeen = vi.fn();
+  KIV.partRefreshes.add(partRefresh);
+  KIV.on("app:seen", onSeen);
+  await comeBack(20);
+  expect([refresh, partRefresh, onSeen].map(({ mock }) => mock.calls.length)).toEqual([1, 1, 1]);
+  for (const seconds of [1, 2, 1]) await comeBack(seconds);
+  expect([refresh, partRefresh, onSeen].map(({ mock }) => mock.calls.length)).toEqual([1, 1, 4]);
+  // A later refresh also fetches what has changed in between.
+  await advanceSeconds(10);
+  expect(refresh).toHaveBeenCalledTimes(2);
+  await advanceSeconds(600);
+  expect(refresh).toHaveBeenCalledTimes(2);
+});
+
+it("retries until a refresh succeeds, at once when the network is back, but not while the window is hidden or after the page has gone", async () => {
+  const { KIV, page, refresh, comeBack } = open("nnny");
+  const partRefresh = vi.fn<Refresh>(async () => true);
+  KIV.partRefreshes.add(partRefresh);
+  await comeBack(60);
+  await advanceSeconds(2);
+  expect(refresh).toHaveBeenCalledTimes(2);
+  window.dispatchEvent(new Event("online"));
+  await advanceSeconds(0);
+  expect(refresh).toHaveBeenCalledTimes(3);
+  await advanceSeconds(600);
+  expect(refresh).toHaveBeenCalledTimes(4);
+  expect(partRefresh).toHaveBeenCalledTimes(1);
+
+  refresh.mockRejectedValue(new Error("no network"));
+  await comeBack(60);
+  turn("hidden");
+  refresh.mockClear();
+  await advanceSeconds(3600);
+  expect(refresh).not.toHaveBeenCalled();
+  await comeBack(60);
+  expect(refresh).toHaveBeenCalledTimes(1);
+  page.refresh = "never ages";
+  await advanceSeconds(600);
+  expect(refresh).toHaveBeenCalledTimes(1);
+});
+
+it("refreshes once for several changed kinds of data, also in a hidden window, and marks older refreshes as outdated", async () => {
+  const { KIV, refresh, comeBack } = open("nyy");
+  KIV.trigger("data:changed", "appointments");
+  KIV.trigger("data:changed", "documents");
+  KIV.trigger("data:changed", "family");
+  await advanceSeconds(1);
+  expect(refresh).toHaveBeenCalledTimes(1);
+  // The first refresh has failed, so it is retried.
+  await comeBack(0);
+  await advanceSeconds(15);
+  refresh.mockClear();
+  refresh.mockImplementationOnce(() => sleep(5000).then(() => false));
+  KIV.trigger("data:changed", "appointments");
+  await advanceSeconds(0);
+  KIV.trigger("data:changed", "appointments");
+  await advanceSeconds(0);
+  expect(refresh.mock.calls.map(([isLatest]) => isLatest())).toEqual([false, true]);
+  await advanceSeconds(600);
+  expect(refresh).toHaveBeenCalledTimes(2);
+});
+
+it("refreshes a page restored from memory at once, and retries until that succeeds", async () => {
+  const { KIV, refresh } = open("yny");
+  turn("visible");
+  await advanceSeconds(11);
+  refresh.mockClear();
+  KIV.trigger("page:kept");
+  expect(refresh).toHaveBeenCalledTimes(1);
+  await advanceSeconds(600);
+  expect(refresh).toHaveBeenCalledTimes(2);
+});
+
+it("refreshes an auto-refreshed page at regular intervals while it is visible", async () => {
+  const { page, refresh } = open();
+  turn("visible");
+  await advanceSeconds(11);
+  refresh.mockClear();
+  await advanceSeconds(300);
+  expect(refresh).not.toHaveBeenCalled();
+  Object.assign(page, { isAutoRefreshed: true });
+  await advanceSeconds(300);
+  expect(refresh).toHaveBeenCalledTimes(10);
+  turn("hidden");
+  await advanceSeconds(300);
+  expect(refresh).toHaveBeenCalledTimes(10);
+});

@@ -1,0 +1,39 @@
+import { isAppleDevice } from "../../utilities/browser.ts";
+import type { Kiv } from "../kiv.ts";
+import { pageGlobals } from "../start/globals.ts";
+import { startAutoRefresh } from "./auto-refresh.ts";
+import { confirmBeforeClosing } from "./confirm-before-closing.ts";
+import { restoreLostFocus } from "./focus-restorer.ts";
+import { keepFocusedFieldVisible } from "./focused-field-scroll.ts";
+import { updateHeaderHeightProperty } from "./header-height.ts";
+import { ignoreDoubleTapsOnToggles } from "./toggle-double-taps.ts";
+
+function handleKeyboard(): void {
+  // Listens on the document, so that a field's own list handles Enter first.
+  document.addEventListener("keydown", (event) => {
+    const { target } = event;
+    const isField = target instanceof HTMLInputElement && !["submit", "button", "reset", "file"].includes(target.type);
+    // Stops Enter from sending the long profile form before it is complete.
+    if (event.key === "Enter" && pageGlobals().page === "profile" && isField) event.preventDefault();
+  });
+  if (!pageGlobals().fromMobileApp || !isAppleDevice()) return;
+  // Marks the page while a field has the focus, because fixed bars would jump over the keyboard on these devices.
+  document.addEventListener("focusin", ({ target }) => {
+    if (target instanceof HTMLInputElement) document.body.classList.add("fixfixed");
+  });
+  document.addEventListener("focusout", () => document.body.classList.remove("fixfixed"));
+}
+
+/**
+ * Starts the listeners that work on all pages: scrolling, taps, focus, keyboard, refresh and the question before
+ * closing. Call this after the first page is shown.
+ */
+export function startGlobalListeners(KIV: Kiv): void {
+  updateHeaderHeightProperty();
+  keepFocusedFieldVisible();
+  ignoreDoubleTapsOnToggles();
+  restoreLostFocus(KIV);
+  handleKeyboard();
+  startAutoRefresh(KIV);
+  confirmBeforeClosing(KIV);
+}

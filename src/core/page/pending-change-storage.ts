@@ -1,0 +1,37 @@
+import { isMobileApp } from "../../utilities/browser.ts";
+import type { Kiv } from "../kiv.ts";
+import type { KeyValueStore } from "../memory/storage.ts";
+import { loadPendingChanges, type PendingChange, pendingChanges } from "./pending-changes.ts";
+
+export const isPending = ({ state }: PendingChange) => state === "sent" || state === "unknown";
+
+/**
+ * Returns the changes of the current user that the platform may have made or may still make, including those from
+ * before a reload or a new sign-in.
+ */
+export function getPendingChanges(KIV: Kiv): PendingChange[] {
+  loadPendingChanges(KIV);
+  return [...pendingChanges.values()];
+}
+
+function updateStoredChanges(
+  store: KeyValueStore<{ changes: PendingChange[] }>,
+  entry: PendingChange,
+  shouldStore: boolean,
+): void {
+  const otherChanges = (store.get("changes") ?? []).filter(({ subject }) => subject !== entry.subject);
+  store.set("changes", shouldStore ? [...otherChanges, entry] : otherChanges);
+}
+
+/** Saves the state of a change for the pages and for the next start of the app. */
+export function savePendingChange(KIV: Kiv, entry: PendingChange, mayStillArrive = false): void {
+  // Saves the change for the user who has sent it, because that user's session may have ended since.
+  const ownerStorage = KIV.localStorage.of(entry.ownerid);
+  if (ownerStorage) updateStoredChanges(ownerStorage, entry, isPending(entry) || mayStillArrive);
+  // Also stores the change permanently in the phone app, because phones may end the app at any time and delete the
+  // window's storage.
+  if (ownerStorage && entry.ownerid && isMobileApp())
+    updateStoredChanges(KIV.permanentLocalStorage, entry, isPending(entry));
+  loadPendingChanges(KIV);
+  KIV.trigger("change:state", entry.subject);
+}

@@ -1,0 +1,52 @@
+import { isMobileApp } from "../../utilities/browser.ts";
+import type { Kiv } from "../kiv.ts";
+import type { Id } from "../platform-data.ts";
+
+/**
+ * `notMade`: a check did not find the change on the platform. `unknown`: no check was possible yet. The platform may
+ * still make the change in both cases.
+ */
+export type ChangeState = "sent" | "unknown" | "made" | "notMade" | "refused";
+
+/** A change whose outcome is not known yet, as it is stored for the time after a reload. */
+export interface PendingChange<Data extends object = object> {
+  kind: string;
+  /** The id of the appointment, person or document: "visit:7001". */
+  subject: string;
+  /** The name that the user knows: "Follow-up visit, Mon 9 February". */
+  subjectName: string;
+  /** Only for staff, who may already be with another patient when the message appears. */
+  patientName?: string | undefined;
+  ownerid: Id | undefined;
+  /** Only what is needed to check the change and to show a message about it. */
+  data: Data;
+  state: ChangeState;
+  sentAt: number;
+}
+
+declare module "../kiv.ts" {
+  interface AppEvents {
+    /** The outcome of a change has become unknown, or known. */
+    "change:state": [matter: string];
+  }
+}
+
+/** The current user's pending changes by subject. The change tracker writes them, and pages read them. */
+export const pendingChanges = new Map<string, PendingChange>();
+
+export const isOwnChange = (KIV: Kiv, { ownerid }: PendingChange): boolean =>
+  String(KIV.getLoggedUserId()) === String(ownerid);
+
+/**
+ * Older changes are ignored, because the outcome of some changes can never be known. Without this limit a phone would
+ * check them at each start.
+ */
+const MAX_AGE_MS = 96 * 3_600_000;
+
+/** Call this after another user has signed in, and after a change was saved. */
+export function loadPendingChanges(KIV: Kiv): void {
+  const permanentChanges = isMobileApp() ? KIV.permanentLocalStorage.get("changes") : undefined;
+  pendingChanges.clear();
+  for (const entry of [...(permanentChanges ?? []), ...(KIV.localStorage.get("changes") ?? [])])
+    if (isOwnChange(KIV, entry) && Date.now() - entry.sentAt < MAX_AGE_MS) pendingChanges.set(entry.subject, entry);
+}

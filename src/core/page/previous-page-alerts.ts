@@ -1,0 +1,79 @@
+import type { View } from "../../screen/index.ts";
+import { measureVisibleArea } from "../../utilities/visible-area.ts";
+import type { Kiv } from "../kiv.ts";
+import { toOwnerId } from "../memory/window-store.ts";
+import { AlertRegion, getAlertOptions } from "./regions.ts";
+
+/**
+ * Returns the lower edge of the header and of the alerts in the page, below which further alerts are placed. Ignores an
+ * alert that is fading out, because it leaves an empty space.
+ */
+function getMessagesBottom({ alertRegion }: Kiv, previousPageRegions: readonly AlertRegion[]): number {
+  const fadingRegions = [alertRegion, ...previousPageRegions].filter(({ isFadingOut }) => isFadingOut);
+  const shownElements = document.querySelectorAll("#header-region, :is(#alert-region, .qv-late-alert) .qv-alert");
+  const remainingElements = Array.from(shownElements).filter(
+    (element) => !fadingRegions.some(({ el }) => el.contains(element)),
+  );
+  return Math.max(0, ...remainingElements.map((element) => element.getBoundingClientRect().bottom));
+}
+
+/**
+ * Shows alerts about changes whose page the user has left. They cover the current page, so that nothing moves under the
+ * user's finger; the next page makes room for them. Only success alerts disappear by themselves. All are removed when
+ * another user signs in.
+ */
+export function createPreviousPageAlerts(KIV: Kiv): { show(alert: View): void; regions: AlertRegion[] } {
+  const containerElement = document.createElement("div");
+  containerElement.className = "qv-late-alerts";
+  // Firefox 115 does not know the property `ariaLive`.
+  containerElement.setAttribute("aria-live", "polite");
+  // Keeps the container readable while a dialog is open. Screen readers only announce a new alert if its container was
+  // already readable.
+  containerElement.dataset.liveAnnouncer = "true";
+  document.body.append(containerElement);
+  const regions: AlertRegion[] = [];
+  let alertOwner = "";
+  const removeForNextUser = () => {
+    // Removes the alerts at a kiosk even if nobody was signed in, because each new session there belongs to the next
+    // visitor.
+    const isNextUser = toOwnerId(KIV.getLoggedUserId()) !== alertOwner || (!alertOwner && KIV.isKioskKiv());
+    if (isNextUser) for (const region of regions) region.reset();
+  };
+  KIV.vent.on("session:set", removeForNextUser).on("session:reset", removeForNextUser);
+  KIV.on("route:action", () => {
+    // Removes the role, so that a message that moves into the page is not announced again.
+    for (const message of containerElement.querySelectorAll("[role]")) message.removeAttribute("role");
+    if (containerElement.firstChild) KIV.alertRegion.el.before(...containerElement.children);
+  });
+
+  // Saves the open alerts, because a change of the language reloads the app.
+  window.addEventListener("pagehide", () => {
+    const unreadAlerts = regions.flatMap((region) => getAlertOptions(region) ?? []);
+    KIV.localStorage.set(
+      "unread",
+      unreadAlerts.filter(({ action }) => !action),
+    );
+  });
+
+  const show = (alert: View) => {
+    // Uses the owner of an expired session if nobody is signed in, because that user is expected back.
+    alertOwner = toOwnerId(KIV.getLoggedUserId()) || KIV.localStorage.expiredOwner;
+    const alertElement = document.createElement("div");
+    alertElement.id = `late-alert-${regions.length}`;
+    alertElement.className = "qv-late-alert";
+    alertElement.dataset.at = String(Date.now());
+    if (!containerElement.querySelector(".qv-alert"))
+      containerElement.style.setProperty("--messages-end", `${getMessagesBottom(KIV, regions)}px`);
+    containerElement.append(alertElement);
+    const region = new AlertRegion(`#${alertElement.id}`, () => {});
+    regions.push(region);
+    region.show(alert);
+    if (window.parent === window) return;
+    // Moves the alert to the visible part of the frame. A frame that is as tall as its content is mostly outside the
+    // window.
+    measureVisibleArea((visibleArea) => {
+      containerElement.style.setProperty("--seen-from", visibleArea ? `${visibleArea.top}px` : "");
+    });
+  };
+  return { show, regions };
+}

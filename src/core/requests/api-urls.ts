@@ -1,0 +1,38 @@
+import { isIE } from "../../utilities/browser.ts";
+import { encodePathSegment } from "../../utilities/path-segment.ts";
+import { encodeFormData } from "../../utilities/query.ts";
+import type { Kiv } from "../kiv.ts";
+import { requireApp } from "../require-app.ts";
+
+type QueryRecord = Record<string, unknown>;
+
+function scheme(KIV: Kiv): string {
+  if (KIV.config.isLocalHost()) return "http://";
+  const explorerVersion = isIE();
+  return explorerVersion === 8 || explorerVersion === 9 ? `${KIV.config.getProtocol()}//` : "https://";
+}
+
+/** Returns the URL of a REST resource. Also adds the default parameters to the caller's `querystring`. */
+function buildRestUrl(KIV: Kiv, request: { searchPath?: string; querystring?: QueryRecord }): string {
+  requireApp(KIV, "The KIV parameter is missing.");
+  const { searchPath = "", querystring = {} } = request;
+  Object.assign(querystring, KIV.config.getAjaxDefaultParamsV3(KIV));
+  const restapi = KIV.config.get("restapi");
+  const path = [
+    KIV.config.get("hostname"),
+    restapi?.subpath,
+    encodePathSegment(KIV.config.get("dbName")),
+    searchPath,
+  ].join("/");
+  return `${scheme(KIV)}${path}?${encodeFormData(querystring)}`;
+}
+
+function buildFunctionUrl(KIV: Kiv, parameters: QueryRecord): string {
+  requireApp(KIV);
+  return `${KIV.config.getAjaxUrl()}?${encodeFormData(parameters)}`;
+}
+
+/** Functions for the REST API. `request-options.ts` adds `formatRestOptions` to both modules. */
+export const ApiV3Module = { getRestApi_AjaxUrl: buildRestUrl };
+/** Functions for the function API, whose query contains the function's name. */
+export const ApiV2Module = { getRestApi_AjaxUrl: buildFunctionUrl };

@@ -1,0 +1,58 @@
+import { t } from "../../translations/translator.ts";
+import type { Kiv } from "../kiv.ts";
+
+export interface RawResponse {
+  ok: boolean;
+  text: string;
+}
+
+export async function fetchRawResponse(url: string, request: RequestInit): Promise<RawResponse> {
+  const response = await fetch(url, request);
+  // Adds a message for a file that is too large, because the web server in front of the platform refuses it without
+  // one.
+  if (response.status === 413)
+    return { ok: false, text: JSON.stringify({ result: "ERROR", msg: t("Kiv File Too Large") }) };
+  return { ok: response.ok, text: await response.text() };
+}
+
+interface PrefetchedResponse {
+  address: string;
+  /** Milliseconds since the epoch. */
+  requestedAt: number;
+  answer: Promise<RawResponse>;
+}
+
+/**
+ * The longest age of a prefetched response, because older ones may be outdated. Long enough to load a page's code on a
+ * slow connection.
+ */
+const MAX_AGE_MS = 30_000;
+
+let prefetched: PrefetchedResponse | undefined;
+
+/**
+ * Requests the data of the first page while the page's code is still loading. Only works for visitors, because a
+ * signed-in user's response would be personal.
+ */
+export function prefetchResponse(KIV: Kiv, url: string): void {
+  if (KIV.getSessionid() || !navigator.onLine) return;
+  const answer = fetchRawResponse(url, { credentials: "include" });
+  // Ignores errors, because the page then sends its own request.
+  answer.catch(() => {});
+  prefetched = { address: url, requestedAt: Date.now(), answer };
+}
+
+/**
+ * Returns the prefetched response to this request, once. Returns undefined if there is none, it is too old, or the
+ * request has failed.
+ */
+export async function takePrefetchedResponse(
+  url: string,
+  sessionid: string | undefined,
+): Promise<RawResponse | undefined> {
+  if (prefetched?.address !== url) return undefined;
+  const { requestedAt, answer } = prefetched;
+  prefetched = undefined;
+  if (sessionid || Date.now() - requestedAt > MAX_AGE_MS) return undefined;
+  return answer.catch(() => undefined);
+}

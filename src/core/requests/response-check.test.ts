@@ -1,0 +1,130 @@
+import { beforeEach, expect, it, vi } from "vitest";
+import { View } from "../../screen/view.ts";
+import { constants } from "../constants.ts";
+import type { Kiv } from "../kiv.ts";
+import { getReturnRoute, saveReturnRoute } from "../navigation/return-route.ts";
+import type { ResponseEnvelope } from "../platform-data.ts";
+import { createTestWindowStore, fakeKiv } from "../testing.ts";
+import { createResponseCheckMembers, HandledException } from "./response-check.ts";
+
+let KIV: Kiv;
+let device: "apple" | "android" | "other";
+const steps: unknown[][] = [];
+const step =
+  (name: string) =>
+  (...args: unknown[]) =>
+    void steps.push([name, ...args]);
+
+beforeEach(() => {
+  steps.length = 0;
+  device = "other";
+  location.hash = "";
+  KIV = fakeKiv({
+    environment: "production",
+    constants,
+    config: { isAppleDevice: () => device === "apple", isAndroidDevice: () => device === "android" },
+    TM: { updateVisibility: vi.fn(), unblockLoading: step("unblock") },
+    Common: { Views: { view_functions: { loadingAppDialog: (record: unknown) => record } } },
+    mainRegion: { currentView: new View() },
+    localStorage: createTestWindowStore(),
+    getSessionid: () => "s1",
+    isLoggedIn: () => KIV.getSessionid() !== undefined,
+    isOneTimeUser: () => false,
+    getCurrentPage: () => "reservations",
+    getCurrentRoute: () => "reservations/print/5",
+    resetSession: step("resetSession"),
+    getLoginData: () => undefined,
+    changePage: step("changePage"),
+  });
+  KIV.commands.setHandlers({ "KIV:alert": step("alert"), "KIV:dialog:show": step("dialog") });
+  Object.assign(KIV, createResponseCheckMembers(KIV));
+});
+
+/** Returns the steps that the check has taken, and its result or error. */
+function check(response: ResponseEnvelope) {
+  try {
+    return { returned: KIV.checkAjaxResponse(response), steps };
+  } catch (error) {
+    if (!(error instanceof HandledException)) throw error;
+    return { thrown: error.response.data, steps };
+  }
+}
+
+const unblockStep = [["unblock", false]];
+const signInSteps = [
+  ["resetSession", { isExpired: true }],
+  [
+    "changePage",
+    "login",
+    null,
+    { alert: { type: "info", msg: "Kiv Absolute Timeout Expired", translationKey: "Kiv Absolute Timeout Expired" } },
+  ],
+];
+const danger = (fields: object) => [["alert", { type: "danger", ...fields }]];
+
+it.each<[ResponseEnvelope, unknown[][]]>([
+  [{ result: "EXCEPTION", exception: "VELQUIN_EMPTY_RESPONSE" }, danger({ msg: undefined })],
+  [{ result: "EXCEPTION", exception: "VELQUIN_LOGIN_FIRST", msg: "Sign in" }, signInSteps],
+  [{ result: "ERROR", exception: "VELQUIN_NOT_LOGGED_IN" }, signInSteps],
+  [{ result: "ERROR", exception: "HTTP_METHOD_NOT_IMPLEMENTED" }, signInSteps],
+  [
+    { result: "EXCEPTION", exception: "INTEGRATION_TIMEOUT", msg: "socket 4" },
+    danger({ msg: "Kiv not allowed", showChangeSearch: true }),
+  ],
+  [{ result: "EXCEPTION", exception: "ANY_OTHER", msg: "Closed" }, danger({ msg: "Closed" })],
+])("handles %o and throws a HandledException", (response, expected) => {
+  expect(check(response)).toEqual({
+    thrown: `${response.exception}: ${response.msg ?? ""}`,
+    steps: [...expected, ...unblockStep],
+  });
+});
+
+it.each([
+  ["login", "login/otp"],
+  ["profile", "profile/expired"],
+  ["profile", "profile/update_privacy"],
+])("keeps the return route if the session ends during the sign-in: %s %s", (page, route) => {
+  Object.assign(KIV, { getCurrentPage: () => page, getCurrentRoute: () => route });
+  saveReturnRoute(KIV, { page: "search", route: "" });
+  check({ result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN" });
+  expect(getReturnRoute(KIV).page).toBe("search");
+});
+
+it("shows a visitor no alert, because the sign-in page has its own explanation", () => {
+  KIV.getSessionid = () => undefined;
+  check({ result: "EXCEPTION", exception: "VELQUIN_LOGIN_FIRST" });
+  const anchor = { page: "reservations", route: "reservations/print/5" };
+  expect(steps[0]).toEqual(["changePage", "login", null, { anchor }]);
+});
+
+it.each<ResponseEnvelope>([
+  { result: "OK", exception: "ANY_OTHER" },
+  { result: "ERROR", exception: "VELQUIN_LOGIN_FIRST" },
+  {},
+])("returns %o unchanged", (response) => {
+  expect(check(response)).toEqual({ returned: response, steps: [] });
+});
+
+it("shows developers the code and the message", () => {
+  KIV.environment = "developement";
+  vi.spyOn(console, "log").mockReturnValue();
+  vi.spyOn(console, "trace").mockReturnValue();
+  check({ result: "EXCEPTION", exception: "INTEGRATION_TIMEOUT", msg: "socket 4" });
+  expect(steps[0]).toEqual(["alert", { type: "danger", msg: "INTEGRATION_TIMEOUT: socket 4", showChangeSearch: true }]);
+});
+
+it("opens the maintenance page and throws no error", () => {
+  expect(check({ result: "EXCEPTION", exception: "VELQUIN_SERVICE_NOT_ALLOWED" })).toEqual({ steps: [] });
+  expect([location.hash, KIV.isMaintenanceMode]).toEqual(["#maintenance", true]);
+});
+
+it.each([
+  ["apple", "app-1", "app-1"],
+  ["apple", "", constants.APP_STORE_URL],
+  ["android", "", constants.GOOGLE_PLAY_STORE_URL],
+  ["other", "app-1", ""],
+] as const)("offers the update on %s devices (link %j)", (platform, appleAppLink, link) => {
+  device = platform;
+  check({ result: "EXCEPTION", exception: "VELQUIN_MOBILE_APP_NOT_UPDATED", msg: "Too old", appleAppLink });
+  expect(steps[0]).toEqual(["dialog", { link, msg: "Too old", btn_msg: "Mobile App Do Upgrade", external: true }]);
+});

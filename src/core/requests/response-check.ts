@@ -1,0 +1,151 @@
+import { t } from "../../translations/translator.ts";
+import { empty } from "../../utilities/emptiness.ts";
+import { log, weAreOnDevelopment } from "../environment.ts";
+import type { Kiv } from "../kiv.ts";
+import { isSignInStep } from "../navigation/navigation.ts";
+import { offerRetry } from "../navigation/page-problem.ts";
+import { saveOuterReturnRoute } from "../navigation/return-route.ts";
+import type { RequestContext } from "../page/request-context.ts";
+import type { ResponseEnvelope } from "../platform-data.ts";
+import { getSessionEndAlert } from "../session/link-session.ts";
+import { getOneTimeSessionEndAlert, redirectAfterOneTimeSession } from "../session/one-time-user.ts";
+import { expireSession } from "../session/switch-user.ts";
+import { notifySender } from "./request-sender.ts";
+
+export interface ResponseCheckMembers {
+  /**
+   * Returns an ordinary response. An exception is shown or handled here, and then a `HandledException` is thrown. Only
+   * the maintenance exception returns undefined. The page keeps its content; a page without content offers to try
+   * again. `senderSessionid` is the session that has sent the request, or null for a visitor. It is not needed for
+   * responses from `ajaxRest`.
+   */
+  checkAjaxResponse<Response extends ResponseEnvelope>(
+    response: Response,
+    senderSessionid?: string | null,
+  ): Response | undefined;
+}
+
+/** Thrown after the user has been notified, so the error must not be shown again. */
+export class HandledException extends Error {
+  readonly response: { data: string };
+
+  constructor(readonly handledResponse: ResponseEnvelope) {
+    const data = formatException(handledResponse);
+    super(data);
+    this.response = { data };
+  }
+}
+
+interface ResponseOrigin {
+  /** The session that has sent the request. */
+  senderSessionid: string | null;
+  /** True after the user has left the page that requested the data. Errors are then not shown. */
+  isStale?: () => boolean;
+  requestContext?: RequestContext;
+}
+
+/** The origin of each response, for callers that check it later. */
+const responseOrigins = new WeakMap<object, ResponseOrigin>();
+
+export function registerResponseOrigin(response: ResponseEnvelope, origin: ResponseOrigin): void {
+  // Ignores responses that are not objects, because a WeakMap only accepts objects as keys.
+  if (Object(response) === response) responseOrigins.set(response, origin);
+}
+
+export function getSenderSessionid(KIV: Kiv, response: object): string | null {
+  const senderSessionid = responseOrigins.get(response)?.senderSessionid;
+  return senderSessionid === undefined ? (KIV.getSessionid() ?? null) : senderSessionid;
+}
+
+const formatException = ({ exception = "", msg = "" }: ResponseEnvelope) => `${exception}: ${msg}`;
+
+/**
+ * Matches exceptions of the clinic's own system, which another search may avoid. A slot that somebody else has just
+ * booked does not count.
+ */
+const CLINIC_SYSTEM_EXCEPTION_PATTERN = /^(INTEGRATION|MEMBERS|PROVIDER(?!_RESERVATION))_/;
+
+/** These exceptions end the session whatever the `result` is. */
+const LOST_SESSION_EXCEPTIONS = ["VELQUIN_NOT_LOGGED_IN", "HTTP_METHOD_NOT_IMPLEMENTED"];
+
+export const isSessionLost = ({ exception = "" }: ResponseEnvelope): boolean =>
+  LOST_SESSION_EXCEPTIONS.includes(exception);
+
+const requiresSignIn = (response: ResponseEnvelope) =>
+  response.exception === "VELQUIN_LOGIN_FIRST" || isSessionLost(response);
+
+function redirectToSignIn(KIV: Kiv): void {
+  const [page, route] = [KIV.getCurrentPage(), KIV.getCurrentRoute()];
+  // Only shows an alert to users whose session has ended. The sign-in page itself tells visitors why they should sign
+  // in.
+  const alert = KIV.getSessionid() ? getSessionEndAlert(KIV) : undefined;
+  if (KIV.isLoggedIn()) {
+    const endAlert = KIV.isOneTimeUser() && getOneTimeSessionEndAlert(KIV);
+    expireSession(KIV);
+    if (endAlert) redirectAfterOneTimeSession(KIV, endAlert);
+    else KIV.changePage("login", null, { alert });
+    return;
+  }
+  const anchor = page && !isSignInStep(page, route) ? { page, route } : undefined;
+  if (anchor) saveOuterReturnRoute(KIV);
+  KIV.changePage("login", null, { anchor, alert });
+}
+
+function showUpdateDialog(KIV: Kiv, response: ResponseEnvelope): void {
+  let link = "";
+  if (KIV.config.isAppleDevice()) link = response.appleAppLink || KIV.constants.APP_STORE_URL;
+  else if (KIV.config.isAndroidDevice()) link = response.androidAppLink || KIV.constants.GOOGLE_PLAY_STORE_URL;
+  const dialog = KIV.Common?.Views.view_functions.loadingAppDialog({
+    link,
+    msg: response.msg ?? "",
+    btn_msg: empty(response.buttonMsg) ? t("Mobile App Do Upgrade") : (response.buttonMsg ?? ""),
+    external: true,
+  });
+  if (dialog) KIV.execute("KIV:dialog:show", dialog);
+}
+
+/** Returns the message for an exception. Developers see its code instead. */
+export function getExceptionMessage(KIV: Kiv, response: ResponseEnvelope): string | undefined {
+  const { exception = "", msg } = response;
+  const isGeneralException = exception === "VELQUIN_EMPTY_RESPONSE" || exception === "VELQUIN_SERVICE_UNAVAILABLE";
+  if (!isGeneralException && weAreOnDevelopment(KIV)) return formatException(response);
+  return CLINIC_SYSTEM_EXCEPTION_PATTERN.test(exception) ? t("Kiv not allowed") : msg;
+}
+
+function handleException(KIV: Kiv, response: ResponseEnvelope): void {
+  const { exception = "" } = response;
+  if (requiresSignIn(response)) redirectToSignIn(KIV);
+  else if (exception === "VELQUIN_MOBILE_APP_NOT_UPDATED") showUpdateDialog(KIV, response);
+  else if (!responseOrigins.get(response)?.isStale?.()) {
+    const msg = getExceptionMessage(KIV, response);
+    // Offers another search only after a failed search. It would not help if a change has failed.
+    const showChangeSearch =
+      !responseOrigins.get(response)?.requestContext && CLINIC_SYSTEM_EXCEPTION_PATTERN.test(exception);
+    const alert = { type: "danger" as const, msg, ...(showChangeSearch && { showChangeSearch }) };
+    notifySender(KIV, { requestContext: responseOrigins.get(response)?.requestContext }, alert);
+  }
+}
+
+export function createResponseCheckMembers(KIV: Kiv): ResponseCheckMembers {
+  return {
+    checkAjaxResponse(response, senderSessionid = getSenderSessionid(KIV, response)) {
+      log(KIV, `Ajax result: ${response.result}`);
+      const { result, exception = "" } = response;
+      if (result !== "EXCEPTION" && !isSessionLost(response)) return response;
+      if (exception === "VELQUIN_SERVICE_NOT_ALLOWED") {
+        KIV.isMaintenanceMode = true;
+        location.hash = "maintenance";
+        return undefined;
+      }
+      // Leaves the current session unchanged, because the request belongs to a previous one.
+      if (requiresSignIn(response) && senderSessionid !== (KIV.getSessionid() ?? null))
+        throw new HandledException(response);
+      // Lets a page without content offer to try again, unless the user has left the page from which a change was sent.
+      const hasLeftPage = responseOrigins.get(response)?.requestContext?.isStillOnPage() === false;
+      if (!requiresSignIn(response) && !hasLeftPage) offerRetry(KIV);
+      handleException(KIV, response);
+      KIV.TM.unblockLoading(false);
+      throw new HandledException(response);
+    },
+  };
+}

@@ -1,0 +1,18 @@
+import type { Kiv } from "../kiv.ts";
+import { type AlertOptions, createNextPageAlert } from "../page/commands.ts";
+import { getBrowserStore } from "./browser-session.ts";
+
+/** The URL parameter with which the payment provider returns the result and the payment's key. */
+export const PAYMENT_RESULT_PARAMETER = "payment_end";
+
+/**
+ * Returns an alert for a user who has paid, but whose session has ended or was replaced meanwhile, so that they do not
+ * pay again. Only payments that were begun in this browser count, because anybody could forge such a link.
+ */
+export function getPaymentReturnAlert(KIV: Kiv): AlertOptions | undefined {
+  const [, key] = /^paid\/(.+)/.exec(KIV.querystring[PAYMENT_RESULT_PARAMETER] ?? "") ?? [];
+  const pendingPayments = key && getBrowserStore(KIV).get("payments_under_way")?.[key];
+  if (!pendingPayments) return undefined;
+  const isCurrentUser = pendingPayments.some(({ ownerid }) => String(ownerid) === String(KIV.getLoggedUserId()));
+  return isCurrentUser ? undefined : createNextPageAlert("Kiv Paid And Signed Out");
+}

@@ -1,0 +1,223 @@
+import type { Kiv, UserFields } from "../kiv.ts";
+import { deleteExpiredFreeTexts } from "../memory/drafts.ts";
+import type { StorageModel } from "../memory/storage.ts";
+import {
+  deviceValues,
+  type SharedValues,
+  valuesOfSeveralUsers,
+  valuesUntilNextUser,
+  valuesUntilSignOut,
+} from "../memory/stored-values.ts";
+import { toOwnerId } from "../memory/window-store.ts";
+import { isSignInStep } from "../navigation/navigation.ts";
+import { endPersonalLink } from "../navigation/page-url.ts";
+import { saveOuterReturnRoute, saveReturnRoute } from "../navigation/return-route.ts";
+import { loadPendingChanges } from "../page/pending-changes.ts";
+import { responseCache } from "../requests/response-cache.ts";
+import { findCentreStores, restoreSessionCookie } from "./browser-session.ts";
+import { saveFrameSession } from "./frame-session.ts";
+import { isSignedInByLink, switchSessionStore } from "./link-session.ts";
+import { isAccountHolder, isInvitationRoute, isSessionUnverified, isUnverified } from "./pending-verification.ts";
+
+interface NextSession {
+  sessionid: string;
+  user?: Partial<UserFields> | null | undefined;
+  /** Called once the new user is known. */
+  needsLoginCode?: (() => boolean) | undefined;
+}
+
+export interface SessionEnd {
+  /** The session has expired. The user finds everything again after the next sign-in. */
+  isExpired?: boolean;
+  /**
+   * Keeps unsaved free texts. The user has not signed out in this window, where the app would have asked about them.
+   */
+  keepsFreeTexts?: boolean;
+  /** The phone app will sign in again automatically. */
+  keepsLoginData?: boolean;
+  /** Also ends the sessions at the phone app's other clinics, so that the next user is not signed in there. */
+  isForAllClinics?: boolean;
+}
+
+/** Returns the user of this browser, also after an expired session or a sign-in in another window. */
+export function getDeviceUserid({ permanentLocalStorage: store }: Kiv): string {
+  return store.has("sessionid") || store.has("isAwaited") ? toOwnerId(store.get("userid")) : "";
+}
+
+/**
+ * Whether another window has already updated the shared store for the session that ends here. That window may also have
+ * a new user, or one who is just signing in.
+ */
+export function isStoreUpdatedByOtherWindow(
+  endedSessionid: string | undefined,
+  isExpired: boolean,
+  { sessionid: storedSessionid, isAwaited: isStoredAsExpired }: Partial<SharedValues>,
+): boolean {
+  if (storedSessionid) return endedSessionid !== storedSessionid;
+  return Boolean(endedSessionid) && Boolean(isStoredAsExpired) === isExpired;
+}
+
+const only = (values: Partial<SharedValues>, valueTables: object[]): Partial<SharedValues> =>
+  Object.fromEntries(Object.entries(values).filter(([name]) => valueTables.some((table) => name in table)));
+
+/**
+ * Writes all values at once. Other windows react to each write, and would treat an empty session in between as a
+ * sign-out.
+ */
+function updateSharedStore(
+  KIV: Kiv,
+  store: StorageModel<SharedValues>,
+  nextSession: NextSession | undefined,
+  { isExpired, keepsLoginData }: SessionEnd,
+): void {
+  const previousValues = store.attributes;
+  const route = KIV.getCurrentRoute();
+  const userid = nextSession || KIV.isKioskKiv() ? KIV.getLoggedUserId() : previousValues.userid;
+  const isSameUser = toOwnerId(userid) === toOwnerId(previousValues.userid);
+  const isKnownSession = previousValues.sessionid === nextSession?.sessionid;
+  const userTables = isExpired ? [valuesUntilNextUser, valuesUntilSignOut] : [valuesUntilNextUser];
+  const keptTables = KIV.isKioskKiv()
+    ? [deviceValues]
+    : [deviceValues, valuesOfSeveralUsers, ...(isSameUser ? userTables : [])];
+  store.attributes = {
+    ...(nextSession && isSameUser ? previousValues : only(previousValues, keptTables)),
+    ...(keepsLoginData && { login_data: previousValues.login_data, dossierAuth: previousValues.dossierAuth }),
+    userid,
+    sessionid: nextSession?.sessionid,
+    isAwaited: isExpired || undefined,
+    loginCodePending: nextSession?.needsLoginCode?.() || (isKnownSession ? previousValues.loginCodePending : undefined),
+    OneTimeUserCountdownKillSession: isKnownSession ? previousValues.OneTimeUserCountdownKillSession : undefined,
+    invitation: isKnownSession
+      ? previousValues.invitation
+      : nextSession && isInvitationRoute(route)
+        ? route
+        : undefined,
+    wasLeftUnverified: (!nextSession && isSessionUnverified(previousValues)) || undefined,
+  };
+}
+
+type UserSwitchInfo = ReturnType<typeof getUserSwitchInfo>;
+
+/**
+ * Collects the information that the steps of the switch need. Call this before the page is closed, because that may
+ * change the values.
+ */
+function getUserSwitchInfo(KIV: Kiv, next: NextSession | undefined, sessionEnd: SessionEnd) {
+  const { localStorage } = KIV;
+  const owner = toOwnerId(next && (next.user?.userid ?? KIV.getLoggedUserId()));
+  const isNextKioskVisitor = !next && Boolean(KIV.isKioskKiv());
+  const isSignOut = !next && !sessionEnd.isExpired && !sessionEnd.keepsFreeTexts;
+  return {
+    next,
+    owner,
+    isNextAtKiosk: isNextKioskVisitor,
+    /** Whether the user who was signed in here leaves. */
+    removesUser: isNextKioskVisitor || ![owner, ""].includes(localStorage.owner),
+    /** Whether somebody else signs in than the user whose session has expired. */
+    replacesExpiredUser: Boolean(next) && ![owner, ""].includes(localStorage.expiredOwner),
+    sessionEnd: { ...sessionEnd, isExpired: sessionEnd.isExpired && !isNextKioskVisitor && !KIV.isOneTimeUser() },
+    /** Whether a link signs in its user in this window only. The browser's user is still signed in, and may go back. */
+    keepsBrowserUser: isSignedInByLink(next?.user) && !KIV.linkSession,
+    /**
+     * The user whose unsaved texts are deleted. Empty if the user's identity was not verified, because then anybody
+     * could delete them.
+     */
+    signedOutOwner: isSignOut && isAccountHolder(KIV) ? localStorage.owner : "",
+    wasStaff: KIV.isAdminLoggedIn(),
+    endedSession: KIV.getSessionid(),
+  };
+}
+
+/** Closes the page. It can still save values for its own user. */
+function closePage(KIV: Kiv, { sessionEnd }: UserSwitchInfo): void {
+  KIV.vent.trigger("session:ending", Boolean(sessionEnd.isExpired));
+  KIV.startSubApp();
+  KIV.mainRegion.reset();
+}
+
+function updateLoggedUser(KIV: Kiv, { next }: UserSwitchInfo): void {
+  const { loggedUser } = KIV.state;
+  // Stops the timer of a one-time user, because it must not sign out the next user.
+  clearTimeout(KIV.OneTimeUserCountdownKillSession ?? undefined);
+  KIV.OneTimeUserCountdownKillSession = null;
+  const fields = { ...(next?.user && loggedUser.defaults()), ...next?.user, sessionid: next?.sessionid };
+  // Removes all fields, otherwise the next user would get the previous one's rights.
+  if (next?.user || !next) loggedUser.clear({ silent: Boolean(next) });
+  if (next) loggedUser.set(fields);
+}
+
+function updateSession(KIV: Kiv, { next, isNextAtKiosk, sessionEnd, endedSession }: UserSwitchInfo): void {
+  // Keeps the store of an expired session, because it may have come from a link. At a kiosk no user is expected back.
+  if (next?.user || isNextAtKiosk) switchSessionStore(KIV, isSignedInByLink(next?.user));
+  const { permanentLocalStorage: sharedStore } = KIV;
+  const isStoreUpdated =
+    !next &&
+    !isNextAtKiosk &&
+    isStoreUpdatedByOtherWindow(endedSession, Boolean(sessionEnd.isExpired), sharedStore.attributes);
+  // Keeps the sessions at the phone app's other clinics until the user signs out.
+  const isPhoneApp = KIV.config.isMobileApp();
+  const isSessionOver = (otherSessionid?: string) =>
+    isPhoneApp ||
+    (next ? Boolean(otherSessionid) && otherSessionid !== next.sessionid : otherSessionid === endedSession);
+  const endsOtherSessions = isPhoneApp ? sessionEnd.isForAllClinics : !KIV.linkSession && (next || endedSession);
+  const centreStores = endsOtherSessions ? findCentreStores(isSessionOver) : [];
+  const stores = isStoreUpdated ? [] : [sharedStore, ...centreStores.filter(({ id }) => id !== sharedStore.id)];
+  for (const store of stores) updateSharedStore(KIV, store, next, sessionEnd);
+  // Sets the cookie of the other window's new session again, because the platform has deleted it together with the
+  // ended session.
+  if (isStoreUpdated && endedSession && sharedStore.has("sessionid"))
+    restoreSessionCookie(KIV, sharedStore.get("sessionid"));
+  saveFrameSession(KIV, isUnverified(KIV) ? null : next?.sessionid);
+  if (next?.sessionid !== endedSession || next?.user) KIV.updateSessionLimits(next?.user?.session);
+}
+
+/** Deletes the previous user's cached responses, and the URL parameters of a link for one patient. */
+function clearPersonalData(
+  KIV: Kiv,
+  { sessionEnd, isNextAtKiosk, removesUser, replacesExpiredUser, wasStaff }: UserSwitchInfo,
+) {
+  if (removesUser) responseCache.clearPersonal();
+  // Keeps the parameters during the start, because the URL may already belong to the next user. Also keeps a link with
+  // which the clinic's own system has opened the app for a patient, because it stays valid for the next member of
+  // staff.
+  const isStaffLink = wasStaff && Boolean(KIV.querystring.userid);
+  const isLinkOver = removesUser && !sessionEnd.isExpired && !isNextAtKiosk && !isStaffLink;
+  // Also removes them when another user replaces one whose session has expired. Until then they were kept, in case that
+  // user returned.
+  if (!KIV.starting && (isLinkOver || replacesExpiredUser)) endPersonalLink(KIV);
+}
+
+/**
+ * Switches to another user, or to none. The same user keeps all values. A visitor who signs in keeps the booking draft.
+ * Anybody else only gets the device's own values. Unsaved free texts are kept for their user.
+ */
+export function switchUser(KIV: Kiv, nextSession?: NextSession, sessionEnd: SessionEnd = {}): void {
+  const userSwitchInfo = getUserSwitchInfo(KIV, nextSession, sessionEnd);
+  const { owner, removesUser, signedOutOwner } = userSwitchInfo;
+
+  if (removesUser) closePage(KIV, userSwitchInfo);
+  if (removesUser && KIV.isKioskKiv()) KIV.localStorage.startKioskSession();
+  KIV.localStorage.switchOwner(owner, userSwitchInfo.sessionEnd.isExpired || userSwitchInfo.keepsBrowserUser);
+  if (signedOutOwner) KIV.localStorage.deleteFreeTexts(signedOutOwner);
+  deleteExpiredFreeTexts(KIV);
+  updateLoggedUser(KIV, userSwitchInfo);
+  updateSession(KIV, userSwitchInfo);
+  clearPersonalData(KIV, userSwitchInfo);
+  loadPendingChanges(KIV);
+
+  if (removesUser || !nextSession) KIV.vent.trigger("session:reset");
+  if (nextSession) KIV.vent.trigger("session:set");
+}
+
+/** Ends an expired session. The user returns to the current page after the next sign-in. */
+export function expireSession(KIV: Kiv): void {
+  const route = KIV.getCurrentRoute() ?? "";
+  // Prefers the page in the URL. If the user finds the expired session by going back, the URL has already changed, but
+  // the page has not.
+  const page = route.split("/")[0] || KIV.getCurrentPage();
+  if (KIV.isLoggedIn() && page && !isSignInStep(page, route)) {
+    saveOuterReturnRoute(KIV);
+    saveReturnRoute(KIV, { page, route });
+  }
+  KIV.resetSession({ isExpired: true });
+}

@@ -1,0 +1,27 @@
+import type { Kiv } from "../kiv.ts";
+
+declare module "../kiv.ts" {
+  interface AppEvents {
+    /** A verification code was sent to this contact, which the platform has formatted. */
+    "code:sent": [receiver: string];
+  }
+}
+
+/**
+ * Saves whether the code went to an email address or a phone number. The code page shows this, also after a reload or
+ * in another window.
+ */
+export function saveCodeReceiver(KIV: Kiv, receiver?: string): void {
+  if (!receiver) return;
+  KIV.permanentLocalStorage.set("contactToConfirm", receiver.includes("@") ? "email" : "phone");
+  KIV.trigger("code:sent", receiver);
+}
+
+/** Sends a verification code. Failures are only logged, because the code page offers to send it again. */
+export function sendVerificationCode(KIV: Kiv): void {
+  const userid = KIV.getLoggedUserId();
+  if (userid === undefined) return;
+  KIV.sendVcode(userid).then((response) => {
+    if (KIV.getLoggedUserId() === userid) saveCodeReceiver(KIV, response?.return?.receiver);
+  }, KIV.log);
+}

@@ -1,0 +1,49 @@
+import type { Kiv } from "../core/kiv.ts";
+import { invalidateData } from "../core/page/request-context.ts";
+import type { Id } from "../core/platform-data.ts";
+import { deletePendingPayment, findPendingPayment, paymentKey } from "../services/pending-payments.ts";
+import { pollPayment } from "../services/provider-return.ts";
+import { t } from "../translations/translator.ts";
+import { empty } from "../utilities/emptiness.ts";
+import { type DossierDocumentFields, getDocumentPaymentStatus } from "./document.ts";
+import { getDownload } from "./requests.ts";
+
+/** Whether the patient has started to pay in this browser, and has not seen the result yet. */
+const hasPendingPayment = (KIV: Kiv, { downloadid }: DossierDocumentFields): boolean =>
+  findPendingPayment(KIV, paymentKey("document", downloadid)) !== undefined;
+
+/** Whether a payment was started here that the clinic does not know yet. */
+export const isPaymentUnconfirmed = (KIV: Kiv, document: DossierDocumentFields): boolean =>
+  ["due", "submitted"].includes(getDocumentPaymentStatus(document)) && hasPendingPayment(KIV, document);
+
+/**
+ * Polls documents with a pending payment, and refreshes the page when a payment has arrived. Thanks the patient once
+ * for payments that have arrived already. Returns a function that stops the polling.
+ */
+export function pollPendingPayments(KIV: Kiv, userid: Id, documents: DossierDocumentFields[]): () => void {
+  const stopFunctions = documents.flatMap((document) => {
+    const payment = getDocumentPaymentStatus(document);
+    if (payment === "none" || !hasPendingPayment(KIV, document)) return [];
+    if (payment === "paid") {
+      deletePendingPayment(KIV, paymentKey("document", document.downloadid));
+      KIV.execute("KIV:alert", { type: "success", msg: t("Dossier Payment Arrived") });
+      return [];
+    }
+    const hasPaymentChanged = (currentDocument: DossierDocumentFields) => {
+      const currentPayment = getDocumentPaymentStatus(currentDocument);
+      // After the payment, the platform may need a moment to release the document.
+      if (currentPayment === "paid") return !empty(currentDocument.is_downloadable) || !empty(currentDocument.ondemand);
+      return payment === "due" && currentPayment !== "due";
+    };
+    const fetchDocument = () => getDownload(KIV, document.downloadid, userid, true).catch(() => undefined);
+    return pollPayment(
+      KIV,
+      fetchDocument,
+      (response) => response?.result === "OK" && response.return !== undefined && hasPaymentChanged(response.return),
+      () => invalidateData(KIV, "documents"),
+    );
+  });
+  return () => {
+    for (const stopPolling of stopFunctions) stopPolling();
+  };
+}

@@ -1,0 +1,50 @@
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { openFile } from "./partial-download.ts";
+
+const content = Uint8Array.from({ length: 100 }, (_, index) => index);
+/** For each request in turn: after how many bytes the connection breaks, or with which status the platform refuses. */
+let line: ({ breaksAfter: number } | { refuses: number } | undefined)[];
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.stubGlobal("fetch", async (_: string, { headers }: { headers?: { Range: string } }) => {
+    const [begin, last] = (headers?.Range.match(/\d+/g) ?? [0, 99]).map(Number);
+    const failure = line.shift();
+    if (failure && "refuses" in failure) return new Response("", { status: failure.refuses });
+    const bytes = content.slice(begin, Number(last) + 1);
+    const body = new ReadableStream({
+      start: (stream) => stream.enqueue(bytes.slice(0, failure?.breaksAfter)),
+      pull: (stream) => (failure ? stream.error(new TypeError("network")) : stream.close()),
+    });
+    const status = headers ? 206 : 200;
+    return new Response(body, { status, headers: { "Accept-Ranges": "bytes", "Content-Length": "100" } });
+  });
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+const open = async () => {
+  const file = await openFile("/file", new AbortController().signal);
+  if (file instanceof Uint8Array) throw new Error("came whole");
+  return file;
+};
+
+it("continues after a lost connection", async () => {
+  line = [{ breaksAfter: 40 }, { breaksAfter: 0 }, { refuses: 503 }, { breaksAfter: 7 }];
+  const file = await open();
+  const receivedBytes: number[] = [];
+  const all = file.readAll((bytes) => receivedBytes.push(...bytes));
+  await vi.runAllTimersAsync();
+  await all;
+  expect(receivedBytes).toEqual([...content]);
+
+  line = [{ breaksAfter: 3 }];
+  expect(await file.readPart(20, 30)).toEqual(content.slice(20, 30));
+});
+
+it("rejects if the platform refuses the rest of the file", async () => {
+  line = [{ breaksAfter: 40 }, { refuses: 403 }];
+  await expect((await open()).readAll(() => {})).rejects.toThrow("403");
+});

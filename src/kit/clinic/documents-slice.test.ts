@@ -1,0 +1,183 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import { pendingChanges } from "../../core/page/pending-changes.ts";
+import { StoreFactory } from "../../core/page/store-factory.ts";
+import { ApiStatus } from "../../core/requests/api-status.ts";
+import type { RequestOptions } from "../../core/requests/request-types.ts";
+import { createTestWindowStore, fakeKiv } from "../../core/testing.ts";
+import { getDistinctFilenames } from "./document-changes.ts";
+import {
+  addDocument,
+  createUploadBody,
+  deleteDocument,
+  loadDocuments,
+  setInitData,
+  updateToken,
+  uploadDocumentReducer,
+} from "./documents-slice.ts";
+
+function page(mode: "online" | "offline") {
+  const ajaxRest = vi.fn();
+  const alert = vi.fn();
+  const KIV = fakeKiv({
+    ajaxRest,
+    getLoggedUserId: () => 7,
+    clearResponseCacheItemsByJsonFn: () => {},
+    localStorage: createTestWindowStore({}, "7"),
+    constants: { KIV_UPLOAD_DOCUMENT_OFFLINE_MODE: "offline" },
+  });
+  KIV.commands.setHandler("KIV:alert", alert);
+  const store = StoreFactory(undefined, { uploadDocument: uploadDocumentReducer });
+  store.dispatch(setInitData({ mode, reservation: { resid: "9@park", patientName: "Ines Costa" } }));
+  return { KIV, ajaxRest, alert, store, state: () => store.getState().uploadDocument };
+}
+
+const file = new File(["hello"], "letter.pdf", { type: "application/pdf" });
+
+test("a document stays in the store until there is an appointment to upload it to", async () => {
+  const { KIV, ajaxRest, store, state } = page("offline");
+  await store.dispatch(addDocument(KIV, { file, id: "custom_2", type: 3 }));
+  const [pendingDocument] = state().documents.data;
+  expect(createUploadBody(pendingDocument ?? {})).toEqual({
+    filename: "letter.pdf",
+    content: "data:application/pdf;base64,aGVsbG8=",
+    type: 3,
+    custom_field: "custom_2",
+  });
+  await store.dispatch(deleteDocument(KIV, { downloadid: pendingDocument?.downloadid ?? "" }));
+  expect(state().documents.data).toEqual([]);
+  expect(ajaxRest).not.toHaveBeenCalled();
+});
+
+test("the list of documents changes only if the platform accepts the request", async () => {
+  const { KIV, ajaxRest, alert, store, state } = page("online");
+  ajaxRest.mockResolvedValueOnce({
+    result: "OK",
+    return: { results: [{ downloadid: 1, token: "old", filename: "<a>.pdf" }] },
+  });
+  await store.dispatch(loadDocuments(KIV, {}));
+  const silentRequest = store.dispatch(loadDocuments(KIV, { silent: true }));
+  expect(state().documents.apiStatus).toBe(ApiStatus.fulfilled);
+  ajaxRest.mockResolvedValue({ result: "ERROR", msg: "No" });
+  await silentRequest;
+  await store.dispatch(loadDocuments(KIV, { background: true }));
+  expect(ajaxRest).toHaveBeenLastCalledWith(expect.objectContaining({ background: true }));
+  expect(state().documents).toMatchObject({ apiStatus: ApiStatus.rejected, data: [{ downloadid: 1 }] });
+
+  await store.dispatch(deleteDocument(KIV, { downloadid: 1 }));
+  expect(alert).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ msg: "&lt;a&gt;.pdf: No" }));
+  ajaxRest.mockRejectedValueOnce(undefined);
+  await store.dispatch(deleteDocument(KIV, { downloadid: 1 }));
+  expect(alert).toHaveBeenCalledTimes(1);
+  await store.dispatch(addDocument(KIV, { file }));
+  expect(state()).toMatchObject({
+    documents: { data: [{ downloadid: 1 }] },
+    deleteDocument: { apiStatus: ApiStatus.rejected },
+    addDocument: { apiStatus: ApiStatus.rejected },
+  });
+  expect(alert).toHaveBeenCalledTimes(2);
+
+  ajaxRest.mockResolvedValue({ result: "OK", return: { token: "new" } });
+  await store.dispatch(updateToken(KIV, { downloadid: 2 }));
+  expect(state().documents.data[0]?.token).toBe("old");
+  await store.dispatch(updateToken(KIV, { downloadid: 1 }));
+  expect(state().documents.data[0]?.token).toBe("new");
+});
+
+/** An appointment with one document. With `isResponseLost`, requests are processed but no response arrives. */
+async function createPageWithLetter() {
+  const { KIV, ajaxRest, alert, store, state } = page("online");
+  const clinic = {
+    storedDocuments: [{ downloadid: 1, filename: "letter.pdf" }],
+    isResponseLost: false,
+    processesChanges: true,
+    uploadCount: 0,
+  };
+  ajaxRest.mockImplementation(async ({ ajax }: RequestOptions) => {
+    const method = ajax?.options?.method;
+    const document = { downloadid: clinic.storedDocuments.length + 1, filename: "letter.pdf" };
+    if (method === "POST") clinic.uploadCount += 1;
+    if (method === "POST" && clinic.processesChanges) clinic.storedDocuments = [...clinic.storedDocuments, document];
+    if (method === "DELETE" && clinic.processesChanges) clinic.storedDocuments = [];
+    if (clinic.isResponseLost || (method !== "GET" && isChangeResponseLost))
+      return { result: "ERROR", exception: "NO_ANSWER" };
+    return { result: "OK", return: method === "GET" ? { results: clinic.storedDocuments } : document };
+  });
+  let isChangeResponseLost = false;
+  await store.dispatch(loadDocuments(KIV, {}));
+  isChangeResponseLost = true;
+  const uploadFile = async (chosenFile = file) => {
+    const upload = store.dispatch(addDocument(KIV, { file: chosenFile }));
+    // Waits until the browser has read the file.
+    for (let turn = 0; turn < 20; turn += 1) await new Promise((resolve) => setImmediate(resolve));
+    await vi.advanceTimersByTimeAsync(3000);
+    await upload;
+  };
+  return { KIV, alert, store, state, clinic, add: uploadFile };
+}
+
+beforeEach(() => {
+  pendingChanges.clear();
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
+  return () => void vi.useRealTimers();
+});
+
+test.each([
+  ["has arrived", true, ApiStatus.fulfilled],
+  ["has not arrived", false, ApiStatus.rejected],
+])("after a lost response, checks whether the document %s", async (_, processesChanges, expectedStatus) => {
+  const { clinic, add: uploadFile, state, alert } = await createPageWithLetter();
+  clinic.processesChanges = processesChanges;
+  await uploadFile();
+  expect([state().addDocument.apiStatus, state().documents.data.length]).toEqual([
+    expectedStatus,
+    processesChanges ? 2 : 1,
+  ]);
+  expect(alert).toHaveBeenCalledTimes(processesChanges ? 0 : 1);
+});
+
+test("uploads a picture only once, even if the first response was lost and the file has a new date", async () => {
+  const { clinic, add: uploadFile, state } = await createPageWithLetter();
+  clinic.isResponseLost = true;
+  await uploadFile();
+  await uploadFile(new File(["hello"], "letter.pdf", { lastModified: 5 }));
+  expect([state().addDocument.error, clinic.uploadCount]).toEqual(["Kiv Change Unknown", 1]);
+  // Includes the patient's name, because staff may be helping the next patient by then.
+  expect([...pendingChanges.values()].map(({ subjectName }) => subjectName)).toEqual(["Ines Costa, letter.pdf"]);
+  clinic.isResponseLost = false;
+  await uploadFile(new File(["hello"], "letter.pdf", { lastModified: 6 }));
+  expect([state().addDocument.apiStatus, clinic.uploadCount]).toEqual([ApiStatus.fulfilled, 1]);
+  expect(state().documents.data.map(({ downloadid }) => downloadid)).toEqual([1, 2]);
+});
+
+test("after a lost response, an older document with the same name is not mistaken for the new one", async () => {
+  const { KIV, ajaxRest, store, state } = page("online");
+  const lostResponse = { result: "ERROR", exception: "NO_ANSWER" };
+  ajaxRest.mockResolvedValueOnce(lostResponse).mockResolvedValueOnce(lostResponse);
+  ajaxRest.mockResolvedValue({ result: "OK", return: { results: [{ downloadid: 1, filename: "letter.pdf" }] } });
+  const upload = store.dispatch(addDocument(KIV, { file }));
+  await vi.waitFor(() => expect(ajaxRest).toHaveBeenCalledTimes(3));
+  await vi.advanceTimersByTimeAsync(3000);
+  await upload;
+  expect(state().addDocument.error).toBe("Kiv Booking Files Unknown");
+});
+
+test.each([
+  ["carried out", true, ApiStatus.fulfilled],
+  ["not carried out", false, ApiStatus.rejected],
+])("after a lost response, checks whether the deletion was %s", async (_, processesChanges, expectedStatus) => {
+  const { KIV, clinic, store, state } = await createPageWithLetter();
+  clinic.processesChanges = processesChanges;
+  const deletion = store.dispatch(deleteDocument(KIV, { downloadid: 1 }));
+  await vi.advanceTimersByTimeAsync(3000);
+  await deletion;
+  expect(state().deleteDocument.apiStatus).toBe(expectedStatus);
+});
+
+test("adds numbers to pictures that have the same filename", () => {
+  const files = ["image.jpg", "letter.pdf", "image.jpg", "image.jpg"].map((filename) => ({
+    filename,
+    downloadid: "",
+    token: "",
+  }));
+  expect(getDistinctFilenames(files)).toEqual(["image.jpg", "letter.pdf", "image.jpg (2)", "image.jpg (3)"]);
+});

@@ -1,0 +1,260 @@
+import { createSlice, nanoid, type PayloadAction, type ThunkDispatch, type UnknownAction } from "@reduxjs/toolkit";
+import { useDispatch, useSelector } from "react-redux";
+import type { Kiv } from "../../core/kiv.ts";
+import { notifyFailure, submitChange, untrackChange } from "../../core/page/change-tracker.ts";
+import { getPendingChanges } from "../../core/page/pending-change-storage.ts";
+import type { Id } from "../../core/platform-data.ts";
+import { ApiStatus } from "../../core/requests/api-status.ts";
+import { createPlatformAction } from "../../core/requests/platform-action.ts";
+import { ALWAYS_SETTLE_OPTIONS } from "../../core/requests/requests.ts";
+import { TokenService } from "../../core/requests/token-service.ts";
+import { getUserFacingMessage, UserFacingError } from "../../core/requests/user-facing-error.ts";
+import { uploadReservationDocument } from "../../records/reservation-requests.ts";
+import { t } from "../../translations/translator.ts";
+import {
+  fetchDocuments,
+  getDocumentsPath,
+  newDocumentChange,
+  removedDocumentChange,
+  type UploadedDocument,
+} from "./document-changes.ts";
+
+export type { UploadedDocument } from "./document-changes.ts";
+
+interface RequestState {
+  apiStatus: ApiStatus;
+  error: string | null;
+}
+
+export interface UploadDocumentState {
+  /** `constants.KIV_UPLOAD_DOCUMENT_ONLINE_MODE`, or `…OFFLINE_MODE` if the appointment has not been booked yet. */
+  mode: string | null;
+  /** `patientName` is shown to staff and to users who manage several people. */
+  reservation: { resid?: Id; patientName?: string | undefined } | null;
+  documents: RequestState & { data: UploadedDocument[] };
+  addDocument: RequestState;
+  deleteDocument: RequestState;
+  updateToken: RequestState;
+}
+
+/** Creates the request body for uploading a document from the store to its appointment or request. */
+export const createUploadBody = ({ filename = "", content = "", type = 3, id = "" }: Partial<UploadedDocument>) => ({
+  filename,
+  content,
+  type,
+  custom_field: id,
+});
+
+type StateWithDocuments = { uploadDocument: UploadDocumentState };
+const getUploadState = (state: () => unknown) => (state() as StateWithDocuments).uploadDocument;
+
+const isOffline = (KIV: Kiv, { mode }: UploadDocumentState) => mode === KIV.constants.KIV_UPLOAD_DOCUMENT_OFFLINE_MODE;
+
+/** Returns the platform's reason for rejecting a file, or a default text that asks to try again. */
+export const getUploadErrorText = (error: unknown): string =>
+  getUserFacingMessage(error) || t("KIV Summary Upload Document Error");
+
+const readAsDataUrl = (file: File): Promise<string> =>
+  new Promise((resolve, reject) => {
+    const reader = new FileReader();
+    reader.onload = () => resolve(String(reader.result));
+    reader.onerror = () => reject(reader.error);
+    reader.readAsDataURL(file);
+  });
+
+interface LoadOptions {
+  silent?: boolean;
+  /**
+   * Shows no alert, because the user has not asked for the list. An alert could cover the news that a payment has
+   * arrived.
+   */
+  background?: boolean;
+}
+
+export const loadDocuments = createPlatformAction(
+  "uploadDocument/loadDocuments",
+  async (KIV, { background = false }: LoadOptions, state): Promise<{ documents: UploadedDocument[] }> => {
+    const uploadState = getUploadState(state);
+    if (isOffline(KIV, uploadState)) return { documents: uploadState.documents.data };
+    return { documents: await fetchDocuments(KIV, uploadState.reservation?.resid, background) };
+  },
+);
+
+/** Returns the ids of the existing documents, or undefined if they cannot be fetched. */
+async function fetchExistingIds(KIV: Kiv, state: UploadDocumentState): Promise<string[] | undefined> {
+  const { apiStatus, data } = state.documents;
+  const documents =
+    apiStatus === ApiStatus.fulfilled
+      ? data
+      : await fetchDocuments(KIV, state.reservation?.resid, true).catch(() => undefined);
+  return documents?.map(({ downloadid }) => String(downloadid));
+}
+
+/** Includes the patient's name, because staff may be helping the next patient by then. */
+const getSubjectName = ({ reservation }: UploadDocumentState, filename: string): string =>
+  [reservation?.patientName, filename].filter(Boolean).join(", ");
+
+interface DocumentToAdd {
+  file: File;
+  /** Key of the clinic's upload field. */
+  id?: string;
+  type?: number | string;
+}
+
+export const addDocument = createPlatformAction(
+  "uploadDocument/addDocument",
+  async (KIV, { file, id, type = 3 }: DocumentToAdd, state): Promise<{ document: UploadedDocument }> => {
+    const uploadState = getUploadState(state);
+    const { name: filename, size } = file;
+    const content = await readAsDataUrl(file);
+    const document = { downloadid: nanoid(), token: "", id, filename, type, content };
+    if (isOffline(KIV, uploadState)) return { document };
+    const resid = uploadState.reservation?.resid ?? "";
+    // Identifies a picture without its date, because an iPhone sets a new date each time.
+    const subject = `document:${resid}:${filename}:${size}`;
+    const existingIds = await fetchExistingIds(KIV, uploadState);
+    const {
+      state: changeState,
+      response,
+      currentRecord,
+      msg,
+    } = await submitChange(KIV, newDocumentChange, {
+      subject,
+      subjectName: getSubjectName(uploadState, filename),
+      data: { resid, filename, existingIds },
+      show: notifyFailure,
+      send: async (requestContext, createdDocument) =>
+        createdDocument
+          ? { result: "OK", return: createdDocument }
+          : uploadReservationDocument(KIV, createUploadBody(document), resid, requestContext),
+    });
+    if (changeState !== "made") throw new UserFacingError(msg ?? "");
+    // Stops tracking other uploads with this filename, because a new attempt could be mistaken for this document.
+    for (const { kind, subject: otherSubject } of getPendingChanges(KIV)) {
+      const isSameFilename = otherSubject !== subject && otherSubject.startsWith(`document:${resid}:${filename}:`);
+      if (kind === newDocumentChange.name && isSameFilename) untrackChange(KIV, otherSubject);
+    }
+    const storedDocument = currentRecord ?? (response?.return as Partial<UploadedDocument> | undefined);
+    return { document: { ...document, content: undefined, ...storedDocument } };
+  },
+);
+
+export const deleteDocument = createPlatformAction(
+  "uploadDocument/deleteDocument",
+  async (KIV, { downloadid }: { downloadid: Id }, state) => {
+    const uploadState = getUploadState(state);
+    if (isOffline(KIV, uploadState)) return { downloadid };
+    const { filename = "" } = uploadState.documents.data.find((document) => document.downloadid === downloadid) ?? {};
+    const resid = uploadState.reservation?.resid ?? "";
+    const { state: changeState, msg } = await submitChange(KIV, removedDocumentChange, {
+      subject: `document:${downloadid}`,
+      subjectName: getSubjectName(uploadState, filename),
+      patientName: filename,
+      data: { resid, downloadid },
+      show: notifyFailure,
+      send: (requestContext) =>
+        KIV.ajaxRest({
+          ...ALWAYS_SETTLE_OPTIONS,
+          requestContext,
+          searchPath: getDocumentsPath(resid, downloadid),
+          ajax: { options: { method: "DELETE" } },
+        }),
+    });
+    if (changeState !== "made") throw new UserFacingError(msg ?? "");
+    return { downloadid };
+  },
+);
+
+/** Fetches a new token for the document's download URL. */
+export const updateToken = createPlatformAction(
+  "uploadDocument/updateToken",
+  async (KIV, { downloadid }: { downloadid: Id }) => {
+    const { GET_TOKEN_ENTITY_DOWNLOAD, GET_TOKEN_DOWNLOAD_YOUR_DOCUMENT } = KIV.constants;
+    const { token } = await TokenService(
+      KIV,
+      GET_TOKEN_ENTITY_DOWNLOAD,
+      downloadid,
+      GET_TOKEN_DOWNLOAD_YOUR_DOCUMENT,
+      true,
+    );
+    return { downloadid, token };
+  },
+);
+
+const initialRequest: RequestState = { apiStatus: ApiStatus.initial, error: null };
+const initialState: UploadDocumentState = {
+  mode: null,
+  reservation: null,
+  documents: { ...initialRequest, data: [] },
+  addDocument: initialRequest,
+  deleteDocument: initialRequest,
+  updateToken: initialRequest,
+};
+
+const fail = (request: RequestState, error: { message?: string }) => {
+  request.apiStatus = ApiStatus.rejected;
+  request.error = error.message ?? "";
+};
+
+const slice = createSlice({
+  name: "uploadDocument",
+  initialState,
+  reducers: {
+    setInitData(state, { payload }: PayloadAction<Pick<UploadDocumentState, "mode" | "reservation">>) {
+      state.mode = payload.mode;
+      state.reservation = payload.reservation;
+    },
+    /** Restores documents that were saved when the patient left the page. */
+    restoreDocuments(state, { payload }: PayloadAction<UploadedDocument[]>) {
+      state.documents.data = payload;
+    },
+    resetAddDocumentApiStatus(state) {
+      state.addDocument.apiStatus = ApiStatus.initial;
+    },
+  },
+  extraReducers: (builder) =>
+    builder
+      .addCase(loadDocuments.pending, ({ documents }, { meta }) => {
+        if (meta.arg?.silent !== true) documents.apiStatus = ApiStatus.pending;
+      })
+      .addCase(loadDocuments.fulfilled, ({ documents }, { payload }) => {
+        documents.apiStatus = ApiStatus.fulfilled;
+        documents.data = payload.documents;
+      })
+      .addCase(loadDocuments.rejected, ({ documents }, { error }) => fail(documents, error))
+      .addCase(addDocument.pending, (state) => {
+        state.addDocument.apiStatus = ApiStatus.pending;
+      })
+      .addCase(addDocument.fulfilled, (state, { payload }) => {
+        state.addDocument = { apiStatus: ApiStatus.fulfilled, error: null };
+        state.documents.data.push(payload.document);
+      })
+      .addCase(addDocument.rejected, (state, { error }) => fail(state.addDocument, error))
+      .addCase(deleteDocument.pending, (state) => {
+        state.deleteDocument.apiStatus = ApiStatus.pending;
+      })
+      .addCase(deleteDocument.fulfilled, (state, { payload }) => {
+        state.deleteDocument.apiStatus = ApiStatus.fulfilled;
+        state.documents.data = state.documents.data.filter(({ downloadid }) => downloadid !== payload.downloadid);
+      })
+      .addCase(deleteDocument.rejected, (state, { error }) => fail(state.deleteDocument, error))
+      .addCase(updateToken.pending, (state) => {
+        state.updateToken.apiStatus = ApiStatus.pending;
+      })
+      .addCase(updateToken.fulfilled, (state, { payload }) => {
+        state.updateToken.apiStatus = ApiStatus.fulfilled;
+        const document = state.documents.data.find(({ downloadid }) => downloadid === payload.downloadid);
+        if (document) document.token = payload.token;
+      })
+      .addCase(updateToken.rejected, (state, { error }) => fail(state.updateToken, error)),
+});
+
+export const { setInitData, restoreDocuments, resetAddDocumentApiStatus } = slice.actions;
+/** Use this reducer under the key `uploadDocument`. */
+export const uploadDocumentReducer = slice.reducer;
+
+/** Returns the documents in the page's store, and its dispatch function. */
+export const useDocumentUploads = (): [
+  UploadDocumentState,
+  ThunkDispatch<StateWithDocuments, unknown, UnknownAction>,
+] => [useSelector((state: StateWithDocuments) => state.uploadDocument), useDispatch()];

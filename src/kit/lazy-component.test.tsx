@@ -1,0 +1,57 @@
+import { act, cleanup, render, screen } from "@testing-library/react";
+import { useEffect } from "react";
+import { afterEach, expect, test, vi } from "vitest";
+import { fakeKiv } from "../core/testing.ts";
+import { KivProvider } from "./kiv-context.ts";
+import { createLazyComponent, type LazyComponent } from "./lazy-component.ts";
+import { useLazyComponent } from "./use-lazy-component.ts";
+
+afterEach(cleanup);
+
+const load = vi.fn();
+/** Created in each test, because `test-setup.ts` has loaded all earlier components. */
+let lazyPart: LazyComponent<object>;
+const close = vi.fn();
+
+function Control({ open }: { open: boolean }) {
+  const LoadedPart = useLazyComponent(lazyPart, open, close);
+  return open && LoadedPart ? <LoadedPart /> : null;
+}
+
+test("shows an alert if a lazy component cannot be loaded, and tries again when it is opened again", async () => {
+  load.mockRejectedValueOnce(new Error("offline")).mockResolvedValue(() => <p>The list</p>);
+  lazyPart = createLazyComponent(load);
+  const alert = vi.fn();
+  const KIV = fakeKiv({ retryLoad: (load: () => Promise<void>) => load() });
+  KIV.commands.setHandlers({ "KIV:alert:danger": alert });
+  const renderControl = (open: boolean) => (
+    <KivProvider value={KIV}>
+      <Control open={open} />
+    </KivProvider>
+  );
+  const { rerender } = render(renderControl(true));
+  await act(async () => {});
+  expect([alert.mock.calls.length, close.mock.calls.length]).toEqual([1, 1]);
+
+  rerender(renderControl(false));
+  rerender(renderControl(true));
+  expect(await screen.findByText("The list")).toBeTruthy();
+  expect(alert).toHaveBeenCalledOnce();
+});
+
+test("two dialogs that wait for the same code are rendered one after the other", async () => {
+  const dialogCounts: number[] = [];
+  lazyPart = createLazyComponent(async () => () => {
+    useEffect(() => void dialogCounts.push(screen.getAllByText("A dialog").length), []);
+    return <p>A dialog</p>;
+  });
+  const KIV = fakeKiv({ retryLoad: (load: () => Promise<void>) => load() });
+  render(
+    <KivProvider value={KIV}>
+      <Control open />
+      <Control open />
+    </KivProvider>,
+  );
+  await act(async () => {});
+  expect(dialogCounts).toEqual([1, 2]);
+});

@@ -1,0 +1,43 @@
+import type { ComponentType } from "react";
+
+export interface LazyComponent<Props> {
+  /** Undefined until the code has been loaded. */
+  current?: ComponentType<Props>;
+  load(): Promise<void>;
+}
+
+/** All lazy components of the loaded code. */
+export const lazyComponents = new Set<Pick<LazyComponent<never>, "load">>();
+
+/**
+ * A component whose code is loaded when the browser is idle, or when it is needed. For parts that are shown only after
+ * a tap, such as dialogs.
+ */
+export function createLazyComponent<Props>(load: () => Promise<ComponentType<Props>>): LazyComponent<Props> {
+  let loadPromise: Promise<void> | undefined;
+  const lazyPart: LazyComponent<Props> = {
+    load() {
+      loadPromise ??= load().then(
+        (component) => {
+          lazyPart.current = component;
+        },
+        (failure) => {
+          loadPromise = undefined;
+          throw failure;
+        },
+      );
+      return loadPromise;
+    },
+  };
+  lazyComponents.add(lazyPart);
+  return lazyPart;
+}
+
+/**
+ * Loads code in advance when the browser is idle. Ignores errors, because the code is loaded again when it is needed.
+ */
+export function loadWhenIdle(load: () => Promise<unknown> | undefined): void {
+  const loadIgnoringErrors = () => void load()?.catch(() => {});
+  if (window.requestIdleCallback) window.requestIdleCallback(loadIgnoringErrors);
+  else loadIgnoringErrors();
+}

@@ -1,0 +1,22 @@
+import { useEffect, useState } from "react";
+import { measureVisibleArea, type VisibleArea } from "../../utilities/visible-area.ts";
+import { useUiTheme } from "../theme/theme-context.tsx";
+
+/**
+ * Returns the visible part of the app's iframe, or undefined outside of one. While it is "unknown", do not focus
+ * anything, because the page would scroll.
+ */
+export function useVisibleArea(open: boolean): VisibleArea | undefined | "unknown" {
+  const { iframe, KIVLauncher } = useUiTheme();
+  const isInIframe = iframe && !KIVLauncher && "IntersectionObserver" in window;
+  const [visibleArea, setVisibleArea] = useState<VisibleArea | undefined | "unknown">(
+    isInIframe ? "unknown" : undefined,
+  );
+  // Measures only when the dialog opens, because an open dialog must not jump.
+  useEffect(() => {
+    if (!open || !isInIframe) return;
+    setVisibleArea("unknown");
+    return measureVisibleArea(setVisibleArea);
+  }, [open, isInIframe]);
+  return visibleArea;
+}

@@ -1,0 +1,12 @@
+import { useKiv } from "./kiv-context.ts";
+import { useMobileLayout } from "./theme/theme-context.tsx";
+
+/**
+ * Whether a page has the mobile version: always in the phone app, otherwise in a narrow window. Resizing does not
+ * change a page in use, because typed text would be lost.
+ */
+export function useIsMobilePage(): boolean {
+  const KIV = useKiv();
+  useMobileLayout();
+  return KIV.config.isMobile();
+}

@@ -1,0 +1,80 @@
+import { formatInstanceDate, parseInstanceDate, toInstanceClock } from "../../../core/formats/date-helpers.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import type { ReservationFields } from "../../../records/reservation-fields.ts";
+import { isPatientExpected, isReservationCompleted } from "../../../records/reservation-status.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { getStartMinutes } from "./agenda-operations.ts";
+
+export interface DayGroup {
+  date: string;
+  reservations: ReservationFields[];
+}
+
+export const isPastDay = (KIV: Kiv, date: string, today: string | undefined): boolean =>
+  today !== undefined && parseInstanceDate(KIV, date) < parseInstanceDate(KIV, today);
+
+/** Returns whether the user sees the appointments of other doctors too. */
+export const canSeeColleagues = (KIV: Kiv): boolean =>
+  !KIV.config.isPortalInstance() && KIV.isAdvancedResourceLoggedIn();
+
+const isWithColleague = (KIV: Kiv, { resourceid }: ReservationFields): boolean =>
+  canSeeColleagues(KIV) && String(resourceid) !== String(KIV.getLoggedUserId());
+
+/** Counts the colleagues' appointments that the list hides. */
+export const countHiddenAppointments = (KIV: Kiv, items: readonly ReservationFields[], onlyOwn: boolean): number =>
+  onlyOwn ? items.filter((reservation) => isWithColleague(KIV, reservation)).length : 0;
+
+/** Groups the appointments by day and keeps their order. `onlyOwn` leaves out the colleagues' appointments. */
+export function groupByDay(KIV: Kiv, items: readonly ReservationFields[], onlyOwn: boolean): DayGroup[] {
+  const groups = new Map<string, ReservationFields[]>();
+  for (const reservation of items) {
+    if (onlyOwn && isWithColleague(KIV, reservation)) continue;
+    const date = reservation.start_date ?? "";
+    const group = groups.get(date);
+    if (group) group.push(reservation);
+    else groups.set(date, [reservation]);
+  }
+  return [...groups].map(([date, reservations]) => ({ date, reservations }));
+}
+
+/** A patient who has not arrived this many minutes after the booked time is skipped. */
+const MAX_ARRIVAL_DELAY_MINUTES = 15;
+/** An appointment that nobody marks as finished counts as finished after this many minutes. */
+const MAX_UNMARKED_MINUTES = 60;
+
+const isFinished = (reservation: ReservationFields) =>
+  !empty(reservation.checked_out) || isReservationCompleted(reservation);
+const hasArrived = ({ checked_in }: ReservationFields) => !empty(checked_in);
+
+/**
+ * Returns the start time (in minutes) of the last appointment marked as finished. Returns infinity if none is marked an
+ * hour after the first one: this clinic does not mark appointments, so only the clock counts.
+ */
+function getLastFinishedStartMinutes(reservations: readonly ReservationFields[], currentMinutes: number): number {
+  const arrivedReservations = reservations.filter(hasArrived);
+  const finishedMinutes = arrivedReservations.filter(isFinished).map(getStartMinutes);
+  if (finishedMinutes.length > 0) return Math.max(...finishedMinutes);
+  const firstMinutes = arrivedReservations[0] ? getStartMinutes(arrivedReservations[0]) : 0;
+  return currentMinutes < firstMinutes + MAX_UNMARKED_MINUTES ? firstMinutes : Number.POSITIVE_INFINITY;
+}
+
+/**
+ * Finds the doctor's next appointment, in the clinic's time zone. Patients who have arrived are not skipped, however
+ * late the doctor is, unless staff forgot to mark their appointment as finished.
+ */
+export function findNextAppointment(KIV: Kiv, items: readonly ReservationFields[], now: number) {
+  const clinicTime = toInstanceClock(KIV, new Date(now));
+  const today = formatInstanceDate(KIV, clinicTime);
+  const currentMinutes = clinicTime.getHours() * 60 + clinicTime.getMinutes();
+  const todaysReservations = items.filter(
+    (reservation) => reservation.start_date === today && !isWithColleague(KIV, reservation),
+  );
+  const progressMinutes = getLastFinishedStartMinutes(todaysReservations, currentMinutes);
+  return todaysReservations.find(
+    (reservation) =>
+      isPatientExpected(reservation) &&
+      !isFinished(reservation) &&
+      (getStartMinutes(reservation) > currentMinutes - MAX_ARRIVAL_DELAY_MINUTES ||
+        (hasArrived(reservation) && getStartMinutes(reservation) > progressMinutes - MAX_UNMARKED_MINUTES)),
+  );
+}

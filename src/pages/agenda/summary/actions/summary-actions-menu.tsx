@@ -1,0 +1,102 @@
+import { useState } from "react";
+import { constants } from "../../../../core/constants.ts";
+import type { Kiv } from "../../../../core/kiv.ts";
+import { returnKeyboardFocus } from "../../../../kit/element-props.ts";
+import {
+  type ClickOutsideProps,
+  UiButton,
+  UiIcon,
+  type UiIconName,
+  UiPopover,
+  useKiv,
+  withClickOutside,
+} from "../../../../kit/index.ts";
+import { canStaffCancel } from "../../../../records/cancellation-rules.ts";
+import type { ReservationFields } from "../../../../records/reservation-fields.ts";
+import { isReservationCancelled, isReservationNoShow } from "../../../../records/reservation-status.ts";
+import { getRefundPercent } from "../../../../staff/staff-cancellation.ts";
+import { t } from "../../../../translations/translator.ts";
+import { toWholeNumber } from "../../../../utilities/numbers.ts";
+import { useOperations, useReservation } from "../context.ts";
+
+export const cancelLabel = (KIV: Kiv, reservation: ReservationFields): string =>
+  getRefundPercent(KIV, reservation) > 0 ? t("Kiv Resource Cancel Refund") : t("Kiv Resource Cancel");
+
+export function SummaryCancelButton({ onClick }: { onClick?: () => void }) {
+  const KIV = useKiv();
+  const reservation = useReservation();
+  const { setCancelReservationDialogVisibility } = useOperations();
+  if (!canStaffCancel(KIV, reservation)) return null;
+  const isMobile = KIV.config.isMobile();
+  return (
+    <UiButton
+      type={isMobile ? "text" : "light"}
+      danger
+      onClick={() => {
+        onClick?.();
+        setCancelReservationDialogVisibility(true);
+      }}
+      e2eid="summary-cancel"
+    >
+      {cancelLabel(KIV, reservation)}
+    </UiButton>
+  );
+}
+
+export function NoShowButton({ link, onClick }: { link?: boolean; onClick?: () => void }) {
+  const { meeting_status } = useReservation();
+  const { setNoShowupDialogVisibility } = useOperations();
+  return (
+    <UiButton
+      type={link ? "text" : "light"}
+      disabled={toWholeNumber(meeting_status) === constants.MEETING_STATUS_ENDED}
+      onClick={() => {
+        onClick?.();
+        setNoShowupDialogVisibility(true);
+      }}
+      e2eid="summary-no-show"
+    >
+      {t("KIV Resource Patient No Show Up")}
+    </UiButton>
+  );
+}
+
+interface ActionsMenuProps extends ClickOutsideProps {
+  icon: UiIconName;
+}
+
+function ActionsMenu({ icon, open, onClick, hocRef }: ActionsMenuProps) {
+  const isMobile = useKiv().config.isMobile();
+  const [buttonElement, setButtonElement] = useState<HTMLElement | null>(null);
+  const reservation = useReservation();
+  if (isReservationCancelled(reservation) || isReservationNoShow(reservation)) return null;
+  // Focuses the menu button before the menu closes. The dialog that opens next returns the focus there.
+  const closeMenu = () => {
+    returnKeyboardFocus(buttonElement);
+    onClick?.();
+  };
+  return (
+    <div ref={hocRef} className="qv-agenda-visit__menu">
+      {!isMobile && <SummaryCancelButton onClick={open ? onClick : undefined} />}
+      <button
+        ref={setButtonElement}
+        type="button"
+        className="qv-agenda-visit__menu-button"
+        aria-label={t("KIV Summary More Actions")}
+        aria-expanded={open}
+        onClick={() => onClick?.()}
+      >
+        <UiIcon name={icon} size="medium" />
+      </button>
+      <UiPopover open={open} anchorEl={buttonElement}>
+        <div className="qv-agenda-visit__menu-entries">
+          {isMobile && <SummaryCancelButton onClick={closeMenu} />}
+          <NoShowButton link onClick={closeMenu} />
+        </div>
+      </UiPopover>
+    </div>
+  );
+}
+
+/** Opens a menu with the actions that end an appointment, so that they are not tapped by accident. */
+export const SummaryActionsMenu = withClickOutside(ActionsMenu);

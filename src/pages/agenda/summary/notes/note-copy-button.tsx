@@ -1,0 +1,33 @@
+import { UiIcon } from "../../../../kit/index.ts";
+import { t } from "../../../../translations/translator.ts";
+import { copyText } from "../../../../utilities/copy-text.ts";
+
+interface NoteCopyButtonProps {
+  /** Selector of the element whose text is copied. */
+  target: string;
+  disabled: boolean;
+  onCopied: () => void;
+}
+
+const getElementText = (element: HTMLElement | null): string =>
+  // biome-ignore lint/performance/useDomNodeTextContent: lines stay lines
+  element instanceof HTMLTextAreaElement ? element.value : (element?.innerText ?? "");
+
+export function NoteCopyButton({ target, disabled, onCopied }: NoteCopyButtonProps) {
+  const copy = async () => {
+    const text = getElementText(document.querySelector<HTMLElement>(target));
+    if (await copyText(text, t("KIV Copy Note"))) onCopied();
+  };
+  return (
+    <button
+      type="button"
+      className={`ui-square-button copyButton${disabled ? " qv-pointer-disabled" : ""}`}
+      data-clipboard-target={target}
+      aria-label={t("KIV Copy Note")}
+      aria-disabled={disabled || undefined}
+      onClick={() => !disabled && void copy()}
+    >
+      <UiIcon name="CopyLight" size="medium" />
+    </button>
+  );
+}

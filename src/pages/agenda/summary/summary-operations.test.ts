@@ -1,0 +1,392 @@
+import { beforeEach, expect, it, vi } from "vitest";
+import type { Kiv } from "../../../core/kiv.ts";
+import { StorageModel } from "../../../core/memory/storage.ts";
+import { pendingChanges } from "../../../core/page/pending-changes.ts";
+import type { ResponseEnvelope } from "../../../core/platform-data.ts";
+import { NO_RESPONSE } from "../../../core/requests/requests.ts";
+import type { ReservationFields } from "../../../records/reservation-fields.ts";
+import { createShellKiv } from "../../../shell/testing.ts";
+import { createNoteFromObservation } from "./note.ts";
+import { createNoteDraftStorage } from "./notes/note-drafts.ts";
+import { createSummaryStore } from "./store.ts";
+import { createSummaryOperations } from "./summary-operations.ts";
+import { isInVideoWindow } from "./video-outcome.tsx";
+import { createWidgetOptions } from "./widgets/osigu.ts";
+
+interface PendingCall {
+  call: string;
+  data?: Record<string, unknown>;
+  answer(response: Partial<ResponseEnvelope> | undefined): void;
+}
+
+const reservation: ReservationFields = {
+  resid: "7",
+  memberid: "1001",
+  fname: "Anna",
+  lname: "Rinaldi",
+  start_date: "04/02/2026",
+  startTime: "10:00",
+  isHiddenArea: 2,
+};
+const NO_RESPONSE_RESULT = { result: "ERROR", exception: NO_RESPONSE } as const;
+const note = (observationid: string, body: string) => ({ observationid, body, created: 1770000000 });
+
+let calls: PendingCall[];
+let alerts: { type?: string; msg?: string }[];
+let found: ReservationFields[];
+let fetchList: () => Promise<{ result: string }>;
+
+function createClinicKiv(settings: Record<string, unknown> = {}): Kiv {
+  const { KIV } = createShellKiv({
+    settings: { timeZone: "UTC", dateFormat: "eu", defaultMeetingGateway: "demo", ...settings },
+    config: { isPortalInstance: () => false },
+    members: {
+      isLoggedIn: () => true,
+      isAdminLoggedIn: () => true,
+      isOneTimeUser: () => false,
+      isValidationEnabled: () => false,
+      getSessionid: () => "s1",
+      getLoggedUserDataField: () => undefined,
+      permanentLocalStorage: new StorageModel({ id: "browser", type: "localStorage" }),
+      loadingRegion: { show() {}, reset() {} },
+      getLoggedUserId: () => "301",
+      clearResponseCacheItemsByJsonFn: vi.fn(),
+      ajaxRest: ({ searchPath, ajax }: { searchPath: string; ajax: { options: { method: string }; data?: object } }) =>
+        new Promise((resolve, reject) => {
+          // An exception rejects the promise. The user has already seen an alert.
+          const respond: PendingCall["answer"] = (response) => (response ? resolve(response) : reject());
+          calls.push({ call: `${ajax.options.method} ${searchPath}`, data: { ...ajax.data }, answer: respond });
+        }),
+    },
+  });
+  KIV.commands.setHandlers({ "KIV:alert": (alert) => void alerts.push(alert ?? {}), "KIV:clearAlert": () => {} });
+  KIV.reqres.setHandlers({
+    "reservation:entities:new": (() => ({ fetch: () => fetchList(), toJSON: () => found })) as never,
+  });
+  return KIV;
+}
+
+const respondTo = async (call: string, response?: Partial<ResponseEnvelope>) => {
+  await vi.waitFor(() => expect(calls.map((pendingCall) => pendingCall.call)).toContain(call));
+  calls
+    .splice(
+      calls.findIndex((pendingCall) => pendingCall.call === call),
+      1,
+    )[0]
+    ?.answer(response);
+  await vi.advanceTimersByTimeAsync(0);
+};
+
+async function openPage(KIV = createClinicKiv()) {
+  const store = createSummaryStore("7");
+  const operations = createSummaryOperations(KIV, store);
+  operations.fetchReservationIfNeeded();
+  await respondTo("GET observations", { result: "OK", return: { results: [note("1", "Old")] } });
+  return { store, operations, bodies: () => store.getState().resourceNotes.data.map(({ body }) => body) };
+}
+
+beforeEach(() => {
+  vi.useFakeTimers({ shouldAdvanceTime: true });
+  vi.setSystemTime("2026-02-04T09:30:00Z");
+  calls = [];
+  pendingChanges.clear();
+  alerts = [];
+  found = [reservation];
+  fetchList = async () => ({ result: "OK" });
+  return () => vi.useRealTimers();
+});
+
+it("checks whether a new note was saved if the response is lost, and never creates it twice", async () => {
+  const { operations, bodies: getBodies } = await openPage();
+  const isFirstSaved = operations.addResourceNote("Rash\non the left arm");
+  await respondTo("POST observations", NO_RESPONSE_RESULT);
+  const savedNotes = [note("1", "Old"), note("2", "Rash on the left arm")];
+  await respondTo("GET observations", { result: "OK", return: { results: savedNotes } });
+  expect([await isFirstSaved, getBodies()]).toEqual([true, ["Old", "Rash on the left arm"]]);
+
+  const isSecondSaved = operations.addResourceNote("Second");
+  await respondTo("POST observations", NO_RESPONSE_RESULT);
+  await respondTo("GET observations", NO_RESPONSE_RESULT);
+  expect([await isSecondSaved, alerts.length]).toEqual([false, 1]);
+  const isRetrySaved = operations.addResourceNote("Second");
+  await respondTo("GET observations", { result: "OK", return: { results: [...savedNotes, note("3", "Second")] } });
+  expect([await isRetrySaved, getBodies(), calls]).toEqual([true, ["Old", "Rash on the left arm", "Second"], []]);
+});
+
+it("creates a second note instead of overwriting a first one that was saved late", async () => {
+  found = [{ ...reservation, resourceid: "301" }];
+  const { operations, bodies: getBodies } = await openPage();
+  const isFirstSaved = operations.addResourceNote("First");
+  await respondTo("POST observations", NO_RESPONSE_RESULT);
+  await respondTo("GET observations", NO_RESPONSE_RESULT);
+  expect(await isFirstSaved).toBe(false);
+  const savedNotes = { result: "OK", return: { results: [note("1", "Old"), note("2", "First")] } } as const;
+  await vi.advanceTimersByTimeAsync(3000);
+  await respondTo("GET observations", savedNotes);
+  await respondTo("GET observations", savedNotes);
+  expect(getBodies()).toEqual(["Old", "First"]);
+  const isSecondSaved = operations.addResourceNote("Second");
+  await respondTo("GET observations", savedNotes);
+  await respondTo("POST observations", { result: "OK", return: note("3", "Second") });
+  expect([await isSecondSaved, getBodies()]).toEqual([true, ["Old", "First", "Second"]]);
+});
+
+it("keeps only those drafts that the clinic has not saved", async () => {
+  const KIV = createClinicKiv();
+  const drafts = createNoteDraftStorage(KIV, "7");
+  const existingNote = createNoteFromObservation(KIV, note("1", "Old"));
+  drafts.keep("Old, changed", existingNote);
+  drafts.keep("Old");
+  await openPage(KIV);
+  expect([drafts.load(), drafts.load(existingNote)]).toEqual([undefined, "Old, changed"]);
+});
+
+it("moves the draft of a deleted note to a new note", async () => {
+  const KIV = createClinicKiv();
+  const drafts = createNoteDraftStorage(KIV, "7");
+  drafts.keep("New");
+  const deletedNote = createNoteFromObservation(KIV, note("2", "Otitis"));
+  drafts.keep("Otitis left", deletedNote);
+  createNoteDraftStorage(KIV, "70").keep("Another visit");
+  await openPage(KIV);
+  expect([drafts.load(), drafts.load(deletedNote)]).toEqual(["New\nOtitis left", undefined]);
+});
+
+it("shows the year of a note from an earlier year", () => {
+  const getWrittenDate = (day: string) =>
+    createNoteFromObservation(createClinicKiv(), {
+      ...note("1", ""),
+      created: new Date(`${day}T12:00`).getTime() / 1000,
+    }).createDate;
+  vi.useFakeTimers({ now: new Date("2026-02-04T09:00:00Z"), toFake: ["Date"] });
+  expect([getWrittenDate("2026-01-15"), getWrittenDate("2024-01-15")]).toEqual([
+    "Thursday 15 January",
+    "Monday 15 January 2024",
+  ]);
+  vi.useRealTimers();
+});
+
+it("shows a colleague's version of a note before overwriting it", async () => {
+  const { operations, bodies: getBodies } = await openPage();
+  const save = () => operations.updateResourceNote({ id: "1", body: "Mine", createDate: "", owner: 0 }, "Old");
+  const colleaguesVersion = { result: "OK", return: { results: [note("1", "Theirs")] } } as const;
+  const first = save();
+  await respondTo("GET observations", colleaguesVersion);
+  expect([await first, getBodies(), calls]).toEqual([false, ["Theirs"], []]);
+  const second = save();
+  await respondTo("GET observations", colleaguesVersion);
+  await respondTo("PUT observations/1", { result: "OK", return: note("1", "Mine") });
+  expect([await second, getBodies()]).toEqual([true, ["Mine"]]);
+});
+
+it("leaves the notes unchanged after a refusal or an exception, and reports both", async () => {
+  const { operations, bodies: getBodies, store } = await openPage();
+  const refused = operations.addResourceNote("New");
+  await respondTo("POST observations", { result: "ERROR", msg: "No" });
+  const stopped = operations.deleteResourceNote("1");
+  await respondTo("DELETE observations/1");
+  await respondTo("GET observations", { result: "OK", return: { results: [note("1", "Old")] } });
+  expect([await refused, await stopped, getBodies(), alerts]).toEqual([
+    false,
+    false,
+    ["Old"],
+    [expect.objectContaining({ type: "danger", msg: "No" })],
+  ]);
+  expect(store.getState().resourceNotes.loader).toBe(false);
+});
+
+it("shows no loader during a silent refresh, and keeps a note that was added meanwhile", async () => {
+  const { operations, bodies: getBodies, store } = await openPage();
+  operations.fetchReservationIfNeeded(true);
+  await vi.waitFor(() => expect(calls).toHaveLength(1));
+  expect(store.getState()).toMatchObject({ reservation: { isFetching: false }, resourceNotes: { loader: false } });
+  const saving = operations.addResourceNote("New");
+  await respondTo("POST observations", { result: "OK", return: note("2", "New") });
+  await saving;
+  await respondTo("GET observations", { result: "OK", return: { results: [note("1", "Old")] } });
+  expect(getBodies()).toEqual(["Old", "New"]);
+});
+
+it("stops loading if the appointment is not found, but a silent refresh keeps the shown one", async () => {
+  const { operations, store } = await openPage();
+  found = [reservation, reservation];
+  await operations.fetchReservationIfNeeded(true);
+  expect([store.getState().reservation.data, alerts]).toEqual([reservation, []]);
+  await operations.fetchReservationIfNeeded();
+  expect([store.getState().reservation.isFetching, alerts.length]).toEqual([false, 1]);
+});
+
+it("does not report an appointment as missing if the doctor has just booked it with a colleague", async () => {
+  const KIV = createClinicKiv();
+  found = [];
+  for (const [resourceid, isMissing] of [
+    ["302", false],
+    ["301", true],
+  ] as const) {
+    KIV.localStorage.set("last_reservation_added", { resid: "7", resourceid });
+    const store = createSummaryStore("7");
+    await createSummaryOperations(KIV, store).fetchReservationIfNeeded();
+    expect([Boolean(store.getState().reservation.failureText), alerts]).toEqual([isMissing, []]);
+  }
+});
+
+it("finishes loading even if a silent refresh is requested meanwhile", async () => {
+  const { operations, store } = await openPage();
+  let answerList = () => {};
+  const list = new Promise<{ result: string }>((resolve) => {
+    answerList = () => resolve({ result: "OK" });
+  });
+  fetchList = () => list;
+  const loading = operations.fetchReservationIfNeeded();
+  expect(store.getState().reservation.isFetching).toBe(true);
+  await operations.fetchReservationIfNeeded(true);
+  answerList();
+  await respondTo("GET observations", { result: "OK", return: { results: [] } });
+  await loading;
+  expect(store.getState().reservation.isFetching).toBe(false);
+});
+
+it("reports the true result of a cancellation without a response, and closes the dialog", async () => {
+  const { operations, store } = await openPage();
+  const cancelling = operations.cancelReservation();
+  expect(store.getState().cancelReservationRequest).toBe(true);
+  await respondTo("DELETE reservations/7", NO_RESPONSE_RESULT);
+  await respondTo("GET reservations/7", { result: "OK", return: { ...reservation, is_pending: 4 } });
+  await cancelling;
+  expect(alerts).toMatchObject([{ type: "success", msg: expect.stringMatching(/^Anna Rinaldi/) }]);
+  // The page shows the cancelled status without fetching the appointment again.
+  expect(store.getState().reservation.data.is_pending).toBe(4);
+
+  found = [reservation];
+  await operations.setCancelReservationDialogVisibility(true);
+  expect(store.getState().dialogCancelReservationVisibility).toBe(true);
+  const stopped = operations.cancelReservation();
+  await respondTo("DELETE reservations/7");
+  await respondTo("GET reservations/7", NO_RESPONSE_RESULT);
+  await stopped;
+  expect(store.getState()).toMatchObject({
+    cancelReservationRequest: false,
+    dialogCancelReservationVisibility: false,
+  });
+});
+
+it("shows that an appointment is completed even if it cannot be fetched again", async () => {
+  const { operations, store } = await openPage();
+  const ending = operations.updateReservations({ is_pending: 5 });
+  await vi.waitFor(() => expect(calls).toHaveLength(1));
+  fetchList = async () => Promise.reject();
+  await respondTo("PUT reservations/7", { result: "OK" });
+  await ending;
+  await operations.fetchReservationIfNeeded(true);
+  expect(alerts).toMatchObject([{ type: "success", msg: "Anna Rinaldi: Kiv Visit Held Stored" }]);
+  expect(store.getState()).toMatchObject({ reservation: { data: { is_pending: 5 } }, updateReservationRequest: false });
+});
+
+it("does not mark a rescheduled appointment as no-show", async () => {
+  const { operations, store } = await openPage();
+  found = [{ ...reservation, start_date: "05/02/2026" }];
+  await operations.updateReservations({ is_pending: 6 });
+  expect([calls, alerts]).toMatchObject([[], [{ type: "warning", msg: expect.stringContaining("KIV Summary Moved") }]]);
+  expect(store.getState().updateReservationRequest).toBe(false);
+});
+
+it("tells a doctor whose session ends while marking a no-show that nothing was changed", async () => {
+  const KIV = createClinicKiv();
+  const { operations } = await openPage(KIV);
+  fetchList = async () => {
+    KIV.isLoggedIn = () => false;
+    throw undefined;
+  };
+  await operations.updateReservations({ is_pending: 6 });
+  expect([calls, alerts]).toMatchObject([
+    [],
+    [{ type: "warning", msg: expect.stringContaining("Kiv Change Not Made") }],
+  ]);
+});
+
+it("removes the message about a rescheduled appointment when it is cancelled", async () => {
+  const KIV = createClinicKiv();
+  const clearedSubjects: string[] = [];
+  KIV.on("change:begins", (subject) => void clearedSubjects.push(subject));
+  const { operations } = await openPage(KIV);
+  const refreshWith = async (changedFields: ReservationFields) => {
+    found = [{ ...reservation, ...changedFields }];
+    const refresh = operations.fetchReservationIfNeeded(true);
+    await respondTo("GET observations", { result: "OK", return: { results: [] } });
+    await refresh;
+  };
+  await refreshWith({ start_date: "05/02/2026" });
+  expect([alerts, clearedSubjects]).toMatchObject([[{ msg: "KIV Summary Moved", subject: "Anna Rinaldi" }], []]);
+  await refreshWith({ start_date: "06/02/2026", is_pending: 3 });
+  expect([alerts.length, clearedSubjects]).toEqual([1, ["Anna Rinaldi"]]);
+});
+
+it("tells the doctor only once that a colleague has taken over the appointment", async () => {
+  const { operations, store } = await openPage();
+  found = [];
+  await operations.fetchReservationIfNeeded(true);
+  await operations.fetchReservationIfNeeded(true);
+  expect(alerts).toMatchObject([{ type: "warning", msg: "KIV Summary Gone" }]);
+  expect(store.getState().reservation.data.resid).toBe("7");
+});
+
+it.each<[string, ReservationFields, boolean]>([
+  ["an hour before the start", { startTime: "10:30" }, true],
+  ["earlier", { startTime: "10:31" }, false],
+  ["long after the start", { startTime: "00:10" }, true],
+  ["once the meeting has ended", { meeting_status: 2 }, false],
+  ["of a cancelled visit", { is_pending: 3 }, false],
+  ["of a visit at the clinic", { isHiddenArea: 0 }, false],
+])("shows whether the patient is in the waiting room %s: %s", (_, fields, isWatched) => {
+  expect(isInVideoWindow(createClinicKiv(), { ...reservation, ...fields })).toBe(isWatched);
+});
+
+it("passes the right access data to the prescription service, and contacts only if doctors may see them", () => {
+  const scripts = {
+    osigu: { clientId: "standard", clientSecret: "s" },
+    "osigu-sandbox": { clientId: "sandbox", clientSecret: "s" },
+  };
+  const getOptions = (osigu: object, patientContactDataVisibility = 1) =>
+    createWidgetOptions(
+      createClinicKiv({ prescriptionScripts: scripts, prescriptionSoftwares: { osigu }, patientContactDataVisibility }),
+      "L",
+      { ...reservation, phone: "+5255 +5212", birthday: "12/04/1984" },
+    );
+  const ownAccess = { apikey_frontend: "own", apisecret_frontend: "s" };
+  const clientIds = [ownAccess, { ...ownAccess, use_sandbox: 1 }, { apikey_frontend: "own" }, {}].map(
+    (access) => getOptions(access).clientId,
+  );
+  expect(clientIds).toEqual(["own", "sandbox", "standard", "standard"]);
+  expect(getOptions({}).patient).toMatchObject({ phoneNumber: "55 +5212", sex: "MALE", surnames: "Rinaldi" });
+  expect(getOptions({}, 0).patient).toMatchObject({ phoneNumber: "", dateOfBirth: "" });
+});
+
+it("closes the cancellation dialog when the appointment is rescheduled", async () => {
+  const { store, operations } = await openPage();
+  await operations.setCancelReservationDialogVisibility(true);
+  void operations.fetchReservationIfNeeded(true);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(store.getState().dialogCancelReservationVisibility).toBe(true);
+  found = [{ ...reservation, startTime: "11:00" }];
+  void operations.fetchReservationIfNeeded(true);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(store.getState().dialogCancelReservationVisibility).toBe(false);
+});
+
+it.each<[string, ReservationFields[], string | undefined]>([
+  ["is unchanged", [{ ...reservation, startTime: "10:00am" }], undefined],
+  ["has been cancelled", [{ ...reservation, is_pending: "4" }], "warning"],
+  ["has been rescheduled", [{ ...reservation, start_date: "05/02/2026" }], "warning"],
+  ["is not found", [], "danger"],
+])(
+  "calls the patient in, or tells the doctor why not, if the appointment %s",
+  async (_, currentReservations, expectedAlertType) => {
+    const { operations, store } = await openPage();
+    found = currentReservations;
+    const called = operations.callPatient();
+    if (!expectedAlertType) await respondTo("POST reservations/7/_sendmessage", { result: "OK", msg: "Called" });
+    await called;
+    expect([alerts.map(({ type }) => type), calls]).toEqual([[expectedAlertType ?? "success"], []]);
+    expect(store.getState().callPatientLoader).toBe(false);
+  },
+);

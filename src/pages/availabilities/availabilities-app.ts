@@ -1,0 +1,32 @@
+import type { Id } from "../../core/platform-data.ts";
+import type { SearchObject } from "../../records/search-object.ts";
+import type { AvailabilitiesStore } from "../../scheduling/store/hooks.ts";
+import type { SearchCriteria } from "../../scheduling/store/state.ts";
+import type { SubApp } from "../../screen/index.ts";
+
+/** The state that the slot list, the booking summary and the request page share. */
+export interface AvailabilitiesApp extends SubApp {
+  searchObject: SearchObject | null;
+  /** Created by the first page that needs it. */
+  store: AvailabilitiesStore | undefined;
+  /** The forced criteria of the route. The page only passes them on to the next search. */
+  forceQueryStringRoute: Record<string, unknown> | null;
+  /** True if the route contains several services. Ignores an unfinished search for several services. */
+  isMultipleSearch(query?: SearchCriteria): boolean;
+}
+
+declare module "../../core/kiv.ts" {
+  interface AppMembers {
+    AvailabilitiesApp: AvailabilitiesApp;
+  }
+  interface AppEvents {
+    /** Shows the free slots of a search. `query` is form-encoded. */
+    "availabilities:show": [query: string];
+    "availabilities:multiple:show": [query: string];
+    /** Opens the booking summary for a slot or a solution of the list. */
+    "availabilities:summary": [id: Id];
+    "availabilities:multiple:summary": [id: Id];
+    "availabilities:kiosk": [];
+    "search:multiple:reservationsInserted": [];
+  }
+}

@@ -1,0 +1,88 @@
+import { getDayParts } from "../../../core/formats/date-helpers.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import { UiIcon, useKiv } from "../../../kit/index.ts";
+import { findFirstComparedSlot } from "../../../scheduling/insurance-comparison.ts";
+import type { Availability } from "../../../scheduling/slot.ts";
+import {
+  backToDefaultView,
+  COMPARED_VIEW,
+  handleBackButton,
+  setComparedView,
+  useAvailabilities,
+  useStoreAction,
+} from "../../../scheduling/store/index.ts";
+import { PageBackButton, StatusCard } from "../../../shell/components/index.ts";
+import { t } from "../../../translations/translator.ts";
+import { escapeMarkup } from "../../../utilities/text.ts";
+import { DeferredComparisonBanner, InsuranceComparisonBanner } from "./comparison-banners.tsx";
+import { ComparisonPlaceholder, useComparisonPlaceholder } from "./comparison-placeholder.tsx";
+import "./comparison.css";
+
+/** Shows the offer of another insurance, if there is one. */
+export function InsuranceComparisonSwitch() {
+  const isOffered = useAvailabilities((state) => state.comparisonBanner);
+  const hasOnlyComparedSlots = useAvailabilities((state) => state.comparedAvailabilities.emptyAvailabilities);
+  const isShown = useAvailabilities((state) => state.currentAvailabilitiesView === COMPARED_VIEW);
+  const canOnlyBeRequested = useAvailabilities((state) => state.deferredComparisonData !== null);
+  const hasPlaceholder = useComparisonPlaceholder();
+  if (!isOffered && !hasPlaceholder) return null;
+  if (isOffered && isShown) return <BackToSearchedInsurance />;
+  if (isOffered && hasOnlyComparedSlots) return <ComparedInsteadCard />;
+  if (isOffered && canOnlyBeRequested) return <DeferredComparisonBanner />;
+  return (
+    <div className={hasPlaceholder ? "qv-comparison-place" : undefined}>
+      {isOffered ? <InsuranceComparisonBanner /> : <ComparisonPlaceholder />}
+    </div>
+  );
+}
+
+/** Says that the list shows slots of the other insurance, and leads back to the searched one. */
+function BackToSearchedInsurance() {
+  const name = useAvailabilities((state) => findFirstComparedSlot(state)?.insurance_title);
+  const goBack = useStoreAction(backToDefaultView);
+  return (
+    <div className="qv-comparison qv-comparison--back" role="status">
+      <span>
+        {t("Kiv Compare Insurance Shown")} <strong>{name}</strong>
+      </span>
+      <button type="button" className="qv-comparison__action" onClick={() => goBack()}>
+        <UiIcon name="ArrowLeftLight" size="medium" />
+        {t("Kiv Compare Insurance Back")}
+      </button>
+    </div>
+  );
+}
+
+/** Fills in the placeholders of the clinic's text. Returns HTML. */
+function getComparedSlotText(KIV: Kiv, slot: Availability | undefined): string {
+  const { dayNum, year } = slot ? getDayParts(KIV, slot.start_date) : { dayNum: "", year: "" };
+  const date = [slot?.start_date_day_week, dayNum, slot?.start_date_month, year].filter(Boolean).join(" ");
+  const values = [slot?.typologyTitle, slot?.activityTitle, slot?.insurance_title, date];
+  return values.reduce<string>(
+    (text, value, index) => text.replace(`[KEZ${index}]`, () => (value ? `<b>${escapeMarkup(value)}</b>` : "")),
+    t("Kiv No Availabilities Text Insurance Comparison Current"),
+  );
+}
+
+/** Shown if only the other insurance has free slots. */
+function ComparedInsteadCard() {
+  const KIV = useKiv();
+  const slot = useAvailabilities(findFirstComparedSlot);
+  const showComparedSlots = useStoreAction(setComparedView);
+  const goBack = useStoreAction(handleBackButton);
+  return (
+    <>
+      <PageBackButton onClick={() => goBack()}>{t("KIV Change Search")}</PageBackButton>
+      <StatusCard
+        icon="CalendarXmarkLight"
+        title={t("Kiv No Availabilities Subtitle Insurance Comparison Current")}
+        text={getComparedSlotText(KIV, slot)}
+        isPage
+      >
+        <button type="button" className="qv-button qv-button--primary" onClick={() => showComparedSlots()}>
+          {t("Kiv Compare Insurance Goto Compared Availabilities")}
+        </button>
+      </StatusCard>
+    </>
+  );
+}

@@ -1,0 +1,18 @@
+import { UiEntityPicture } from "../../../kit/index.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+
+export const ResourceAvatar = ({ address: url }: { address?: string }) => <UiEntityPicture of="doctor" address={url} />;
+
+interface RowAvatarProps {
+  showResource?: boolean;
+  resource_face_img_link?: string;
+  area_face_img_link?: string;
+}
+
+/** Shows the doctor's picture, or the location's if the doctor is hidden. */
+export const RowAvatar = ({ showResource, resource_face_img_link, area_face_img_link }: RowAvatarProps) =>
+  empty(showResource) ? (
+    <UiEntityPicture of="area" address={area_face_img_link} />
+  ) : (
+    <ResourceAvatar address={resource_face_img_link} />
+  );

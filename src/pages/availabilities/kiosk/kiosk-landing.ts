@@ -1,0 +1,174 @@
+import { formatAppointmentTime } from "../../../core/formats/human-dates.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import type { Id } from "../../../core/platform-data.ts";
+import { getAppointmentName } from "../../../records/appointment-name.ts";
+import type { ReservationFields } from "../../../records/reservation-fields.ts";
+import { isAddressVisible } from "../../../records/reservation-notices.ts";
+import { isPayButtonVisible } from "../../../records/reservation-payment.ts";
+import {
+  getReservationStartDate,
+  isOnSiteReservation,
+  isPaymentTaken,
+  isRemoteMeetingReservation,
+  isReservationCancelled,
+} from "../../../records/reservation-status.ts";
+import { fetchBookingPaymentStatus, hasPendingPayment } from "../../../scheduling/booking-payment-status.ts";
+import { View, type ViewEvents } from "../../../screen/index.ts";
+import { cancelPendingPayment, paymentKey } from "../../../services/pending-payments.ts";
+import { takePaymentResult } from "../../../services/provider-return.ts";
+import { scheduleKioskSessionEnd } from "../../../shell/end-kiosk-session.ts";
+import { t } from "../../../translations/translator.ts";
+import { encodePathSegment } from "../../../utilities/path-segment.ts";
+import { sleep } from "../../../utilities/promises.ts";
+import "./availabilities-kiosk.hbs";
+import "./kiosk.css";
+
+const POLL_INTERVAL_MS = 2000;
+/** How long the patient can read this page before the kiosk session ends. */
+const READING_TIME_MS = 10_000;
+
+const openSearch = (KIV: Kiv) => KIV.changePage("search", null, { replace: true });
+
+/**
+ * Returns the texts of an appointment. The patient remembers or photographs them, because the kiosk has no list of
+ * appointments.
+ */
+function getAppointmentTexts(KIV: Kiv, appointment: ReservationFields) {
+  const { start_date, startTime, webTitle, areaTitle, address, city } = appointment;
+  const locationParts = [webTitle || areaTitle, ...(isAddressVisible(KIV, appointment) ? [address, city] : [])];
+  return {
+    when: formatAppointmentTime(KIV, start_date ?? "", startTime),
+    what: getAppointmentName(KIV, appointment),
+    where: isOnSiteReservation(appointment)
+      ? locationParts.filter(Boolean).join(", ")
+      : isRemoteMeetingReservation(appointment) && t("Online"),
+    isPaid: isPaymentTaken(appointment),
+  };
+}
+
+class KioskLanding extends View {
+  override template = "availabilities-kiosk";
+  private bookingStatus: Awaited<ReturnType<typeof fetchBookingPaymentStatus>> = {
+    payment: "unknown",
+    appointments: [],
+  };
+
+  constructor(
+    private readonly KIV: Kiv,
+    private readonly isRequest: boolean,
+    private readonly ids: Id[],
+    private readonly paidAppointmentId: Id | null | undefined,
+    private readonly extendKioskSession: () => void,
+  ) {
+    super();
+  }
+
+  override events(): ViewEvents {
+    return { "click .js-pay": (_, { dataset }) => this.openPayment(dataset.id ?? "") };
+  }
+
+  override data() {
+    const { KIV } = this;
+    const { payment, deadline, needsClinicApproval, appointments } = this.bookingStatus;
+    const getStart = (appointment: ReservationFields) => getReservationStartDate(KIV, appointment).getTime();
+    return {
+      visits: appointments
+        .filter((appointment) => !isReservationCancelled(appointment))
+        .sort((a, b) => getStart(a) - getStart(b))
+        .map((appointment) => ({ ...getAppointmentTexts(KIV, appointment), payable: this.payable(appointment) })),
+      isRequest: this.isRequest,
+      isDone: payment === "paid" && !needsClinicApproval,
+      isWarning: payment === "unpaid" || payment === "cancelled",
+      title: {
+        paid: t("Kiosk Reserved"),
+        begun: t("Kiosk Payment Begun"),
+        unpaid: t("Kiosk Unpaid"),
+        cancelled: t("Kiosk Cancelled"),
+        unknown: t("Kiosk Reserved"),
+        closed: t("Kiosk Reserved"),
+      }[payment],
+      advice: [
+        needsClinicApproval && t("Kiosk To Be Confirmed"),
+        payment === "unpaid" && t(KIV.isOneTimeUser() ? "Kiosk Pay Without Account" : "Kiosk Pay From Home"),
+        payment === "unpaid" && deadline && t("Kiosk Payment Deadline", [deadline]),
+      ]
+        .filter(Boolean)
+        .join(" "),
+    };
+  }
+
+  override onShow(): void {
+    this.KIV.trigger("showBack", false);
+    void this.pollBookingStatus();
+  }
+
+  /**
+   * Returns the appointment's id if the patient can still pay, for example after cancelling the payment. Otherwise
+   * returns undefined.
+   */
+  private payable(appointment: ReservationFields): Id | undefined {
+    const resid = appointment.resid ?? "";
+    const isDue = this.bookingStatus.payment === "unpaid" && isPayButtonVisible(this.KIV, appointment);
+    return isDue && !hasPendingPayment(this.KIV, resid) ? resid : undefined;
+  }
+
+  private openPayment(id: Id): void {
+    this.extendKioskSession();
+    this.KIV.changePage("payment", `pay/${encodePathSegment(id)}`);
+  }
+
+  /**
+   * Refreshes the page until the payment is settled, because the clinic may receive it while the patient is reading.
+   */
+  private async pollBookingStatus(): Promise<void> {
+    while (this.ids.length > 0 && !["paid", "cancelled"].includes(this.bookingStatus.payment)) {
+      const shownData = JSON.stringify(this.data());
+      const newStatus = await fetchBookingPaymentStatus(this.KIV, this.ids, this.paidAppointmentId);
+      if (this.isDestroyed) return;
+      // Opens the search, because another user has signed in in the meantime.
+      if (newStatus.payment === "closed" && this.paidAppointmentId) {
+        this.extendKioskSession();
+        return openSearch(this.KIV);
+      }
+      // Keeps the previous status if the platform does not respond.
+      if (newStatus.payment !== "unknown" || this.bookingStatus.payment === "unknown") this.bookingStatus = newStatus;
+      if (JSON.stringify(this.data()) !== shownData) this.render();
+      await sleep(POLL_INTERVAL_MS);
+      if (this.isDestroyed) return;
+    }
+  }
+}
+
+interface KioskLandingOptions {
+  /**
+   * "request" after a request to the clinic, "payment" after a payment, "unpaid" after a cancelled one. Empty after a
+   * booking.
+   */
+  done: string | null | undefined;
+  /** The appointment that was to be paid. */
+  id: string | null | undefined;
+}
+
+/** Returns the ids of all appointments that were booked together, even if only one of them was paid. */
+function getBookedIds(KIV: Kiv, id: KioskLandingOptions["id"]): Id[] {
+  const { resids = [] } = KIV.localStorage.get("last_availability_booked") ?? {};
+  return !id || resids.some((resid) => String(resid) === id) ? resids : [id];
+}
+
+/** Shows the last page of a booking, payment or request at a kiosk. */
+export function showKioskLanding(KIV: Kiv, { done, id }: KioskLandingOptions): void {
+  KIV.TM.unblockLoading();
+  if (KIV.isKioskKiv()) takePaymentResult(KIV);
+  // Opens the search if this is no kiosk, because the URL may have been copied to another device, or if nobody is
+  // signed in, because the payment provider may return after the session has ended.
+  if (!KIV.isKioskKiv() || !KIV.isLoggedIn()) {
+    openSearch(KIV);
+    return;
+  }
+  // The patient has cancelled or postponed the payment.
+  if (done === "unpaid" && id) cancelPendingPayment(KIV, paymentKey("reservation", id));
+  const extendKioskSession = scheduleKioskSessionEnd(KIV, READING_TIME_MS);
+  const isRequest = done === "request";
+  const ids = isRequest ? [] : getBookedIds(KIV, id);
+  KIV.mainRegion.show(new KioskLanding(KIV, isRequest, ids, id, extendKioskSession), "never ages");
+}

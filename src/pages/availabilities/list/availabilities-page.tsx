@@ -1,0 +1,113 @@
+import { type ComponentType, useEffect } from "react";
+import { useKiv } from "../../../kit/index.ts";
+import { createLazyComponent } from "../../../kit/lazy-component.ts";
+import { useRefresh } from "../../../kit/use-app-event.ts";
+import { useLazyComponent } from "../../../kit/use-lazy-component.ts";
+import {
+  backToDefaultView,
+  COMPARED_SIDE_BY_SIDE_VIEW,
+  getCurrentSearch,
+  handleBackButton,
+  syncViewWithHistory,
+  useAvailabilities,
+  useAvailabilitiesDispatch,
+  useStoreAction,
+} from "../../../scheduling/store/index.ts";
+import { useHeaderBackButton, useHideBottomBar } from "../../../shell/components/index.ts";
+import { useRestoredListPosition } from "../../../shell/list-position.ts";
+import { MobileListProvider, useShouldShowMobileList } from "./mobile-list-context.ts";
+import { useBackText } from "./search-titles.tsx";
+import { useSaveShownWeek } from "./shown-week.ts";
+import { SlotListPlaceholder } from "./slot-list-placeholder.tsx";
+import {
+  lazyOperatorDayList,
+  lazySolutionCard,
+  MultipleSolutionList,
+  OperatorSlotList,
+  PatientSlotList,
+} from "./slot-lists.tsx";
+import "./list.css";
+
+/** Loads the comparison in two columns on demand, because few clinics use it. */
+const columns = createLazyComponent(
+  async () => (await import("../comparison/side-by-side.tsx")).InsuranceComparisonSideBySide,
+);
+
+function LazyInsuranceColumns() {
+  const InsuranceColumns = useLazyComponent(columns, true, useStoreAction(backToDefaultView));
+  return InsuranceColumns ? <InsuranceColumns /> : <SlotListPlaceholder />;
+}
+
+function useListComponent(): ComponentType {
+  const KIV = useKiv();
+  const isMultiple = useAvailabilities((state) => state.isMultiple);
+  const isSideBySide = useAvailabilities((state) => state.currentAvailabilitiesView === COMPARED_SIDE_BY_SIDE_VIEW);
+  if (isSideBySide) return LazyInsuranceColumns;
+  if (isMultiple) return MultipleSolutionList;
+  return KIV.isAdminLoggedIn() ? OperatorSlotList : PatientSlotList;
+}
+
+const LOADED_COMPONENT = { current: true, load: async () => {} };
+
+/**
+ * True if the code of the list has loaded. It loads during the search, so that the list is rendered only once and keeps
+ * its scroll position.
+ */
+function useIsListCodeLoaded(): boolean {
+  const isStaff = useKiv().isAdminLoggedIn();
+  const isMultiple = useAvailabilities((state) => state.isMultiple);
+  const dayList = isStaff ? lazyOperatorDayList : LOADED_COMPONENT;
+  return Boolean(useLazyComponent(isMultiple ? lazySolutionCard : dayList, true));
+}
+
+/** Switches between the slots of the two insurances when the user goes back or forward in the browser. */
+function useHistoryNavigation(): void {
+  const KIV = useKiv();
+  const dispatch = useAvailabilitiesDispatch();
+  useEffect(() => {
+    const listHash = window.location.hash;
+    const handlePopState = () => {
+      // Browsers also trigger this event when another page opens.
+      if (window.location.hash === listHash) dispatch(syncViewWithHistory(KIV));
+    };
+    window.addEventListener("popstate", handlePopState);
+    return () => window.removeEventListener("popstate", handlePopState);
+  }, [KIV, dispatch]);
+}
+
+/** After this time, a slot may be in the past or taken. */
+const MAX_SLOT_AGE_MS = 60_000;
+
+/** Refreshes old slots, also when the patient returns from the booking summary. */
+function useSlotRefresh(): void {
+  const KIV = useKiv();
+  const dispatch = useAvailabilitiesDispatch();
+  const searchedAt = useAvailabilities((state) => getCurrentSearch(state).searchedAt);
+  const refreshIfOld = async () => {
+    if (searchedAt === 0 || Date.now() - searchedAt < MAX_SLOT_AGE_MS) return true;
+    // Loads this code only when it is needed, so that it does not delay the first list.
+    const { refreshSlots } = await import("../../../scheduling/store/refresh-slots.ts");
+    return dispatch(refreshSlots(KIV));
+  };
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once each time the list opens
+  useEffect(() => void refreshIfOld().catch(KIV.log), []);
+  useRefresh(refreshIfOld);
+}
+
+export function AvailabilitiesPage() {
+  const KIV = useKiv();
+  const ListComponent = useListComponent();
+  const isSearching = useAvailabilities((state) => state.isSearching);
+  const isLoading = !useIsListCodeLoaded() || isSearching;
+  const goBack = useStoreAction(handleBackButton);
+  useHeaderBackButton(() => goBack(), useBackText());
+  useHideBottomBar();
+  useHistoryNavigation();
+  useSlotRefresh();
+  useRestoredListPosition(KIV, !isLoading);
+  useSaveShownWeek();
+  const isMobile = useShouldShowMobileList();
+  return (
+    <MobileListProvider value={isMobile}>{isLoading ? <SlotListPlaceholder /> : <ListComponent />}</MobileListProvider>
+  );
+}

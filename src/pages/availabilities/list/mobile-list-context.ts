@@ -1,0 +1,19 @@
+import { createContext, useContext } from "react";
+import { useIsMobilePage, useKiv, useMobileLayout } from "../../../kit/index.ts";
+
+const MobileListContext = createContext(false);
+
+/** Provides the layout to the whole page. It is measured only once, because each measurement slows the browser down. */
+export const MobileListProvider = MobileListContext.Provider;
+
+/** True if the slot list has its phone layout. */
+export const useIsMobileList = (): boolean => useContext(MobileListContext);
+
+/**
+ * True if the window is too narrow for the columns of a week, even if the rest of the page keeps the desktop layout.
+ */
+export function useShouldShowMobileList(): boolean {
+  const { config } = useKiv();
+  const isNarrow = useMobileLayout();
+  return useIsMobilePage() || (config.isLayoutLocked && isNarrow);
+}

@@ -1,0 +1,25 @@
+import { useKiv } from "../../../kit/index.ts";
+import { questions } from "../../../scheduling/criteria.ts";
+import { t } from "../../../translations/translator.ts";
+import { getRouteWithCriterion } from "../../../utilities/query.ts";
+
+/** Removes the insurance of the link from the search. The patient's own insurance, or none, is used instead. */
+export function RemoveLinkInsuranceButton() {
+  const KIV = useKiv();
+  const removeInsurance = () => {
+    const route = questions.insurance.reduce(
+      (remainingRoute, name) => getRouteWithCriterion(remainingRoute, name, null),
+      KIV.getCurrentRoute() ?? "",
+    );
+    const page = KIV.config.isSearchWidgetCompulsory("insurances") ? "search" : "availabilities";
+    KIV.changePage(page, route.replace("availabilities", page), { replace: true });
+  };
+  return (
+    <>
+      {" "}
+      <button type="button" className="qv-link" onClick={removeInsurance}>
+        {t("Kiv Pay Otherwise")}
+      </button>
+    </>
+  );
+}

@@ -1,0 +1,341 @@
+import "../../../kit/test-setup.ts";
+import { act, cleanup, fireEvent, render, screen, within } from "@testing-library/react";
+import { Provider } from "react-redux";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { KivProvider } from "../../../kit/index.ts";
+import type { Availability } from "../../../scheduling/slot.ts";
+import {
+  fetchAvailabilities,
+  goToDateResults,
+  loadAvailabilitiesSearch,
+  type SearchCriteria,
+  setConflictingSlots,
+} from "../../../scheduling/store/index.ts";
+import { createSlot, createSlotKiv, found } from "../../../scheduling/testing.ts";
+import pagePhrases from "../../../translations/availabilities/en.json";
+import phrases from "../../../translations/en.json";
+import { extendPhrases } from "../../../translations/translator.ts";
+import { AvailabilitiesPage } from "./availabilities-page.tsx";
+
+beforeEach(() => {
+  extendPhrases({ ...phrases, ...pagePhrases });
+  window.innerWidth = 1280;
+  vi.useFakeTimers({ toFake: ["Date"], now: new Date(2026, 2, 1) });
+});
+afterEach(() => {
+  vi.useRealTimers();
+  cleanup();
+});
+
+type Page = ReturnType<typeof createSlotKiv>;
+
+interface OpenOptions {
+  slots: Availability[];
+  query?: SearchCriteria;
+  isMultiple?: boolean;
+  page?: Page;
+  /** Other fields of the platform's response. */
+  more?: object;
+}
+
+async function open({
+  slots,
+  query = { activityid: "12" },
+  isMultiple = false,
+  page = createSlotKiv(),
+  more,
+}: OpenOptions) {
+  const { KIV, next } = page;
+  loadAvailabilitiesSearch(KIV, query, isMultiple);
+  const { store } = KIV.AvailabilitiesApp;
+  if (!store) throw new Error("There is no store");
+  void store.dispatch(fetchAvailabilities(KIV));
+  render(
+    <Provider store={store}>
+      <KivProvider value={KIV}>
+        <AvailabilitiesPage />
+      </KivProvider>
+    </Provider>,
+  );
+  await act(() => next().answer(found(slots, more)));
+  // Rows outside the visible area are rendered a moment later.
+  await act(() => new Promise((resolve) => setTimeout(resolve, 50)));
+  return { ...page, store };
+}
+
+const day = (count: number, date = "2026-03-02", fields: Partial<Availability> = {}) =>
+  Array.from({ length: count }, (_, at) => createSlot(`${date} ${String(8 + at).padStart(2, "0")}:00`, fields));
+const times = () => screen.queryAllByRole("button", { name: /^\d\d?:\d\d/ }).map((button) => button.textContent);
+/** Clicks with a pointer. A click on a half-hidden slot only opens the row. */
+const clickButton = (name: string | RegExp) => fireEvent.click(screen.getByRole("button", { name }), { detail: 1 });
+
+test.each<[string, object, string[]]>([
+  ["is told", { minTime: "540" }, ["Only times between 09:00 and 24:00."]],
+  ["is none for the whole day", { minTime: "0", maxTime: "1440" }, []],
+  ["that a link writes in another way takes no free time off the page", { minTime: "9:00", start_date: "soon" }, []],
+])("the limit of a search %s", async (_, limits, expectedTexts) => {
+  await open({ slots: day(2), query: { activityid: "12", ...limits } });
+  expect([times().length, screen.queryAllByText(/^Only/).map(({ textContent }) => textContent)]).toEqual([
+    2,
+    expectedTexts,
+  ]);
+});
+
+test("shows the first day of the search until the user goes to an earlier one", async () => {
+  const query = { activityid: "12", start_date: "20/03/2026" };
+  const { KIV, store, next } = await open({ slots: day(1, "2026-03-20"), query });
+  screen.getByText(/^Only times from/);
+  act(() => void store.dispatch(goToDateResults(KIV, new Date(2026, 2, 9))));
+  await act(() => next().answer(found(day(1, "2026-03-09"))));
+  expect(screen.queryByText(/^Only times from/)).toBeNull();
+});
+
+test("on a wide screen, the sixth slot of a day first opens the row and can be selected afterwards", async () => {
+  const { next, requests } = await open({ slots: [...day(7), ...day(2, "2026-03-03")] });
+  expect(screen.getAllByRole("group").map((column) => within(column).queryAllByRole("button").length)).toEqual([
+    7, 2, 0, 0, 0, 0, 0,
+  ]);
+  clickButton("13:00");
+  expect(requests).toHaveLength(0);
+  clickButton("Fewer times");
+  clickButton("More times");
+  clickButton("13:00");
+  expect(next()).toMatchObject({ path: "availabilities/_lock", data: { startTime: "13:00" } });
+});
+
+test.each([
+  [{}, { insurances: { visibility: 1 }, price: 1 }, "Times and prices for “Private”"],
+  [{}, { insurances: { visibility: 1 }, price: 0 }, "Times for “Private”"],
+  [{}, { insurances: { visibility: 1 }, price: 1, hideAvailabilitesPrice: 1 }, "Times for “Private”"],
+  [{}, { price: 1 }, undefined],
+  [{ insuranceid: "1" }, {}, "Private"],
+])("an insurance that the user has not selected is marked as assumed: %j, %j", async (chosen, settings, text) => {
+  const slots = day(1, "2026-03-02", { insurance_title: "Private" });
+  await open({ slots, query: { activityid: "12", ...chosen }, page: createSlotKiv(settings) });
+  expect(screen.queryByText(/Private/)?.textContent).toBe(text);
+});
+
+test.each([
+  ["a place and a doctor", { areaid: "3", resourceid: "7" }, /^Try another place or doctor, or call/],
+  ["a doctor", { resourceid: "7" }, /^Try another doctor, or call/],
+  ["nothing", {}, /^Please call/],
+  ["a later day", { start_date: "20/03/2026" }, /^Try an earlier day/],
+])("without free slots, the card gives the right advice if the patient has selected %s", async (_, chosen, advice) => {
+  await open({ slots: [], query: { activityid: "12", ...chosen } });
+  screen.getByText(advice);
+});
+
+test("a row with at most five slots a day cannot be expanded", async () => {
+  await open({ slots: day(5) });
+  expect(screen.queryByRole("button", { name: "More times" })).toBeNull();
+});
+
+describe("on a phone", () => {
+  beforeEach(() => {
+    window.innerWidth = 360;
+  });
+
+  test.each([
+    [3, 3],
+    [4, 3],
+    [7, 3],
+  ])("of %i slots a day, %i are shown first", async (count, shown) => {
+    await open({ slots: day(count) });
+    expect(times()).toHaveLength(shown);
+    if (count === shown) {
+      expect(screen.queryByRole("button", { name: "More times" })).toBeNull();
+      return;
+    }
+    clickButton("More times");
+    expect(times()).toHaveLength(count);
+    expect(document.activeElement?.textContent).toBe("11:00");
+  });
+
+  test("with several doctors, each row shows one day at a time and continues in the next week", async () => {
+    const { next, requests } = await open({
+      slots: [...day(1), ...day(2, "2026-03-04"), ...day(1, "2026-03-02", { resourceid: "8" })],
+    });
+    const [first] = screen.getAllByRole("article");
+    const row = within(first as HTMLElement);
+    fireEvent.click(row.getByRole("button", { name: "Previous day" }));
+    expect(requests).toHaveLength(0);
+    fireEvent.click(row.getByRole("button", { name: "Next day" }));
+    row.getByText("Wednesday 4 March");
+    expect(times()).toEqual(["08:00", "09:00", "08:00"]);
+    fireEvent.click(row.getByRole("button", { name: "Next day" }));
+    expect(next().query).toMatchObject({ start_date: "09/03/2026" });
+  });
+
+  test("a refreshed list still shows the same day with all its slots", async () => {
+    const free = () => [...day(1), ...day(7, "2026-03-04"), ...day(1, "2026-03-02", { resourceid: "8" })];
+    const { KIV, next } = await open({ slots: free() });
+    const row = within(screen.getAllByRole("article")[0] as HTMLElement);
+    fireEvent.click(row.getByRole("button", { name: "Next day" }));
+    fireEvent.click(row.getByRole("button", { name: "More times" }));
+    vi.setSystemTime(Date.now() + 600_000);
+    act(() => void Promise.all([...KIV.partRefreshes].map((refresh) => refresh(() => true))));
+    const refresh = await vi.waitFor(next, { timeout: 5000 });
+    await act(() => refresh.answer(found(free().slice(0, -2).concat(free().slice(-1)))));
+    row.getByText("Wednesday 4 March");
+    expect(times()).toHaveLength(6 + 1);
+  });
+});
+
+test("formats slots as the clinic wants, marks reserved and conflicting ones, and escapes HTML", async () => {
+  const [first, second, third] = [
+    createSlot("2026-03-02 09:30", { startTime: "09:30am", reserved: 1 }),
+    createSlot("2026-03-02 13:00", { startTime: "01:00pm", reserved: "1" }),
+    createSlot("2026-03-02 14:00", { startTime: "<img src=x>" }),
+  ];
+  const operator = createSlotKiv({ timeFormat: 12 }, { isAdminLoggedIn: () => true });
+  const { store } = await open({ slots: [first, second, third], page: operator });
+  act(() => void store.dispatch(setConflictingSlots([second.id])));
+  const buttons = [...document.querySelectorAll(".qv-slot")];
+  expect(buttons.map(({ className, textContent }) => [className, textContent])).toEqual([
+    ["qv-slot qv-slot--reserved", "9:30 am Reserved by the clinic"],
+    [
+      "qv-slot qv-slot--conflict qv-slot--reserved",
+      "1:00 pm Reserved by the clinic You have something else at this time",
+    ],
+    ["qv-slot", "<img src=x>"],
+  ]);
+});
+
+describe("rescheduling an appointment", () => {
+  const rescheduledAppointment = {
+    resid: "77",
+    fname: "Anna",
+    lname: "Rinaldi",
+    start_date: "02/03/2026",
+    startTime: "08:00",
+    resourceid: "7",
+    areaid: "4",
+  };
+  const createReschedulePage = (members = {}) => {
+    const page = createSlotKiv({}, members);
+    page.KIV.localStorage.set("rescheduleReservation", rescheduledAppointment);
+    return page;
+  };
+
+  test.each([
+    ["the search of that appointment", "77", {}, true],
+    ["another search", "78", {}, false],
+    ["the operator's search of that appointment", "77", { isAdminLoggedIn: () => true }, true],
+  ])("in %s", async (_case, reservationid, members, asks) => {
+    const { next, requests } = await open({
+      slots: day(2, "2026-03-05", { resourceName: "Dr. Elena Marchetti", areaTitle: "Porta Nuova", city: "Verona" }),
+      query: { activityid: "12", reservationid },
+      page: createReschedulePage(members),
+    });
+    await act(async () => clickButton("09:00"));
+    if (!asks) {
+      expect(next().path).toBe("availabilities/_lock");
+      return;
+    }
+    expect(requests).toHaveLength(0);
+    screen.getByText("Move the appointment from Monday 2 March at 08:00 to Thursday 5 March at 09:00?");
+    expect(screen.getAllByRole("listitem").map(({ textContent }) => textContent?.trim())).toEqual([
+      // Staff and users with a family also reschedule other people's appointments, so the patient is named.
+      "Anna Rinaldi",
+      "Dr. Elena Marchetti",
+      "Porta Nuova, Verona Other place",
+    ]);
+    clickButton("Move to Thu 5 March");
+    // Staff can continue immediately. Patients wait for the result.
+    for (const button of screen.queryAllByRole("button", { name: /^(Keep|Move)/ })) fireEvent.click(button);
+    expect(next()).toMatchObject({ path: "reservations/77" });
+    expect(requests).toHaveLength(0);
+  });
+
+  test("opened by a clinic's link, the page has a back button with and without free slots", async () => {
+    const query = { reservationid: "77" };
+    const linkMembers = { isFromKEZ111: () => true };
+    await open({ slots: day(2, "2026-03-05"), query, page: createReschedulePage(linkMembers) });
+    screen.getByRole("button", { name: "Change search" });
+    cleanup();
+    const { next } = await open({ slots: [], query, page: createReschedulePage(linkMembers) });
+    // There are no slots on the appointment's own day and later, nor before it.
+    await act(() => next().answer(found([])));
+    screen.getByRole("button", { name: "Keep 08:00" });
+  });
+
+  test.each([
+    ["reads that it takes a card before it is booked", {}, true],
+    ["is not told to call for it once it is", { reservationid: "77" }, false],
+  ])("a one-time user %s", async (_, query, isTold) => {
+    const page = createReschedulePage({ isOneTimeUser: () => true, isFromKEZ111: () => true });
+    const { requests } = await open({ slots: day(1, "2026-03-05", { payment_method_required: 1 }), query, page });
+    await act(async () => {
+      for (const request of requests.splice(0)) request.answer({ result: "OK", return: { user_payment: 0 } });
+    });
+    expect(screen.queryAllByText(/you need a saved payment card/)).toHaveLength(isTold ? 1 : 0);
+  });
+});
+
+test("lists the doctor of a rescheduled appointment first", async () => {
+  const page = createSlotKiv();
+  page.KIV.localStorage.set("rescheduleReservation", { resid: "77", start_date: "02/03/2026", resourceid: "8" });
+  const slots = ["7", "8", "9"].flatMap((id) => day(1, "2026-03-05", { resourceid: id, resourceName: `Doctor ${id}` }));
+  await open({ slots, query: { activityid: "12", reservationid: "77" }, page });
+  const names = screen.getAllByText(/^Doctor \d$/).map(({ textContent }) => textContent);
+  expect(names).toEqual(["Doctor 8", "Doctor 7", "Doctor 9"]);
+});
+
+describe("without free slots", () => {
+  const severalWithHours = { all_activityids: ["1", "2"], minTime: "12:00" };
+
+  test.each<[string, OpenOptions["query"], boolean, string | RegExp, Record<string, unknown>?]>([
+    ["a service with an insurance", { activityid: "12", insuranceid: "1" }, false, "another way of paying"],
+    ["a place too", { activityid: "12", insuranceid: "1", resourceid: "7" }, false, "No available times"],
+    ["several services", { all_activityids: ["1", "2"], all_typologyids: ["1", "2"] }, true, "one by one"],
+    // The ordinary search cannot change the hours of several appointments.
+    ["several services in the afternoon", severalWithHours, true, /one by one\.$/],
+    [
+      "the same in the newer search",
+      severalWithHours,
+      true,
+      "another time of day",
+      { enableBetaKivPage: { search: 1 } },
+    ],
+  ])("the card for %s gives the right advice", async (_case, query, isMultiple, text, settings) => {
+    await open({ slots: [], query, isMultiple, page: createSlotKiv(settings) });
+    expect(screen.getByRole("status").textContent).toMatch(text);
+    expect(screen.getByRole("button", { name: "Search again" })).not.toBeNull();
+  });
+});
+
+test.each([
+  ["what the platform says", "VELQUIN_SERVICE_UNAVAILABLE", "Free times are back at 10:00.", "back at 10:00"],
+  ["in the app's words that the clinic's own system is down", "PROVIDER_ERROR", "E42", "not possible right now"],
+  ["that another try may help where the platform is busy", "VELQUIN_MAX_API_THROUGHPUT_REACHED", "Busy", "try again"],
+])("a list that cannot be loaded shows %s", async (_, exception, msg, expectedText) => {
+  await open({ slots: [], more: { result: "EXCEPTION", exception, msg } });
+  expect(screen.getByRole("status").textContent).toContain(expectedText);
+  screen.getByRole("button", { name: "Try again" });
+});
+
+test("offers no request without a service, and explains why there are no slots", async () => {
+  const requestableResponse = { additional_data: { kivBookability: 2 } };
+  const several = { all_activityids: ["1", "2"], all_typologyids: ["1", "2"] };
+  const buttons = () => screen.getAllByRole("button").map(({ textContent }) => textContent);
+  await open({ slots: [], query: several, isMultiple: true, more: requestableResponse });
+  expect(screen.getByRole("status").textContent).toMatch("one by one");
+  expect(buttons()).toEqual(["Search again"]);
+  cleanup();
+
+  const page = createSlotKiv();
+  page.KIV.localStorage.set("rescheduleReservation", { resid: "77", startTime: "08:00" });
+  await open({ slots: [], query: { reservationid: "77" }, page, more: requestableResponse });
+  expect(screen.getByRole("status").textContent).toMatch(phrases["Kiv Move None"].slice(0, 20));
+  expect(buttons()).toEqual(["Keep 08:00"]);
+});
+
+test("shows the price of a slot, unless it is free of charge", async () => {
+  const prices = [];
+  for (const activityPrice of ["45.00", "0.00"]) {
+    await open({ slots: day(1, undefined, { activityPrice }), page: createSlotKiv({ price: 1 }) });
+    prices.push(document.querySelector('[data-e2eid="availability-price-amount"]')?.textContent);
+    cleanup();
+  }
+  expect(prices).toEqual(["45.00", undefined]);
+});

@@ -1,0 +1,50 @@
+import type { Kiv } from "../../core/kiv.ts";
+import { createRequestContext, type RequestContext } from "../../core/page/request-context.ts";
+import { getAppointmentNameWithTime } from "../../records/appointment-name.ts";
+import type { Availability } from "../../scheduling/slot.ts";
+import type { AvailabilitiesState } from "../../scheduling/store/index.ts";
+import { getServiceName } from "../../utilities/service-name.ts";
+import { getSearchedPatientName } from "./saved-booking.ts";
+
+/** Whether the patient has opened another slot, whose summary waits for the result of the current booking. */
+let isNextSummaryWaiting = () => false;
+
+export function setWaitingSummaryCheck(isShown: () => boolean): void {
+  isNextSummaryWaiting = isShown;
+}
+
+type BookingFields = Pick<
+  AvailabilitiesState,
+  "id" | "requests" | "selectedAvailabilities" | "bookingData" | "usersList" | "searchPatient"
+>;
+
+/** Returns the patient's name as the signed-in user knows it. */
+export const getPatientName = (KIV: Kiv, booking: BookingFields): string | undefined =>
+  booking.usersList.find(({ id }) => String(id) === String(booking.bookingData.userid))?.name ??
+  getSearchedPatientName(KIV, booking);
+
+function getBookingName(KIV: Kiv, booking: BookingFields): string {
+  const { selectedAvailabilities: slots, bookingData } = booking;
+  const { start_date, startTime }: Partial<Availability> = slots[0] ?? {};
+  const memberid = bookingData.userid ?? undefined;
+  const patientName = getPatientName(KIV, booking);
+  const activityTitle = slots.map(getServiceName).join(", ");
+  return getAppointmentNameWithTime(KIV, { memberid, fname: patientName, activityTitle, start_date, startTime });
+}
+
+export const getBookingSubject = (KIV: Kiv, booking: BookingFields) => ({
+  // Contains no slot, because a second attempt may be for another slot.
+  subject: `booking:${booking.bookingData.userid}`,
+  subjectName: getBookingName(KIV, booking),
+});
+
+/**
+ * Creates the request context of a booking. Call this before the booking is sent. A user who waits on another summary
+ * counts as still on the page.
+ */
+export function createBookingContext(KIV: Kiv, booking: BookingFields): RequestContext {
+  const requestContext = createRequestContext(KIV, getBookingSubject(KIV, booking));
+  const ownerid = KIV.getLoggedUserId();
+  const isUserWaiting = () => isNextSummaryWaiting() && KIV.getLoggedUserId() === ownerid;
+  return { ...requestContext, isStillOnPage: () => requestContext.isStillOnPage() || isUserWaiting() };
+}

@@ -1,0 +1,648 @@
+import { describe, expect, it, vi } from "vitest";
+import { restoreDocuments } from "../../kit/clinic/documents-slice.ts";
+import { setSelectedUser } from "../../kit/clinic/patient-search.ts";
+import {
+  getSavedPrescription,
+  isPrescribedServiceBooked,
+  savePrescriptionSearch,
+} from "../../records/prescription-search.ts";
+import { deletePreviousSearch } from "../../scheduling/previous-search.ts";
+import { getSlots } from "../../scheduling/slot.ts";
+import { findStaffDraft, getStaffDraftKey, saveStaffDraft } from "../../scheduling/staff-drafts.ts";
+import {
+  type AvailabilitiesState,
+  searchActions,
+  selectAvailability,
+  setBookingData,
+  setBookingMode,
+  setBookingUserId,
+  setContactEmail,
+  setCustomFields,
+  setInsuranceCardNumber,
+  setPrescriptionCode,
+  setPrivacy,
+  setReservationNote,
+  updateSelectedAvailability,
+} from "../../scheduling/store/index.ts";
+import { createSlot, found } from "../../scheduling/testing.ts";
+import { setWebsiteRequestAnswered } from "../../staff/website-request.ts";
+import { sleep } from "../../utilities/promises.ts";
+import { pickKeys } from "../../utilities/record-keys.ts";
+import { book } from "./book.ts";
+import { makeBookingField } from "./booking-data.ts";
+import { validateCoupon } from "./coupon/coupon.ts";
+import { fillWebsiteRequestAnswers, selectPatient } from "./patient/select-patient.ts";
+import { selectStaffPatient } from "./patient/staff-patient.ts";
+import { buildRequests } from "./reservation-request.ts";
+import {
+  isOtherPatientsPrescription,
+  isPaidByPrescription,
+  isPrescriptionIgnored,
+  isPrescriptionUnused,
+} from "./rules.ts";
+import { completeBooking, saveBooking } from "./saved-booking.ts";
+import { showBookingSummary } from "./show-booking-summary.tsx";
+import {
+  createBookingKiv,
+  createRefusal,
+  createStoreWithSlots,
+  createSuccess,
+  installFakeTimers,
+  openSummary,
+  slot,
+  waitForResponses,
+} from "./testing.ts";
+
+installFakeTimers();
+
+/** Creates a response that arrives when the test calls `respond`. */
+function createDelayedResponse<Response>() {
+  let resolveResponse = (_: Response) => {};
+  const response = new Promise<Response>((resolve) => {
+    resolveResponse = resolve;
+  });
+  return {
+    getResponse: () => response,
+    respond: (value: Response) => {
+      resolveResponse(value);
+      return waitForResponses();
+    },
+  };
+}
+
+it("shows the other slots without conflicting ones if the patient goes back during a booking", async () => {
+  const app = await openSummary();
+  const otherSlots = [createSlot("2026-03-28 09:15"), createSlot("2026-03-28 09:15", { id: "s3", resourceid: "8" })];
+  const previousResponses = app.store.getState().availabilities.rawResponse;
+  app.store.dispatch(searchActions.main.setAnswers([...previousResponses, found(otherSlots)]));
+  const response = createDelayedResponse<ReturnType<typeof createSuccess>>();
+  app.replies["POST reservations"] = response.getResponse;
+  const getSlotIds = () =>
+    app.store
+      .getState()
+      .availabilities.rawResponse.flatMap(getSlots)
+      .map(({ id }) => id);
+  await app.book();
+  app.page.route = "availabilities/query/activityid%3D12";
+  expect(app.store.getState().isSearching).toBe(false);
+
+  // Clicking the slot opens its booking again, without checking whether it is free.
+  const triggerSpy = vi.spyOn(app.KIV, "trigger");
+  await app.store.dispatch(selectAvailability(app.KIV, "s1"));
+  expect(triggerSpy).toHaveBeenCalledWith("availabilities:summary", "s1");
+  expect(app.getPostRequests()).toHaveLength(1);
+
+  await response.respond(createSuccess());
+  expect(getSlotIds()).toEqual(["s2", "s3"]);
+});
+
+describe("another slot that the patient opens", () => {
+  it("waits for the result of the previous booking", async () => {
+    const app = await openSummary();
+    const response = createDelayedResponse<ReturnType<typeof createRefusal>>();
+    app.replies["POST reservations"] = response.getResponse;
+    await app.book();
+    await app.open({}, "s2");
+    expect(app.store.getState()).toMatchObject({ id: "s1", bookingStep: "sending" });
+    await response.respond(createRefusal("VELQUIN_MAX_RES_BOOKED_ONLINE"));
+    expect(app.store.getState()).toMatchObject({ id: "s2", bookingStep: "form", loader: false });
+    // The new slot's page stays open.
+    expect(app.visits).toEqual([]);
+    expect(app.alerts).toHaveLength(1);
+  });
+
+  it("redirects to the appointment of the previous booking, also after another search", async () => {
+    const app = await openSummary();
+    const response = createDelayedResponse<ReturnType<typeof createSuccess>>();
+    app.replies["POST reservations"] = response.getResponse;
+    await app.book();
+    const nextStore = await app.returnToSummary({ activityid: "13" }, "s2");
+    expect(nextStore.getState()).toMatchObject({ id: null, selectedAvailabilities: [] });
+    expect(app.sent.filter(({ path, method }) => method === "GET" && path === "reservations")).toEqual([]);
+    await response.respond(createSuccess());
+    expect(app.visits[0]?.[0]).toBe("900");
+    expect(app.getPostRequests()).toHaveLength(1);
+  });
+
+  it("cancels the retries of the previous booking", async () => {
+    const insert_reservation = { enableRetryClient: 1, maxRetryClientAttempts: 2 };
+    const app = await openSummary({ apiConcurrentTroughputLimit: { insert_reservation } });
+    app.replies["POST reservations"] = createRefusal("VELQUIN_MAX_API_THROUGHPUT_REACHED");
+    await app.book();
+    await app.open({}, "s2");
+    expect(app.store.getState()).toMatchObject({ bookingStep: "form", retryInsertReservation: { showDialog: false } });
+    expect(app.getPostRequests()).toHaveLength(1);
+  });
+
+  it.each([
+    ["after a booking", 0, "booked"],
+    ["instead of storing a card", 1, "away"],
+  ] as const)("can be booked %s", async (_, payment_method_required, step) => {
+    const app = await openSummary();
+    app.store.dispatch(updateSelectedAvailability({ id: "412", data: { payment_method_required } }));
+    app.replies["POST reservations"] = createSuccess();
+    await app.book();
+    expect(app.step()).toBe(step);
+    await app.open({}, "s2");
+    await app.book();
+    expect(app.getPostRequests().at(-1)?.data.startTime).toBe("10:00");
+  });
+
+  it("does not get a coupon that was checked for the previous slot", async () => {
+    const app = await openSummary();
+    const response = createDelayedResponse<object & { result: "OK" }>();
+    app.replies["POST coupons/_validate"] = response.getResponse;
+    void app.store.dispatch(validateCoupon(app.KIV, "TEN"));
+    await app.open({}, "s2");
+    await response.respond({ result: "OK", return: { couponid: "c1", online_activityPrice: 1 } } as { result: "OK" });
+    expect(app.store.getState()).toMatchObject({ previousAvailability: null, coupon: { isLoading: false } });
+    expect(app.store.getState().selectedAvailabilities[0]).not.toHaveProperty("couponid");
+  });
+});
+
+it.each([
+  ["is asked about again after a reload", "s2", "c1"],
+  ["is asked about again at another time", "s1", "c1"],
+  ["waits unused at a time whose page shows none", "s3", undefined],
+])("checks a used coupon again or saves it for later: the coupon %s", async (_, id, couponid) => {
+  const app = await openSummary();
+  const slotWithPrice = { ...slot(), activityPrice: 48, payment_required: 1 };
+  const slotWithHiddenPrice = createSlot("2026-03-28 11:00", {
+    ...slotWithPrice,
+    id: "s3",
+    insurance_isHiddenPrice: 1,
+  });
+  let store = createStoreWithSlots(
+    app,
+    slotWithPrice,
+    createSlot("2026-03-28 10:00", { ...slotWithPrice, id: "s2" }),
+    slotWithHiddenPrice,
+  );
+  app.replies["POST coupons/_validate"] = { result: "OK", return: { couponid: "c1", online_activityPrice: 1 } };
+  const openSlot = async (slotId: string) => {
+    store.dispatch(saveBooking(app.KIV));
+    store = await app.returnToSummary({ activityid: "12" }, slotId);
+    return store.getState().selectedAvailabilities[0]?.couponid;
+  };
+  await openSlot("s2");
+  await store.dispatch(validateCoupon(app.KIV, "TEN"));
+  expect(await openSlot(id)).toBe(couponid);
+  expect(await openSlot("s2")).toBe("c1");
+});
+
+it.each([
+  ["dearer", 48, undefined],
+  ["no cheaper", 45, undefined],
+  ["cheaper", 40, "c1"],
+])("applies a coupon only if the discounted price becomes lower: %s", async (_, price, couponid) => {
+  const app = await openSummary();
+  const getChosenSlot = () => app.store.getState().selectedAvailabilities[0];
+  const discountedFields = { activityPrice: 50, discounted_amount: 10, online_activityPrice: 45 };
+  app.store.dispatch(
+    updateSelectedAvailability({ id: getChosenSlot()?.client_availabilityid ?? "", data: discountedFields }),
+  );
+  const coupon = { couponid: "c1", discounted_amount: 2, online_activityPrice: price };
+  app.replies["POST coupons/_validate"] = { result: "OK", return: coupon };
+  void app.store.dispatch(validateCoupon(app.KIV, "TEN"));
+  await waitForResponses();
+  expect(getChosenSlot()).toMatchObject({ online_activityPrice: Math.min(price, 45) });
+  expect([getChosenSlot()?.couponid, app.store.getState().coupon.error]).toEqual([couponid, !couponid]);
+});
+
+it("restores an answer at another location only if that location asks the same question", async () => {
+  const createChoiceField = (options: string) => ({
+    customsReservationConfigurations: { custom_0: { enabled: 1, policy: 2, properties: { type: 2, options } } },
+  });
+  const areasConfigurations = { clinic: { 9: createChoiceField("No,Yes") } };
+  const app = await openSummary({ ...createChoiceField("Yes,No"), areasConfigurations }, { getDbName: () => "clinic" });
+  const openSlotAt = async (id: string, areaid: string) => {
+    app.KIV.AvailabilitiesApp.store = undefined;
+    const store = createStoreWithSlots(app, slot({ id, areaid, res_custom_policy: ["custom_0"] }));
+    await app.open({ activityid: "12" }, id);
+    return store;
+  };
+  const store = await openSlotAt("s1", "3");
+  store.dispatch(setCustomFields({ id: "412", name: "custom_0", data: "Yes" }));
+  store.dispatch(saveBooking(app.KIV));
+  const getAnswerAt = async (id: string, areaid: string) => {
+    const { bookingData } = (await openSlotAt(id, areaid)).getState();
+    app.KIV.AvailabilitiesApp.store?.dispatch(saveBooking(app.KIV));
+    return bookingData.customFields?.["412"]?.custom_0?.data;
+  };
+  expect([await getAnswerAt("s2", "4"), await getAnswerAt("s3", "9")]).toEqual(["Yes", null]);
+});
+
+it("asks for consent again at another clinic of a portal", async () => {
+  const app = await openSummary({ isPortal: 1, portal2privacy: 1 });
+  const openSlotAndConsent = async (id: string, member_name: string) => {
+    app.KIV.AvailabilitiesApp.store = undefined;
+    const store = createStoreWithSlots(app, slot({ id, member_name }));
+    await app.open({ activityid: "12" }, id);
+    const { data } = store.getState().bookingData.privacy ?? {};
+    store.dispatch(setPrivacy(true));
+    store.dispatch(saveBooking(app.KIV));
+    return data;
+  };
+  const consents = [
+    await openSlotAndConsent("s3", "north"),
+    await openSlotAndConsent("s4", "north"),
+    await openSlotAndConsent("s5", "south"),
+  ];
+  expect(consents).toEqual([false, true, false]);
+});
+
+it.each([
+  ["the same time", "s1"],
+  ["another one", "s2"],
+])("reads contacts from the profile again for %s, but keeps typed ones", async (_, id) => {
+  const settings = { addReservationAdditionalFields: { communicationPhone: 1, communicationEmail: 1 } };
+  const app = await openSummary(settings, {}, { phone: "+391" });
+  app.store.dispatch(setContactEmail("leo@demo.example"));
+  app.store.dispatch(saveBooking(app.KIV));
+  Object.assign(app.fields, { phone: "+392", email: "new@demo.example" });
+  const { communication_phone, communication_email } = (await app.returnToSummary({}, id)).getState().bookingData;
+  expect([communication_phone?.data, communication_email?.data]).toEqual(["+392", "leo@demo.example"]);
+});
+
+it.each([
+  ["stays chosen", 1, "BOOK"],
+  ["gives way where that time is paid in advance", 2, "PAY"],
+])("payment at the clinic, chosen for a previous slot, %s", async (_, payment_required, mode) => {
+  const app = await openSummary();
+  app.store.dispatch(setBookingMode("BOOK"));
+  app.store.dispatch(saveBooking(app.KIV));
+  app.KIV.AvailabilitiesApp.store = undefined;
+  const store = createStoreWithSlots(app, slot({ id: "s2", payment_required, activityPrice: 20 }));
+  await app.open({ activityid: "12" }, "s2");
+  expect(store.getState().bookingMode).toBe(mode);
+});
+
+describe("another patient", () => {
+  it.each([
+    ["as well", { result: "OK" as const, return: { couponid: "c2", online_activityPrice: 8 } }, "c2", false],
+    ["no longer", createRefusal("VELQUIN_COUPON"), undefined, true],
+  ])("gets the coupon only if it is valid for them: %s", async (_, response, couponid, error) => {
+    const app = await openSummary();
+    app.replies["POST coupons/_validate"] = { result: "OK", return: { couponid: "c1", online_activityPrice: 1 } };
+    void app.store.dispatch(validateCoupon(app.KIV, "TEN"));
+    await waitForResponses();
+    app.replies["POST coupons/_validate"] = response;
+    app.store.dispatch(selectPatient(app.KIV, "6"));
+    expect(app.store.getState().selectedAvailabilities[0]).not.toHaveProperty("couponid");
+    await waitForResponses();
+    expect(app.getPostRequests().at(-1)?.data).toMatchObject({ code: "TEN", userid: "6" });
+    expect(app.store.getState().selectedAvailabilities[0]?.couponid).toBe(couponid);
+    expect(app.store.getState().coupon.error).toBe(error);
+  });
+
+  it("has their own insurance card and survey, which are restored when the user chooses them again", async () => {
+    const createField = (type: number) => ({ enabled: 1, policy: 1, properties: { type } });
+    const app = await openSummary({
+      customsReservationConfigurations: { custom_0: createField(0), custom_1: createField(5) },
+    });
+    const slotFields = { res_custom_policy: ["custom_0", "custom_1"], res_custom_survey_field: { custom_1: "77" } };
+    app.KIV.AvailabilitiesApp.store = undefined;
+    Object.assign(app, { store: createStoreWithSlots(app, slot({ ...slotFields, insurance_card_auth_enabled: 1 })) });
+    await app.open();
+    app.store.dispatch(setBookingUserId(null));
+    app.store.dispatch(setCustomFields({ id: "412", name: "custom_0", data: "a" }));
+    const getValues = ({ bookingData }: AvailabilitiesState) => {
+      const fields = bookingData.customFields?.["412"];
+      return [fields?.custom_0?.data, fields?.custom_1?.data, bookingData.insurance_card_number?.data];
+    };
+    app.store.dispatch(setInsuranceCardNumber("111"));
+    app.store.dispatch(selectPatient(app.KIV, "5"));
+    expect(getValues(app.store.getState())).toEqual(["a", null, "111"]);
+    app.store.dispatch(setCustomFields({ id: "412", name: "custom_1", data: { pain: 7 } }));
+    app.store.dispatch(selectPatient(app.KIV, "6"));
+    expect(getValues(app.store.getState())).toEqual(["a", null, ""]);
+    expect(JSON.stringify(buildRequests(app.KIV, app.store.getState()))).not.toMatch(/pain|111/);
+    // The page reloads before the user notices the wrong patient.
+    app.store.dispatch(saveBooking(app.KIV));
+    const store = await app.returnToSummary({ activityid: "12", userid: "6" });
+    store.dispatch(selectPatient(app.KIV, "5"));
+    expect(getValues(store.getState())).toEqual(["a", { pain: 7 }, "111"]);
+    store.dispatch(selectPatient(app.KIV, "6"));
+    expect(getValues(store.getState())).toEqual(["a", null, ""]);
+  });
+
+  it.each([
+    ["with the same insurance", "2", "111"],
+    ["with another one", "3", ""],
+  ])("whom staff choose again %s gets the matching insurance card", async (_, insuranceid, number) => {
+    const app = await openSummary({}, { isAdminLoggedIn: () => true });
+    const openSlotWith = async (id: string, slotInsuranceid: string) => {
+      app.KIV.AvailabilitiesApp.store = undefined;
+      const store = createStoreWithSlots(
+        app,
+        slot({ id, insuranceid: slotInsuranceid, insurance_card_auth_enabled: 1 }),
+      );
+      await app.open({ activityid: "12" }, id);
+      store.dispatch(selectStaffPatient(app.KIV, "6"));
+      return store;
+    };
+    const firstStore = await openSlotWith("s1", "2");
+    firstStore.dispatch(setInsuranceCardNumber("111"));
+    firstStore.dispatch(setReservationNote({ id: "412", text: "Knee" }));
+    firstStore.dispatch(selectStaffPatient(app.KIV, null));
+    const { insurance_card_number, summary } = (await openSlotWith("s2", insuranceid)).getState().bookingData;
+    expect([insurance_card_number?.data, summary?.["412"]?.data]).toEqual([number, "Knee"]);
+  });
+
+  it.each([
+    ["nothing that staff noted about the patient before", "5", ""],
+    ["what staff noted before they chose anybody", null, "Allergic to latex"],
+  ])("gets %s", async (_, previousUserid, note) => {
+    const app = await openSummary({}, { isAdminLoggedIn: () => true });
+    const savedNote = makeBookingField("Allergic to latex");
+    const answerFields = { custom_0: makeBookingField<unknown>("Allergic to latex", { type: 0 }) };
+    app.store.dispatch(
+      setBookingData({ userid: previousUserid, summary: { 412: savedNote }, customFields: { 412: answerFields } }),
+    );
+    app.store.dispatch(restoreDocuments(note ? [] : [{ downloadid: "1", token: "", id: "custom_1" }]));
+    app.store.dispatch(selectStaffPatient(app.KIV, null));
+    app.store.dispatch(selectStaffPatient(app.KIV, "6"));
+    const { bookingData, uploadDocument } = app.store.getState();
+    expect(bookingData.summary?.["412"]?.data).toBe(note);
+    expect(bookingData.customFields?.["412"]?.custom_0?.data ?? "").toBe(note);
+    expect(uploadDocument.documents.data).toEqual([]);
+  });
+
+  it.each([
+    ["in a visit of their own", "", ""],
+    ["who was added to the family for this visit", "availabilities", "Knee"],
+  ])("%s gets the previous patient's note or not: '%s'", async (_, anchorPage, note) => {
+    const app = await openSummary();
+    app.store.dispatch(setReservationNote({ id: "412", text: "Knee" }));
+    app.store.dispatch(saveBooking(app.KIV));
+    app.KIV.localStorage.set({ anchorPage });
+    const returnStore = await app.returnToSummary({ activityid: "12", userid: "6" });
+    expect(returnStore.getState().bookingData.summary?.["412"]?.data).toBe(note);
+  });
+
+  it.each([
+    ["in the same form", undefined, "s1", false, "Knee"],
+    ["at another time, perhaps for another caller", undefined, "s2", false, ""],
+    ["for the next caller", "6", "s1", false, ""],
+    ["after a new search", undefined, "s1", true, ""],
+  ])("restores notes that staff typed before choosing a patient only %s", async (_, userid, id, isNewSearch, note) => {
+    const app = await openSummary({}, { isAdminLoggedIn: () => true });
+    app.store.dispatch(setBookingData({ ...app.store.getState().bookingData, userid: null }));
+    app.store.dispatch(setReservationNote({ id: "412", text: "Knee" }));
+    app.store.dispatch(saveBooking(app.KIV));
+    if (isNewSearch) deletePreviousSearch(app.KIV);
+    const returnStore = await app.returnToSummary({ activityid: "12", userid }, id);
+    expect(Object.values(returnStore.getState().bookingData.summary ?? {}).map(({ data }) => data)).toEqual([note]);
+  });
+
+  it("from the URL must belong to the user's family", async () => {
+    const app = await openSummary();
+    await app.open({ userid: "6" });
+    expect(app.store.getState().bookingData.userid).toBe("6");
+    await app.open({ userid: "99" });
+    expect(app.store.getState().bookingData.userid).toBe("5");
+  });
+
+  it("from the URL replaces the patient whom staff had chosen before", async () => {
+    const app = await openSummary({}, { isAdminLoggedIn: () => true });
+    const patient = { firstRow: "Ana", secondRow: "", memberid: "5", raw: { memberid: "5" } };
+    app.store.dispatch(setSelectedUser(patient));
+    await app.open({ userid: "99" });
+    expect(app.store.getState()).toMatchObject({
+      bookingData: { userid: "99" },
+      searchPatient: { selectedUser: null },
+    });
+  });
+});
+
+it("opens the appointment if the same user has booked the slot in another window", async () => {
+  const app = await openSummary();
+  const ownAppointment = {
+    resid: "900",
+    memberid: "5",
+    is_pending: 0,
+    start_date: "28/03/2026",
+    startTime: "09:00",
+    activityid: "12",
+    resourceid: "7",
+  };
+  app.replies["POST reservations"] = createRefusal("VELQUIN_RESERVATION_CONFLICT");
+  app.replies["GET reservations"] = { result: "OK", return: { results: [ownAppointment] } };
+  await app.book();
+  expect(app.visits[0]?.slice(0, 2)).toEqual(["900", "5"]);
+});
+
+it("hides the loader after a refusal with additional fields", async () => {
+  const app = await openSummary();
+  app.replies["POST reservations"] = createRefusal("VELQUIN_VALIDATION_ERROR", { return: "" });
+  await app.book();
+  expect(app.store.getState()).toMatchObject({ loader: false, bookingStep: "form" });
+  expect(app.alerts).toHaveLength(1);
+});
+
+const PRESCRIPTION = { prescription_code: "050A1", user_idnumber: "ann a1" };
+
+it.each([
+  ["its own patient", "5", { idnumber: "ANNA1" }, PRESCRIPTION],
+  ["nobody else, though a link names that one", "6", { idnumber: "ANNA1" }, {}],
+  ["nobody whose number is another", "5", { idnumber: "LEO6", idtype: "1" }, {}],
+  ["somebody of whom only a passport is known", "5", { idnumber: "YA123", idtype: "3" }, PRESCRIPTION],
+])("sends a prescription for %s", async (_, userid, document, expected) => {
+  // The prescription also works if the clinic does not allow booking for family members.
+  const app = createBookingKiv({ allowFamilies: 0 }, {}, document);
+  const store = createStoreWithSlots(app, slot({ insurance_prescription_code_enabled: 1 }));
+  app.KIV.AvailabilitiesApp.searchObject?.set({ prescription_code: "050A1", user_idnumber: "ann a1" });
+  void showBookingSummary(app.KIV, { id: "s1", isMultiple: false, querystring_obj: { userid } });
+  await waitForResponses();
+  app.replies["POST reservations"] = createSuccess();
+  void store.dispatch(book(app.KIV));
+  await waitForResponses();
+  const { data } = app.sent.find(({ method }) => method === "POST") ?? {};
+  expect(data).toMatchObject({ userid });
+  expect(pickKeys(data ?? {}, ["prescription_code", "user_idnumber"])).toEqual(expected);
+  expect(isPaidByPrescription(app.KIV, store.getState())).toBe("prescription_code" in expected);
+});
+
+it.each([
+  ["in the search", 1, "12", PRESCRIPTION],
+  ["on its own page", 1, "12", PRESCRIPTION],
+  ["in the search, for an insurance that takes none", 0, "12", { prescription_code: "050A1" }],
+  ["on its own page, for an insurance that takes none", 0, "12", { prescription_code: "050A1" }],
+  ["on its own page, for another service", 1, "13", { prescription_code: "" }],
+] as const)(
+  "fills in a prescription code that was typed %s",
+  async (isPrescriptionAccepted, isTaken, prescribedActivityid, expected) => {
+    const settings = { prescriptionPolicy: { kivCode: 1 } };
+    const app = createBookingKiv(settings, {}, { idnumber: "ANNA1" });
+    const store = createStoreWithSlots(app, slot({ activityid: "12", insurance_prescription_code_enabled: isTaken }));
+    if (isPrescriptionAccepted.startsWith("in the search")) app.KIV.AvailabilitiesApp.searchObject?.set(PRESCRIPTION);
+    else savePrescriptionSearch(app.KIV, { ...PRESCRIPTION, activities: [{ activityid: prescribedActivityid }] });
+    void showBookingSummary(app.KIV, { id: "s1", isMultiple: false, querystring_obj: {} });
+    await waitForResponses();
+    const getPrescriptionCode = () => store.getState().bookingData.prescription_code?.data;
+    const prescriptionCode = expected.prescription_code;
+    expect(getPrescriptionCode()).toBe(prescriptionCode);
+    store.dispatch(selectPatient(app.KIV, "6"));
+    expect(getPrescriptionCode()).toBe("");
+    store.dispatch(selectPatient(app.KIV, "5"));
+    expect(getPrescriptionCode()).toBe(prescriptionCode);
+    // The corrected code replaces the code from the search.
+    const correctedCode = prescriptionCode && "050A2";
+    store.dispatch(setPrescriptionCode(correctedCode));
+    app.replies["POST reservations"] = createSuccess();
+    void store.dispatch(book(app.KIV));
+    await waitForResponses();
+    const { data } = app.sent.find(({ method }) => method === "POST") ?? {};
+    const expectedFields = { ...expected, prescription_code: correctedCode };
+    expect(pickKeys(data ?? {}, ["prescription_code", "user_idnumber"])).toEqual(expectedFields);
+  },
+);
+
+it.each([
+  ["is used up where its insurance pays", 1, PRESCRIPTION],
+  ["stays valid where the patient pays alone", 0, {}],
+] as const)("a prescription %s", async (_, isPrescriptionAccepted, expected) => {
+  const app = createBookingKiv({}, {}, { idnumber: "ANNA1" });
+  const store = createStoreWithSlots(
+    app,
+    slot({ activityid: "12", insurance_prescription_code_enabled: isPrescriptionAccepted }),
+  );
+  savePrescriptionSearch(app.KIV, { ...PRESCRIPTION, activities: [{ activityid: "12" }] });
+  void showBookingSummary(app.KIV, { id: "s1", isMultiple: false, querystring_obj: {} });
+  await waitForResponses();
+  expect(isPrescriptionUnused(app.KIV, store.getState().selectedAvailabilities)).toBe(!isPrescriptionAccepted);
+  app.replies["POST reservations"] = createSuccess();
+  void store.dispatch(book(app.KIV));
+  await waitForResponses();
+  const { data = {} } = app.sent.find(({ method }) => method === "POST") ?? {};
+  expect(pickKeys(data, ["prescription_code", "user_idnumber"])).toEqual(expected);
+  expect(getSavedPrescription(app.KIV)?.activities?.some(isPrescribedServiceBooked)).toBe(
+    Boolean(isPrescriptionAccepted),
+  );
+});
+
+it.each([
+  ["the patient who has its number", "6", "anna1", { prescription_code: "050A1", user_idnumber: "ANN A1" }],
+  ["nobody with another one", "6", "LEO6", {}],
+  ["the patient it was searched for, whose number nobody knows", "5", "", { prescription_code: "050A1" }],
+  ["no other one whose number nobody knows", "6", "", {}],
+])("staff send a prescription for %s", async (_, memberid, idnumber, expected) => {
+  const app = createBookingKiv({}, { isAdminLoggedIn: () => true });
+  const store = createStoreWithSlots(app, slot({ insurance_prescription_code_enabled: 1 }));
+  app.KIV.AvailabilitiesApp.searchObject?.set({ prescription_code: "050A1", user_idnumber: "ANN A1" });
+  void showBookingSummary(app.KIV, { id: "s1", isMultiple: false, querystring_obj: { userid: "5" } });
+  await waitForResponses();
+  store.dispatch(setSelectedUser({ firstRow: "", secondRow: "", memberid, raw: { memberid, idnumber } }));
+  store.dispatch(selectStaffPatient(app.KIV, memberid));
+  // Staff have opened the patient's record, which leads back to this summary.
+  store.dispatch(saveBooking(app.KIV));
+  app.KIV.localStorage.set({ anchorPage: "availabilities" });
+  void showBookingSummary(app.KIV, { id: "s1", isMultiple: false, querystring_obj: { userid: memberid } });
+  await waitForResponses();
+  app.replies["POST reservations"] = createSuccess();
+  void store.dispatch(book(app.KIV));
+  await waitForResponses();
+  const { data } = app.sent.find(({ method }) => method === "POST") ?? {};
+  expect(data).toMatchObject({ userid: memberid, ...expected });
+  expect("prescription_code" in (data ?? {})).toBe("prescription_code" in expected);
+});
+
+/** Staff have started a booking from the link of a website request. */
+function createWebsiteRequestKiv() {
+  const custom_0 = { enabled: 1, policy: 1, properties: { type: 0 } };
+  const app = createBookingKiv({ customsReservationConfigurations: { custom_0 } }, { isAdminLoggedIn: () => true });
+  const openWebsiteRequest = (booking_requestid: string) =>
+    app.KIV.localStorage.set({ lastWebsiteRequest: { booking_requestid }, callWebsiteRequest: { booking_requestid } });
+  openWebsiteRequest("9");
+  return {
+    ...app,
+    answer: openWebsiteRequest,
+    store: createStoreWithSlots(app, slot({ res_custom_policy: ["custom_0"] })),
+  };
+}
+
+it.each([
+  ["with the visit that its link has opened", [], ["Penicillin", "9"]],
+  ["not with one for something else", [false], [undefined, undefined]],
+  ["with one that they had taken for something else", [false, true], ["Penicillin", "9"]],
+])("staff answer a website request %s", async (_, answersRequest, expected) => {
+  const { KIV, replies, sent, store } = createWebsiteRequestKiv();
+  // Staff choose a patient before the platform has sent the request's answers.
+  replies["GET booking_requests/9"] = () =>
+    sleep(1000).then(() => ({ result: "OK", return: { custom_0: "Penicillin" } }));
+  replies["POST reservations"] = createSuccess();
+  void showBookingSummary(KIV, { id: "s1", isMultiple: false, querystring_obj: { userid: "5" } });
+  await waitForResponses();
+  store.dispatch(selectStaffPatient(KIV, null));
+  store.dispatch(selectStaffPatient(KIV, "6"));
+  for (const isAnswered of answersRequest) {
+    setWebsiteRequestAnswered(KIV, { booking_requestid: "9" }, isAnswered);
+    void store.dispatch(fillWebsiteRequestAnswers(KIV));
+  }
+  await waitForResponses();
+  void store.dispatch(book(KIV));
+  await waitForResponses();
+  const { data } = sent.find(({ method }) => method === "POST") ?? {};
+  expect([data?.custom_0, data?.booking_requestid]).toEqual(expected);
+  expect(KIV.localStorage.has("lastWebsiteRequest")).toBe(expected[1] === undefined);
+});
+
+it("never sends the answers of one website request with the booking for another", async () => {
+  const { KIV, replies, answer: openWebsiteRequest, store } = createWebsiteRequestKiv();
+  replies["GET booking_requests/9"] = { result: "OK", return: { custom_0: "Penicillin" } };
+  replies["GET booking_requests/10"] = { result: "ERROR" };
+  const updateAnswers = () => store.dispatch(fillWebsiteRequestAnswers(KIV));
+  const getAnswerAndWarning = () => {
+    const { customFields, isWebsiteRequestMissing } = store.getState().bookingData;
+    return [Object.values(customFields ?? {})[0]?.custom_0?.data, isWebsiteRequestMissing];
+  };
+  void showBookingSummary(KIV, { id: "s1", isMultiple: false, querystring_obj: { userid: "5" } });
+  await waitForResponses();
+  expect(getAnswerAndWarning()).toEqual(["Penicillin", false]);
+  replies["GET booking_requests/9"] = { result: "ERROR" };
+  await updateAnswers();
+  expect(getAnswerAndWarning()).toEqual(["Penicillin", false]);
+  openWebsiteRequest("10");
+  for (let tries = 0; tries < 2; tries++) {
+    await updateAnswers();
+    expect(getAnswerAndWarning()).toEqual([null, true]);
+  }
+});
+
+it("keeps a website request open while an earlier caller's booking succeeds", () => {
+  const { KIV, store } = createWebsiteRequestKiv();
+  completeBooking(KIV, { ...store.getState(), bookingData: { userid: "6" } }, ["900"]);
+  expect(KIV.localStorage.has("callWebsiteRequest")).toBe(true);
+});
+
+it.each([
+  ["goes with its booking, however late that is known", "s1", false],
+  ["of the next visit stays, when an earlier booking is known", "s2", true],
+])("a text that staff have typed %s", (_, id, isDraftKept) => {
+  const app = createBookingKiv({}, { isAdminLoggedIn: () => true });
+  const state = { ...createStoreWithSlots(app, slot()).getState(), id: "s1", bookingData: { userid: "6" } };
+  const name = getStaffDraftKey(app.KIV, "booking", "6", [state.selectedAvailabilities[0]?.activityid]) ?? "";
+  saveStaffDraft(app.KIV, name, { id }, []);
+  completeBooking(app.KIV, state, ["900"], false);
+  expect(findStaffDraft(app.KIV, name) !== undefined).toBe(isDraftKept);
+});
+
+it.each([
+  ["its own patient, who has to bring it", "ANN A1", [true, false]],
+  ["another patient", "LEO6", [false, true]],
+])("warns that several services are booked without the prescription, also for %s", (_, idnumber, expected) => {
+  const app = createBookingKiv({}, { isAdminLoggedIn: () => true });
+  app.KIV.AvailabilitiesApp.searchObject?.set({ prescription_code: "050A1", user_idnumber: "ANN A1" });
+  const selectedUser = { firstRow: "", secondRow: "", memberid: "6", raw: { memberid: "6", idnumber } };
+  const state = {
+    ...createStoreWithSlots(app, slot()).getState(),
+    isMultiple: true,
+    selectedAvailabilities: [slot(), slot({ id: "s2", insurance_prescription_code_enabled: 1 })],
+    bookingData: { userid: "6" },
+  };
+  const stateWithPatient = { ...state, searchPatient: { ...state.searchPatient, selectedUser } };
+  expect([
+    isPrescriptionIgnored(app.KIV, stateWithPatient),
+    isOtherPatientsPrescription(app.KIV, stateWithPatient),
+  ]).toEqual(expected);
+});

@@ -1,0 +1,45 @@
+import { useEffect } from "react";
+import { ApiStatus } from "../../../core/requests/api-status.ts";
+import { getPatient } from "../../../kit/clinic/patient-search.ts";
+import { UiActionRow, UiSpinner, UiTitledSection, useKiv } from "../../../kit/index.ts";
+import { deleteDraftsOfPatient } from "../../../staff/new-patient-drafts.ts";
+import { t } from "../../../translations/translator.ts";
+import { canChangePatient, StaffPatientChoice } from "../patient/staff-patient-choice.tsx";
+import { clearStaffPatient, openNewPatientPage, selectStaffPatient } from "./request-actions.ts";
+import { useDeferred, useDeferredDispatch } from "./store.ts";
+
+/** Lets staff choose the patient of a request. */
+export function DeferredPatient() {
+  const KIV = useKiv();
+  const dispatch = useDeferredDispatch();
+  const patient = useDeferred((state) => state.userSelect.selectedUser);
+  const foundPatient = useDeferred((state) => state.searchPatient.selectedUser);
+  const isFetching = useDeferred((state) => state.searchPatient.patient.status === ApiStatus.pending);
+  useEffect(() => {
+    if (!foundPatient) return;
+    deleteDraftsOfPatient(KIV, foundPatient.raw);
+    dispatch(selectStaffPatient(KIV, foundPatient));
+  }, [KIV, dispatch, foundPatient]);
+  return (
+    <UiTitledSection title={t("KIV Book For")}>
+      {isFetching ? (
+        <UiSpinner />
+      ) : patient ? (
+        <>
+          <p data-e2eid="deferred-patient">{patient.name}</p>
+          {canChangePatient(KIV) && (
+            <UiActionRow icon="ClockRotateLeftLight" onClick={() => dispatch(clearStaffPatient(KIV))}>
+              {t("Change User")}
+            </UiActionRow>
+          )}
+        </>
+      ) : (
+        <StaffPatientChoice
+          isFocused
+          onChooseRecent={(id) => void dispatch(getPatient(KIV, id))}
+          onRegister={() => dispatch(openNewPatientPage(KIV, "admin/profile/new"))}
+        />
+      )}
+    </UiTitledSection>
+  );
+}

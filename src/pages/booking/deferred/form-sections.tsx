@@ -1,0 +1,68 @@
+import { t } from "../../../translations/translator.ts";
+import { prescriptionComponents, prescriptionFieldNames } from "../additional/prescription-fields.tsx";
+import { CustomFields } from "../custom-fields/custom-fields-section.tsx";
+import { ContactsSection } from "../patient/contacts-section.tsx";
+import {
+  type FieldSet,
+  type RequestFields,
+  setCommunicationFieldsValue,
+  setCustomFieldsValue,
+  setPrescriptionPolicyFieldsValue,
+  useDeferred,
+  useDeferredDispatch,
+} from "./store.ts";
+
+const useFields = (fieldSetName: keyof RequestFields) =>
+  useDeferred((state) => state.requestFields.data?.[fieldSetName]) ?? {};
+
+export function DeferredContactSection() {
+  const dispatch = useDeferredDispatch();
+  const fields = useFields("communicationFields");
+  const createChangeHandler = (key: string) => (value: string) => dispatch(setCommunicationFieldsValue({ key, value }));
+  return (
+    <ContactsSection
+      email={fields.communication_email}
+      phone={fields.communication_phone}
+      onEmailChange={createChangeHandler("communication_email")}
+      onPhoneChange={createChangeHandler("communication_phone")}
+    />
+  );
+}
+
+export function DeferredAdditionalInfoTitle() {
+  const activity = useDeferred((state) => state.global.summaryInfo?.activity);
+  const fields = [...Object.keys(useFields("customFields")), ...Object.keys(useFields("prescriptionPolicyFields"))];
+  if (fields.length === 0) return null;
+  return (
+    <h2 className="qv-summary__heading">
+      {t("Additional Info")} <span className="qv-summary__about">{activity}</span>
+    </h2>
+  );
+}
+
+export function DeferredCustomFieldsSection() {
+  const dispatch = useDeferredDispatch();
+  const request = useDeferred((state) => state.global.deferredObject);
+  const userid = useDeferred((state) => state.userSelect.selectedUser?.id);
+  const handleChange = (key: string, value: unknown) => dispatch(setCustomFieldsValue({ key, value }));
+  return <CustomFields place={request} fields={useFields("customFields")} userid={userid} onChange={handleChange} />;
+}
+
+export function DeferredPrescriptionSection() {
+  const dispatch = useDeferredDispatch();
+  const fields = useFields("prescriptionPolicyFields");
+  return prescriptionFieldNames.map((key) => {
+    const Field = prescriptionComponents[key];
+    const field = fields[key];
+    if (!field) return null;
+    const handleChange = (value: string) => dispatch(setPrescriptionPolicyFieldsValue({ key, value }));
+    return <Field key={key} field={field} onChange={handleChange} />;
+  });
+}
+
+export function DeferredRequiredNote() {
+  const isAnyRequired = useDeferred(({ requestFields: { data } }) =>
+    Object.values(data ?? {}).some((fieldSet: FieldSet) => Object.values(fieldSet).some(({ required }) => required)),
+  );
+  return isAnyRequired ? <p className="qv-required-note">{`* ${t("KIV Summary Required Fields")}`}</p> : null;
+}

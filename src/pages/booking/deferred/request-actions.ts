@@ -1,0 +1,104 @@
+import { ANALYTICS_EVENTS, AnalyticsSender } from "../../../core/device/analytics.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import type { Id } from "../../../core/platform-data.ts";
+import { restoreDocuments } from "../../../kit/clinic/documents-slice.ts";
+import { type PatientSearchRow, setSelectedUser as setFoundPatient } from "../../../kit/clinic/patient-search.ts";
+import { addBirthday } from "../../../records/user-fields.ts";
+import { updateBookingDraft, updateDraftCriteria } from "../../../scheduling/booking-draft.ts";
+import { deleteDeferredRequestDraft, findDeferredRequestDraft } from "../../../scheduling/deferred/request-draft.ts";
+import { encodePathSegment } from "../../../utilities/path-segment.ts";
+import { getRouteWithPatient } from "../../../utilities/query.ts";
+import { omitKeys } from "../../../utilities/record-keys.ts";
+import { getRequestFields, saveOpenRequestForm, saveRequestForm } from "./request-form.ts";
+import { type DeferredAction, hasFormValues, setDeferredObject, setSelectedUser, switchSurveys } from "./store.ts";
+
+const PRESCRIPTION_FIELDS = ["prescription_code", "prescription_priority", "user_idnumber"] as const;
+
+/** The route may contain a patient before or after the search. */
+const removePatientFromRoute = (route = "") => route.replace(/\/user\/[^/]*/, "");
+
+/** Returns the part of the route with the user's search, or "" if there was none. */
+const getSearchPath = (KIV: Kiv) =>
+  removePatientFromRoute(KIV.getCurrentRoute()).replace(/^availabilities\/deferred\/?/, "");
+
+/** Closes the request, but saves its values in case the user requests the same service again. */
+const closeRequest =
+  (KIV: Kiv): DeferredAction =>
+  (dispatch) => {
+    dispatch(saveOpenRequestForm(KIV));
+    updateBookingDraft(KIV, { request: undefined });
+  };
+
+export const leaveDeferredToSearch =
+  (KIV: Kiv): DeferredAction =>
+  (dispatch) => {
+    AnalyticsSender.send(ANALYTICS_EVENTS.DEFERRED_REQUEST_LEFT);
+    dispatch(closeRequest(KIV));
+    KIV.changePage("search", getSearchPath(KIV) || null);
+  };
+
+/** Returns from another insurance to the slots of the original search. */
+export const returnToOriginalSearch =
+  (KIV: Kiv): DeferredAction =>
+  (dispatch) => {
+    dispatch(closeRequest(KIV));
+    KIV.changePage("availabilities", getSearchPath(KIV) || null);
+  };
+
+export const selectBookableUser =
+  (KIV: Kiv, id: string): DeferredAction =>
+  (dispatch, getState) => {
+    const { usersList, selectedUser } = getState().userSelect;
+    const bookableUser = usersList.find((bookableUser) => String(bookableUser.id) === id);
+    if (!bookableUser || bookableUser === selectedUser) return;
+    dispatch(setSelectedUser(bookableUser));
+    dispatch(switchSurveys({ before: selectedUser?.id, next: bookableUser.id, hadValues: hasFormValues(getState()) }));
+    const searchPath = getSearchPath(KIV);
+    const route = `availabilities/deferred/user/${encodePathSegment(id)}${searchPath && `/${searchPath}`}`;
+    KIV.navigate(route, { trigger: false, replace: true }, true);
+  };
+
+/** Changes or clears the patient in the staff's booking draft and in the route. */
+export function setDraftPatient(KIV: Kiv, userid: Id | null): void {
+  updateDraftCriteria(KIV, { type: "give", question: "patient", fields: { userid } });
+  const route = getRouteWithPatient(removePatientFromRoute(KIV.getCurrentRoute()), userid);
+  KIV.navigate(route, { trigger: false, replace: true }, true);
+}
+
+export const selectStaffPatient =
+  (KIV: Kiv, { memberid, firstRow, raw }: PatientSearchRow): DeferredAction =>
+  (dispatch, getState) => {
+    // Closes the alert that asks staff to choose a patient.
+    KIV.execute("KIV:clearAlert");
+    dispatch(setSelectedUser({ id: memberid, name: addBirthday(firstRow, raw.birthday) }));
+    // Clears the search result. Otherwise it would select the patient again when the form returns after a failed
+    // request.
+    dispatch(setFoundPatient(null));
+    setDraftPatient(KIV, memberid);
+    // Restores the values that were saved for this patient, unless the form has new ones.
+    const savedValues = findDeferredRequestDraft(KIV, getState().global.deferredObject);
+    if (savedValues && !hasFormValues(getState())) void dispatch(getRequestFields(KIV));
+  };
+
+/** Clears the patient together with all notes and files, so that they do not reach the next patient. */
+export const clearStaffPatient =
+  (KIV: Kiv): DeferredAction =>
+  (dispatch, getState) => {
+    dispatch(saveOpenRequestForm(KIV));
+    const { deferredObject, summaryInfo } = getState().global;
+    dispatch(setDeferredObject({ deferredObject: omitKeys(deferredObject, PRESCRIPTION_FIELDS), summaryInfo }));
+    dispatch(setSelectedUser(null));
+    dispatch(restoreDocuments([]));
+    setDraftPatient(KIV, null);
+    deleteDeferredRequestDraft(KIV);
+    void dispatch(getRequestFields(KIV));
+  };
+
+/** Opens the page that adds a patient. It leads back here with the new patient in the route. */
+export const openNewPatientPage =
+  (KIV: Kiv, page: "profile/family/new" | "admin/profile/new"): DeferredAction =>
+  (_, getState) => {
+    saveRequestForm(KIV, getState(), KIV.getLoggedUserId());
+    const route = removePatientFromRoute(KIV.getCurrentRoute());
+    KIV.changePage("profile", page, { anchor: { page: "availabilities", route } });
+  };

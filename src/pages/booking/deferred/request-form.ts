@@ -1,0 +1,178 @@
+import type { Kiv } from "../../../core/kiv.ts";
+import type { Id } from "../../../core/platform-data.ts";
+import { ApiStatus } from "../../../core/requests/api-status.ts";
+import { restoreDocuments } from "../../../kit/clinic/documents-slice.ts";
+import { updateBookingDraft } from "../../../scheduling/booking-draft.ts";
+import { fetchService } from "../../../scheduling/deferred/catalogue-names.ts";
+import {
+  findDeferredRequestDraft,
+  omitPrefilledContacts,
+  saveDeferredRequestDraft,
+  takeDeferredRequestFiles,
+} from "../../../scheduling/deferred/request-draft.ts";
+import { hasClinicForm } from "../../../scheduling/deferred/start-request.ts";
+import type { BookingField } from "../../../scheduling/store/index.ts";
+import type { DeferredRequest } from "../../../services/deferred-requests.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { pickKeys } from "../../../utilities/record-keys.ts";
+import { buildCommunicationFields, buildCustomFields, buildPrescriptionPolicyFields } from "../booking-data.ts";
+import {
+  buildSummaryInfo,
+  type DeferredAction,
+  type DeferredState,
+  type FieldSet,
+  hasFormValues,
+  type RequestFields,
+  setDeferredObject,
+  setRequestFields,
+  switchSurveys,
+} from "./store.ts";
+
+const pickTitles = (service: DeferredRequest) => pickKeys(service, ["activityTitle", "typologyTitle"]);
+
+/** Fetches the titles of the insurances in the current language. Insurances that are not found keep their title. */
+async function fetchInsuranceTitles(KIV: Kiv, request: DeferredRequest): Promise<DeferredRequest> {
+  const insuranceids = { insuranceTitle: request.insuranceid, originInsuranceTitle: request.originInsuranceid };
+  if (Object.values(insuranceids).every(empty)) return {};
+  const insurances = KIV.request("insurance:entities:new");
+  await insurances.fetch(KIV, { background: true }).catch(KIV.log);
+  const findTitle = (id: unknown) =>
+    insurances.find((insurance) => String(insurance.get("insuranceid")) === String(id))?.get("insurance_title");
+  const titleEntries = Object.entries(insuranceids).map(([name, id]) => [name, findTitle(id)]);
+  return Object.fromEntries(titleEntries.filter(([, title]) => !empty(title)));
+}
+
+/**
+ * Adds the service's data from the clinic's catalogue. The URL of the clinic's own form must come from there, because
+ * patient data is sent to that URL.
+ */
+async function addCatalogueData(KIV: Kiv, request: DeferredRequest): Promise<DeferredRequest> {
+  const lang = KIV.config.get("lang");
+  const isOtherLanguage = request.lang !== undefined && request.lang !== lang;
+  const hasFormUrl = !empty(request.kivBookabilityOptions?.deferredTarget) || !empty(request.app_request_url);
+  const isComplete = request.res_custom_policy !== undefined && (!hasClinicForm(request) || hasFormUrl);
+  const isInsuranceTitleMissing = empty(request.insuranceTitle) && !empty(request.insuranceid);
+  if (isComplete && !isOtherLanguage && !isInsuranceTitleMissing) return request;
+  const service = await fetchService(KIV, request.activityid);
+  const completedRequest = {
+    ...pickKeys(service, ["res_custom_policy", "res_custom_survey_field"]),
+    ...request,
+    // A link may contain only the service's id, but patient and clinic need its name.
+    ...((isOtherLanguage || empty(request.activityTitle)) && pickTitles(service)),
+    ...((isOtherLanguage || isInsuranceTitleMissing) && (await fetchInsuranceTitles(KIV, request))),
+    ...(isOtherLanguage && {
+      lang,
+      others: await Promise.all(
+        (request.others ?? []).map(async (otherService) => ({
+          ...otherService,
+          ...pickTitles(await fetchService(KIV, otherService.activityid)),
+        })),
+      ),
+    }),
+  };
+  if (!hasClinicForm(request) || hasFormUrl) return completedRequest;
+  const formOptions = service.kivBookabilityOptions;
+  // Without a URL, the request is sent to the platform as usual.
+  const formFields = empty(formOptions?.deferredTarget)
+    ? { kivBookability: null }
+    : { kivBookabilityOptions: formOptions };
+  return { ...completedRequest, ...formFields };
+}
+
+/** The typed values by field. */
+type FormValues = Record<keyof RequestFields, Record<string, unknown>>;
+
+/** Uses the field's name as its id, because saved files refer to that id. */
+const createFieldSet = (
+  fields: Record<string, BookingField | undefined>,
+  values: Record<string, unknown> = {},
+): FieldSet =>
+  Object.fromEntries(
+    Object.entries(fields).flatMap(([id, field]) =>
+      field ? [[id, { ...field, id, data: id in values ? values[id] : field.data }]] : [],
+    ),
+  );
+
+/** Creates the form's fields. Staff get no fields for prescription and contacts. */
+function createRequestFields(KIV: Kiv, request: DeferredRequest, values?: FormValues): RequestFields {
+  const isPatient = !KIV.isAdminLoggedIn();
+  const prescription = isPatient ? buildPrescriptionPolicyFields(KIV, request) : {};
+  const contactFields = isPatient ? buildCommunicationFields(KIV, request) : {};
+  return {
+    customFields: createFieldSet(buildCustomFields(KIV, request), values?.customFields),
+    prescriptionPolicyFields: createFieldSet(prescription, values?.prescriptionPolicyFields),
+    communicationFields: createFieldSet(contactFields, values?.communicationFields),
+  };
+}
+
+/** Saves the form for a user who returns to it. */
+export function saveRequestForm(KIV: Kiv, state: DeferredState, ownerid?: Id): void {
+  const { requestFields, userSelect, uploadDocument, global } = state;
+  const { data, hadValuesBefore, surveysByUserid } = requestFields;
+  if (!data) return;
+  const { isUnanswered, deferredObject } = global;
+  const { activityid } = deferredObject;
+  const getValues = (fields: FieldSet) =>
+    Object.fromEntries(Object.entries(fields).map(([key, field]) => [key, field.data]));
+  const formValues: FormValues = {
+    customFields: getValues(data.customFields),
+    prescriptionPolicyFields: getValues(data.prescriptionPolicyFields),
+    communicationFields: omitPrefilledContacts(KIV, getValues(data.communicationFields)),
+  };
+  updateBookingDraft(KIV, { request: deferredObject }, ownerid);
+  const requestedFor = userSelect.selectedUser?.id;
+  const call = KIV.localStorage.get("call");
+  const work = hasFormValues(state)
+    ? ({ kind: "request", route: "availabilities/deferred", call } as const)
+    : undefined;
+  const formDraft = {
+    activityid,
+    patientId: requestedFor,
+    answers: formValues,
+    isResultUnknown: isUnanswered,
+    isAnsweredBefore: hadValuesBefore,
+    ofOthers: surveysByUserid,
+    work,
+  };
+  saveDeferredRequestDraft(KIV, formDraft, ownerid, uploadDocument.documents.data);
+}
+
+/** Saves nothing while the request is being sent. Otherwise a reload might send it again. */
+export const saveOpenRequestForm =
+  (KIV: Kiv): DeferredAction =>
+  (_, getState) => {
+    const state = getState();
+    if (state.global.bookDeferredApi.status !== ApiStatus.pending) saveRequestForm(KIV, state);
+  };
+
+export const deleteRequestFiles = ({ localStorage }: Kiv, ownerid?: Id): void =>
+  void localStorage.of(ownerid)?.memory.unset("requestFiles");
+
+/** Loads the fields that the clinic wants, and fills in the saved values. */
+export const getRequestFields =
+  (KIV: Kiv): DeferredAction<Promise<void>> =>
+  async (dispatch, getState) => {
+    dispatch(setRequestFields({ data: null, getRequestFieldsApi: { status: ApiStatus.pending, error: null } }));
+    try {
+      const request = await addCatalogueData(KIV, getState().global.deferredObject);
+      const savedForm = findDeferredRequestDraft<FormValues>(KIV, request);
+      const savedValues = savedForm?.answers;
+      // The user may have added a family member on another page and return with that patient.
+      const currentUserid = getState().userSelect.selectedUser?.id;
+      const isOtherPatient = String(savedForm?.patientId) !== String(currentUserid);
+      const hadValuesBefore = Boolean(savedForm && (isOtherPatient || savedForm.isAnsweredBefore));
+      const data = createRequestFields(KIV, request, savedValues);
+      dispatch(setDeferredObject({ deferredObject: request, summaryInfo: buildSummaryInfo(KIV, request) }));
+      const files = takeDeferredRequestFiles(KIV, request);
+      // Restores files only together with saved values, because both belong to the same patient.
+      if (savedValues && files) dispatch(restoreDocuments(files));
+      const getRequestFieldsApi = { status: ApiStatus.fulfilled, error: null };
+      dispatch(setRequestFields({ data, getRequestFieldsApi, hadValuesBefore, surveysByUserid: savedForm?.ofOthers }));
+      if (savedForm && isOtherPatient && !KIV.isAdminLoggedIn()) {
+        dispatch(switchSurveys({ before: savedForm.patientId, next: currentUserid, hadValues: hadValuesBefore }));
+      }
+    } catch (failure) {
+      const error = failure instanceof Error ? failure.message : "";
+      dispatch(setRequestFields({ data: null, getRequestFieldsApi: { status: ApiStatus.rejected, error } }));
+    }
+  };

@@ -1,0 +1,359 @@
+import type { Kiv } from "../../core/kiv.ts";
+import { trackChange, untrackChange } from "../../core/page/change-tracker.ts";
+import type { AlertOptions } from "../../core/page/commands.ts";
+import { savePendingChange } from "../../core/page/pending-change-storage.ts";
+import { invalidateData, type RequestContext } from "../../core/page/request-context.ts";
+import type { Id } from "../../core/platform-data.ts";
+import { checkResponse } from "../../core/requests/checked-response.ts";
+import { SLOT_TAKEN_EXCEPTIONS } from "../../scheduling/slot.ts";
+import {
+  type AvailabilitiesState,
+  countBookingRetry,
+  type StoreAction,
+  setLoader,
+  updateBookingRetry,
+} from "../../scheduling/store/index.ts";
+import { t } from "../../translations/translator.ts";
+import { retryUntilDefined, waitForLateRequests } from "../../utilities/promises.ts";
+import { escapeMarkup } from "../../utilities/text.ts";
+import { createBookingContext, getBookingSubject } from "./booking-context.ts";
+import { handleInsertReservationError, showOtherSlots } from "./booking-errors.ts";
+import { advance } from "./booking-steps.ts";
+import { handleBookingSuccess, saveCommunicationEmailToProfile } from "./booking-success.ts";
+import {
+  findBookedAppointments,
+  getBookingResult,
+  getFoundText,
+  isWithColleague,
+  sendWithLock,
+  sentBookingChange,
+} from "./check-booking.ts";
+import { isForOtherCaller } from "./patient/initial-patient.ts";
+import {
+  type BookedReservation,
+  type InsertResponse,
+  postReservation,
+  postReservations,
+  type ReservationRequest,
+} from "./requests.ts";
+import {
+  deletePendingBooking,
+  getPendingBooking,
+  getSentBookingState,
+  isBookingPending,
+  savePendingBooking,
+} from "./saved-booking.ts";
+
+/**
+ * Resolves with the response, with undefined if there is none, or with "withheld" if it belongs to a user who has
+ * signed out since.
+ */
+function send(
+  KIV: Kiv,
+  { requests, isMultiple }: AvailabilitiesState,
+  requestContext: RequestContext,
+): Promise<InsertResponse | undefined | "withheld"> {
+  const requestList = Object.values(requests ?? {});
+  return new Promise((resolve, reject) => {
+    const requestOptions = { requestContext, onResponseDiscarded: () => resolve("withheld") };
+    const responsePromise = isMultiple
+      ? postReservations(KIV, requestList, requestOptions)
+      : postReservation(KIV, requestList[0] ?? {}, requestOptions);
+    responsePromise.then(resolve, reject);
+  });
+}
+
+const ONGOING_BOOKING_KEY = "submittedBooking";
+
+/**
+ * Finds a booking that is still being sent, perhaps from a previous search. Ignores the booking of a previous caller,
+ * so that staff need not wait for it.
+ */
+function findOngoingBooking(KIV: Kiv, patient: Id | null) {
+  const ongoingBooking = KIV.localStorage.memory.get(ONGOING_BOOKING_KEY);
+  return ongoingBooking && isForOtherCaller(KIV, ongoingBooking.patient, patient) ? undefined : ongoingBooking;
+}
+
+export const isBookingOngoing = (KIV: Kiv, patient: Id | null): boolean =>
+  findOngoingBooking(KIV, patient) !== undefined;
+
+/** Waits until previous bookings have been sent that this patient's booking depends on. */
+export async function waitForOngoingBooking(KIV: Kiv, patient: Id | null): Promise<void> {
+  for (
+    let ongoingBooking = findOngoingBooking(KIV, patient);
+    ongoingBooking;
+    ongoingBooking = findOngoingBooking(KIV, patient)
+  )
+    await ongoingBooking.completion;
+}
+
+/** Sends the store's `requests`. Dispatch this only after a step that leads to `sending`. */
+export const insertReservation =
+  (KIV: Kiv): StoreAction<Promise<void>> =>
+  async (dispatch, getState) => {
+    const ownerid = KIV.getLoggedUserId();
+    const patient = getState().bookingData.userid ?? null;
+    const sending = dispatch(sendAndHandleResponse(KIV));
+    const settled = sending
+      .catch(() => {})
+      .then(() => {
+        const { memory } = KIV.localStorage.of(ownerid) ?? {};
+        if (memory?.get(ONGOING_BOOKING_KEY)?.completion === settled) memory.unset(ONGOING_BOOKING_KEY);
+      });
+    KIV.localStorage.memory.set(ONGOING_BOOKING_KEY, { completion: settled, patient });
+    await sending;
+  };
+
+/** Saves the booking as a pending change, so that the app can check its result after a restart. */
+function savePendingBookingChange(KIV: Kiv, booking: AvailabilitiesState): void {
+  const change = { ...getBookingSubject(KIV, booking), kind: sentBookingChange.name, ownerid: KIV.getLoggedUserId() };
+  // Replaces an earlier booking of this patient, because a check could not tell the two apart.
+  untrackChange(KIV, change.subject);
+  savePendingChange(KIV, { ...change, data: getPendingBooking(KIV, booking), state: "sent", sentAt: Date.now() });
+}
+
+/** Stops tracking a booking whose result is known. */
+function clearPendingBooking(KIV: Kiv, booking: AvailabilitiesState): void {
+  deletePendingBooking(KIV, booking);
+  untrackChange(KIV, getBookingSubject(KIV, booking).subject);
+}
+
+const sendAndHandleResponse =
+  (KIV: Kiv): StoreAction<Promise<void>> =>
+  async (dispatch, getState) => {
+    // Stores the current state, because the user may change the form while the booking is being sent.
+    const booking = getState();
+    const requestContext = createBookingContext(KIV, booking);
+    const ownerid = KIV.getLoggedUserId();
+    dispatch(setLoader(true));
+    // Checks first whether a previous attempt has succeeded late or in another window.
+    if (isBookingPending(KIV, booking) && (await findBookedAppointments(KIV, booking.requests ?? {}))?.length !== 0) {
+      dispatch(advance("silence"));
+      await dispatch(checkPendingBooking(KIV, undefined, requestContext));
+      return;
+    }
+    savePendingBooking(KIV, booking);
+    savePendingBookingChange(KIV, booking);
+    const rawResponse = await sendWithLock(booking.requests ?? {}, () => send(KIV, booking, requestContext));
+    // Another user has signed in since, and must not learn anything about this booking.
+    if (rawResponse === "withheld" || !requestContext.isSameUser()) {
+      dispatch(advance("refused"));
+      return;
+    }
+    const hasSignedOut = !KIV.isLoggedIn();
+    const response = rawResponse && checkResponse(KIV, rawResponse);
+
+    if (response?.result === "OK") {
+      clearPendingBooking(KIV, booking);
+      dispatch(advance("accepted"));
+      await dispatch(handleBookingSuccess(KIV, booking, response, requestContext));
+    } else if (!KIV.isLoggedIn()) {
+      // There is no session any more. If it has expired, the booking is saved and checked again after the next sign-in.
+      // A user who has signed out only gets an alert, because the appointment may exist all the same.
+      dispatch(advance("refused"));
+      if (!rawResponse) requestContext.notify(createUnknownResultAlert());
+      else if (!hasSignedOut) savePendingBooking(KIV, booking, { isMissing: true, ownerid });
+      else requestContext.notify({ type: "danger", msg: response?.msg ?? t("Kiv Booking Signed Out") });
+    } else if (!response || SLOT_TAKEN_EXCEPTIONS.includes(response.exception)) {
+      // The slot may be taken by this patient's own appointment, from a previous request or another window. The list of
+      // appointments shows that.
+      dispatch(advance("silence"));
+      await dispatch(checkPendingBooking(KIV, response ?? rawResponse, requestContext));
+    } else {
+      clearPendingBooking(KIV, booking);
+      const isEmailFaulty = Object.keys(response.return ?? {}).includes("communication_email");
+      if (!isEmailFaulty) saveCommunicationEmailToProfile(KIV, booking)?.catch(KIV.log);
+      dispatch(handleInsertReservationError(KIV, response, retryInsert(KIV), requestContext));
+    }
+  };
+
+/** Alert for a user who has left the page that checks the result. */
+const createUnknownResultAlert = (): AlertOptions => ({
+  type: "warning",
+  msg: t("Kiv Booking Unknown"),
+  ignoreTimeout: true,
+});
+
+/** Sends the booking again after the platform was too busy. */
+export const retryInsert =
+  (KIV: Kiv): StoreAction<Promise<void>> =>
+  async (dispatch) => {
+    if (!dispatch(advance("retry"))) return;
+    dispatch(countBookingRetry());
+    dispatch(updateBookingRetry({ showDialog: false }));
+    await dispatch(insertReservation(KIV));
+  };
+
+/** Cancels the booking of a patient who does not want to wait for the busy platform. */
+export const cancelRetry =
+  (KIV: Kiv): StoreAction =>
+  (dispatch) => {
+    dispatch(advance("giveUp"));
+    dispatch(updateBookingRetry({ showDialog: false }));
+    KIV.goToLastPage();
+  };
+
+function createResponse(
+  foundAppointments: [string, BookedReservation][],
+  areFilesLost: boolean,
+  subjectName = "",
+): InsertResponse {
+  const text = getFoundText(foundAppointments, areFilesLost);
+  const msg = subjectName ? `${escapeMarkup(subjectName)}: ${text}` : text;
+  const reservations = foundAppointments.map(([, reservation]) => [reservation.resid, { ...reservation, msg }]);
+  return {
+    result: "OK",
+    msg,
+    ...(areFilesLost && { warnings: msg }),
+    resid: foundAppointments[0]?.[1].resid ?? "",
+    sincro_on: foundAppointments[0]?.[1].sincro_on ? 1 : 0,
+    additional_return: { reservations: Object.fromEntries(reservations) },
+    client_return: Object.fromEntries(
+      foundAppointments.map(([slotId, reservation]) => [slotId, reservation.resid ?? ""]),
+    ),
+  };
+}
+
+/** Whether a booking without a response has created appointments after all. */
+export const hasCreatedAppointments = async (
+  KIV: Kiv,
+  requests: Record<string, ReservationRequest>,
+): Promise<boolean> => Boolean((await findBookedAppointments(KIV, requests))?.length);
+
+/**
+ * Running checks by subject. A new check aborts the previous one, because both would upload the files and show an
+ * alert.
+ */
+const runningChecks = new Map<string, AbortController>();
+
+/** A booking whose result was checked, and the context of its request. */
+interface CheckedBooking {
+  booking: AvailabilitiesState;
+  bookingSubject: ReturnType<typeof getBookingSubject>;
+  requestContext: RequestContext;
+  refusal: InsertResponse | undefined;
+  isSignedIn: () => boolean;
+}
+
+/**
+ * Keeps a booking pending because its result is unknown, or because only a colleague can see it (`isUnseen`). The page
+ * offers to check again.
+ */
+const keepBookingPending =
+  (
+    KIV: Kiv,
+    { booking, bookingSubject, requestContext, refusal, isSignedIn }: CheckedBooking,
+    isUnseen: boolean,
+  ): StoreAction =>
+  (dispatch, getState) => {
+    dispatch(setLoader(false));
+    const isStillUnknown = () => getState().requests === booking.requests && getState().bookingStep === "unknown";
+    if (isUnseen) untrackChange(KIV, bookingSubject.subject);
+    // Tracks the booking unless the user's session has ended. In that case the saved change is checked after the next
+    // sign-in.
+    else if (isSignedIn())
+      trackChange(KIV, sentBookingChange, {
+        ...bookingSubject,
+        data: getPendingBooking(KIV, booking),
+        continueWithResult({ state, currentRecord }) {
+          if (isStillUnknown()) void dispatch(checkPendingBooking(KIV, refusal, requestContext));
+          // The page shows the next caller's booking by now, so the result is handled in the background.
+          else if (state === "made" && currentRecord) {
+            clearPendingBooking(KIV, booking);
+            void dispatch(handleBookingSuccess(KIV, booking, createResponse(currentRecord, false), requestContext));
+          } else return false;
+          return true;
+        },
+      });
+    if (!requestContext.isStillOnPage())
+      requestContext.notify(
+        isUnseen ? { ...createUnknownResultAlert(), msg: t("Kiv Booking With Colleague") } : createUnknownResultAlert(),
+      );
+  };
+
+/** `isOtherSlotChosen`: the user has chosen another slot since, so the alert has to name the found appointment. */
+const continueWithFoundAppointments =
+  (
+    KIV: Kiv,
+    { booking, bookingSubject, requestContext }: CheckedBooking,
+    foundAppointments: [string, BookedReservation][],
+    isOtherSlotChosen: boolean,
+  ): StoreAction<Promise<void>> =>
+  async (dispatch) => {
+    const areFilesLost = !getSentBookingState(KIV, booking) && !!getPendingBooking(KIV, booking).hasFiles;
+    // For staff, the alert names the patient instead.
+    const subjectName = isOtherSlotChosen && !KIV.isAdminLoggedIn() ? bookingSubject.subjectName : "";
+    clearPendingBooking(KIV, booking);
+    dispatch(advance("found"));
+    await dispatch(
+      handleBookingSuccess(KIV, booking, createResponse(foundAppointments, areFilesLost, subjectName), requestContext),
+    );
+  };
+
+const allowBookingAgain =
+  (KIV: Kiv, { booking, bookingSubject, requestContext, refusal }: CheckedBooking): StoreAction =>
+  (dispatch) => {
+    untrackChange(KIV, bookingSubject.subject);
+    savePendingBooking(KIV, booking, { isMissing: true });
+    dispatch(advance("missing"));
+    dispatch(setLoader(false));
+    // Fetches the appointments again later, because the lost request may still arrive.
+    invalidateData(KIV, "appointments");
+    // A response with an exception has its own message.
+    if (!refusal) requestContext.notify({ type: "warning", msg: t("Kiv Booking Not Made") });
+  };
+
+/**
+ * Checks in the list of appointments whether a booking without a response exists. If the list cannot be fetched either,
+ * the page offers to check again, but not to book. `isOtherSlotChosen`: the user was about to book another slot.
+ */
+export const checkPendingBooking =
+  (
+    KIV: Kiv,
+    refusal?: InsertResponse,
+    previousContext?: RequestContext,
+    isOtherSlotChosen = false,
+  ): StoreAction<Promise<void>> =>
+  async (dispatch, getState) => {
+    const { requests, bookingStep } = getState();
+    if (bookingStep !== "unknown" || !requests) return;
+    // Counts the requests, because the booking may come from an earlier search for one or several appointments.
+    const booking = { ...getState(), isMultiple: Object.keys(requests).length > 1 };
+    const requestContext = previousContext ?? createBookingContext(KIV, booking);
+    const ownerid = KIV.getLoggedUserId();
+    const isSignedIn = () => KIV.getLoggedUserId() === ownerid;
+    const isRefused = refusal?.result === "ERROR";
+    const bookingSubject = getBookingSubject(KIV, booking);
+    savePendingBookingChange(KIV, booking);
+    runningChecks.get(bookingSubject.subject)?.abort();
+    const abortController = new AbortController();
+    runningChecks.set(bookingSubject.subject, abortController);
+    // Asks only while the same user is signed in, because another user's list does not contain this appointment.
+    const findAppointments = async () => (isSignedIn() ? findBookedAppointments(KIV, requests) : undefined);
+    dispatch(setLoader(true));
+    let foundAppointments = await retryUntilDefined(findAppointments);
+    if (foundAppointments?.length === 0 && !isRefused) {
+      await waitForLateRequests();
+      foundAppointments = await findAppointments();
+    }
+    if (abortController.signal.aborted || !requestContext.isSameUser()) return;
+
+    const checkedBooking: CheckedBooking = { booking, bookingSubject, requestContext, refusal, isSignedIn };
+    const result = getBookingResult(foundAppointments, isRefused, isWithColleague(KIV, booking));
+    if (result === "booked")
+      await dispatch(continueWithFoundAppointments(KIV, checkedBooking, foundAppointments ?? [], isOtherSlotChosen));
+    else if (result === "missing") dispatch(allowBookingAgain(KIV, checkedBooking));
+    else if (result === "refused" && refusal) {
+      dispatch(advance("missing"));
+      clearPendingBooking(KIV, booking);
+      dispatch(handleInsertReservationError(KIV, refusal, retryInsert(KIV), requestContext));
+    } else dispatch(keepBookingPending(KIV, checkedBooking, result === "unseen"));
+  };
+
+/** Leaves a pending booking after a doctor has read that only the front desk can see its result. */
+export const leavePendingBooking =
+  (KIV: Kiv): StoreAction =>
+  (dispatch, getState) => {
+    clearPendingBooking(KIV, getState());
+    if (dispatch(advance("leave"))) dispatch(showOtherSlots(KIV));
+  };

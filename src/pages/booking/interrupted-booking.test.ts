@@ -1,0 +1,544 @@
+import { describe, expect, it, vi } from "vitest";
+import { markPageAsLeft } from "../../core/page/page-left-check.ts";
+import { createTestWindowStore } from "../../core/testing.ts";
+import { restoreDocuments } from "../../kit/clinic/documents-slice.ts";
+import type { SavedBookingForm } from "../../scheduling/booking-draft.ts";
+import { fetchAvailabilities, setReservationNote } from "../../scheduling/store/index.ts";
+import { found } from "../../scheduling/testing.ts";
+import { book } from "./book.ts";
+import { type FoundAppointments, getBookingResult } from "./check-booking.ts";
+import { checkPendingBooking, leavePendingBooking } from "./insert-reservation.ts";
+import { saveOpenForm } from "./saved-booking.ts";
+import { showBookingSummary } from "./show-booking-summary.tsx";
+import {
+  createBookingKiv,
+  createRefusal,
+  createStoreWithSlots,
+  createSuccess,
+  installFakeTimers,
+  openSummary,
+  route,
+  slot,
+  waitForResponses,
+} from "./testing.ts";
+
+installFakeTimers();
+
+it.each<[string, FoundAppointments, boolean, boolean]>([
+  ["unknown", undefined, false, false],
+  // The refusal may belong to a second attempt, while the first one was successful.
+  ["unknown", undefined, true, true],
+  ["booked", [["412", { resid: "900" }]], true, true],
+  ["refused", [], true, true],
+  ["unseen", [], false, true],
+  ["missing", [], false, false],
+])(
+  "a booking is %s if the list of appointments contains %j",
+  (expectedResult, appointments, isRefused, isWithColleague) => {
+    expect(getBookingResult(appointments, isRefused, isWithColleague)).toBe(expectedResult);
+  },
+);
+
+describe("a booking without a response", () => {
+  const listedFields = { resid: "900", memberid: "5", is_pending: 0, start_date: "28/03/2026", startTime: "09:00" };
+  const bookedAppointment = { ...listedFields, activityid: "12", resourceid: "7" };
+  const createListResponse = (...found: object[]) => ({ result: "OK" as const, return: { results: found } });
+
+  it("opens the appointment if the list contains it", async () => {
+    const app = await openSummary();
+    app.replies["POST reservations"] = "lost";
+    app.replies["GET reservations"] = createListResponse(bookedAppointment);
+    await app.book();
+    expect(app.visits[0]?.slice(0, 2)).toEqual(["900", "5"]);
+    expect(app.getPostRequests()).toHaveLength(1);
+  });
+
+  it("names several found appointments, even if the user returns later", async () => {
+    const goToMyReservations = vi.fn();
+    const app = await openSummary({}, { goToMyReservations });
+    const requestFields = {
+      userid: "5",
+      activityid: "12",
+      resourceid: "7",
+      start_date: "28/03/2026",
+      startTime: "09:00",
+    };
+    const requests = { 412: requestFields, 413: { ...requestFields, startTime: "10:00" } };
+    app.KIV.permanentLocalStorage.set("bookings_without_answer", [{ ownerid: "5", id: "s1", requests }]);
+    app.replies["GET reservations"] = createListResponse(bookedAppointment, {
+      ...bookedAppointment,
+      resid: "901",
+      startTime: "10:00",
+    });
+    await app.returnToSummary();
+    await vi.waitFor(() => expect(goToMyReservations).toHaveBeenCalled());
+    expect(goToMyReservations.mock.calls).toMatchObject([
+      [
+        "5",
+        {
+          type: "success",
+          msg: expect.stringMatching(/^Kiv Bookings Found .*, 09:00; .*, 10:00\.$/),
+          ignoreTimeout: true,
+        },
+      ],
+    ]);
+  });
+
+  it("can be repeated only once it is certain that no appointment exists", async () => {
+    const app = await openSummary();
+    app.replies["POST reservations"] = "lost";
+    app.replies["GET reservations"] = "lost";
+    await app.book();
+    expect(app.step()).toBe("unknown");
+    expect(app.store.getState().loader).toBe(false);
+    await app.book();
+    expect(app.getPostRequests()).toHaveLength(1);
+
+    app.replies["GET reservations"] = createListResponse({ ...listedFields, activityid: "13", resourceid: "7" });
+    void app.store.dispatch(checkPendingBooking(app.KIV));
+    await waitForResponses();
+    expect(app.step()).toBe("form");
+    expect(app.alerts).toHaveLength(1);
+
+    // The lost request has arrived late after all, so this patient's own appointment blocks the slot.
+    app.replies["POST reservations"] = createRefusal("VELQUIN_RESERVATION_CONFLICT");
+    app.replies["GET reservations"] = createListResponse(bookedAppointment);
+    await app.book();
+    expect(app.visits[0]?.[0]).toBe("900");
+  });
+
+  it.each([
+    ["a visit at another time of the day", { startTime: "10:00" }],
+    ["a relative's visit at the same time", { memberid: "6" }],
+    ["a cancelled visit", { is_pending: 3 }],
+  ])("does not mistake %s for its appointment", async (_, otherFields) => {
+    const app = await openSummary();
+    app.replies["POST reservations"] = createRefusal("VELQUIN_RESERVATION_CONFLICT");
+    app.replies["GET reservations"] = createListResponse({ ...bookedAppointment, ...otherFields });
+    await app.book();
+    expect(app.step()).toBe("form");
+    expect(app.visits).toEqual([]);
+    expect(app.alerts).toMatchObject([{ msg: "Kiv Slot Already Taken" }]);
+  });
+
+  it("says that the slot may become free if an expired session still holds it", async () => {
+    let sessionid = "first";
+    const app = await openSummary({}, { getSessionid: () => sessionid });
+    await app.open();
+    sessionid = "second";
+    app.replies["POST reservations"] = createRefusal("VELQUIN_RESERVATION_CONFLICT");
+    app.replies["GET reservations"] = createListResponse();
+    await app.book();
+    expect(app.alerts).toMatchObject([{ msg: "Kiv Slot Still Held" }]);
+  });
+
+  it("finds its appointment if slots have 12-hour times", async () => {
+    const app = await openSummary();
+    app.KIV.AvailabilitiesApp.store = undefined;
+    const store = createStoreWithSlots(app, slot({ startTime: "02:00pm" }));
+    await app.open();
+    app.replies["POST reservations"] = "lost";
+    app.replies["GET reservations"] = createListResponse({ ...bookedAppointment, startTime: "14:00" });
+    void store.dispatch(book(app.KIV));
+    await waitForResponses();
+    expect(app.visits[0]?.[0]).toBe("900");
+  });
+
+  it("stays unknown for a doctor who has booked for a colleague", async () => {
+    const doctorMembers = { isAdminLoggedIn: () => true, isResourceLoggedIn: () => true };
+    const app = await openSummary({}, doctorMembers);
+    await app.open({ activityid: "12", userid: "6" });
+    app.replies["POST reservations"] = "lost";
+    app.replies["GET reservations"] = createListResponse();
+    await app.book();
+    expect([app.step(), app.alerts]).toEqual(["unknown", []]);
+    app.store.dispatch(leavePendingBooking(app.KIV));
+    expect(app.step()).toBe("form");
+
+    app.replies["POST reservations"] = createRefusal("VELQUIN_RESERVATION_CONFLICT");
+    await app.open({ activityid: "12", userid: "6" });
+    await app.book();
+    expect(app.alerts).toMatchObject([{ msg: "Kiv Slot Already Taken" }]);
+  });
+
+  it("keeps the patient's note until it is certain that nothing was booked", async () => {
+    const app = await openSummary();
+    app.store.dispatch(setReservationNote({ id: "412", text: "Allergic to penicillin" }));
+    app.replies["POST reservations"] = "lost";
+    app.replies["GET reservations"] = "lost";
+    await app.book();
+    app.store.dispatch(saveOpenForm(app.KIV));
+    app.replies["GET reservations"] = createListResponse();
+    const stateAfterReturn = (await app.returnToSummary()).getState();
+    expect([stateAfterReturn.bookingStep, stateAfterReturn.bookingData.summary?.["412"]?.data]).toEqual([
+      "form",
+      "Allergic to penicillin",
+    ]);
+  });
+
+  it("hides the loader if there is no connection", async () => {
+    const app = await openSummary();
+    app.replies["POST reservations"] = "lost";
+    app.replies["GET reservations"] = "lost";
+    await app.book();
+    expect(app.store.getState()).toMatchObject({ bookingStep: "unknown", loader: false });
+  });
+
+  it("is checked first after a reload", async () => {
+    const app = await openSummary();
+    app.replies["POST reservations"] = () => new Promise(() => {});
+    await app.book();
+    app.replies["GET availabilities"] = createListResponse();
+    app.replies["GET reservations"] = createListResponse(bookedAppointment);
+    await app.reload();
+    expect(app.visits[0]?.[0]).toBe("900");
+    expect(app.getPostRequests()).toHaveLength(1);
+  });
+
+  it("is checked first if another slot is chosen after a new search", async () => {
+    const app = await openSummary();
+    app.replies["POST reservations"] = "lost";
+    app.replies["GET reservations"] = "lost";
+    await app.book();
+    const next = await app.returnToSummary({ activityid: "13" }, "s2");
+    expect(next.getState()).toMatchObject({ bookingStep: "unknown", selectedAvailabilities: [{ startTime: "09:00" }] });
+
+    app.replies["GET reservations"] = createListResponse();
+    void next.dispatch(checkPendingBooking(app.KIV));
+    await waitForResponses();
+    expect(next.getState()).toMatchObject({
+      bookingStep: "form",
+      loader: false,
+      id: "s2",
+      selectedAvailabilities: [{ startTime: "10:00" }],
+    });
+
+    app.replies["POST reservations"] = "lost";
+    app.replies["GET reservations"] = "lost";
+    void next.dispatch(book(app.KIV));
+    await waitForResponses();
+    app.replies["GET reservations"] = createListResponse({
+      ...listedFields,
+      startTime: "10:00",
+      activityid: "12",
+      resourceid: "7",
+    });
+    await app.returnToSummary({ activityid: "13" }, "s1");
+    expect(app.visits[0]?.[0]).toBe("900");
+    expect(app.getPostRequests()).toHaveLength(2);
+  });
+});
+
+describe("a booking whose patient has left the page", () => {
+  const booked = { resid: "900", memberid: "5", activityid: "12", resourceid: "7", is_pending: 0 };
+  const bookedAppointment = { ...booked, start_date: "28/03/2026", startTime: "09:00" };
+
+  it("opens its late appointment instead of booking another slot", async () => {
+    const app = await openSummary();
+    app.replies["POST reservations"] = "lost";
+    app.replies["GET reservations"] = { result: "OK", return: { results: [] } };
+    await app.book();
+    expect([app.step(), app.alerts.length]).toEqual(["form", 1]);
+    app.replies["GET reservations"] = { result: "OK", return: { results: [bookedAppointment] } };
+    await app.returnToSummary({ activityid: "13" }, "s2");
+    expect(app.visits[0]?.[0]).toBe("900");
+    expect(app.getPostRequests()).toHaveLength(1);
+  });
+
+  it("opens its late appointment, even if staff have booked for another caller since", async () => {
+    const app = await openSummary({}, { isAdminLoggedIn: () => true });
+    const createCriteria = (userid: string) => ({ activityid: "12", userid });
+    await app.open(createCriteria("5"));
+    app.replies["POST reservations"] = "lost";
+    app.replies["GET reservations"] = { result: "OK", return: { results: [] } };
+    await app.book();
+    app.replies["POST reservations"] = createSuccess();
+    void (await app.returnToSummary(createCriteria("6"), "s2")).dispatch(book(app.KIV));
+    await waitForResponses();
+    app.replies["GET reservations"] = { result: "OK", return: { results: [bookedAppointment] } };
+    await app.returnToSummary(createCriteria("5"), "s1");
+    expect(app.visits.at(-1)?.slice(0, 2)).toEqual(["900", "5"]);
+    expect(app.getPostRequests().map(({ data }) => data.userid)).toEqual(["5", "6"]);
+  });
+
+  it("is checked first in another window of the same user, who is notified once", async () => {
+    const app = await openSummary();
+    app.store.dispatch(setReservationNote({ id: "412", text: "Allergic to penicillin" }));
+    app.replies["POST reservations"] = "lost";
+    app.replies["GET reservations"] = "lost";
+    await app.book();
+    expect(JSON.stringify(app.KIV.permanentLocalStorage.attributes)).not.toContain("penicillin");
+    app.KIV.localStorage = createTestWindowStore({}, "5");
+    app.replies["GET reservations"] = { result: "OK", return: { results: [bookedAppointment] } };
+    await app.returnToSummary({}, "s2");
+    expect(app.visits).toMatchObject([
+      ["900", expect.anything(), { msg: expect.stringMatching(/.+: Kiv Booking Found$/) }],
+    ]);
+    const next = await app.returnToSummary({}, "s2");
+    expect(next.getState()).toMatchObject({ bookingStep: "form", id: "s2" });
+    expect(app.getPostRequests()).toHaveLength(1);
+  });
+
+  it("is left to the window that is still sending it", async () => {
+    const app = await openSummary();
+    const { permanentLocalStorage: permanentStorage } = app.KIV;
+    const requestFields = {
+      userid: "6",
+      activityid: "12",
+      resourceid: "7",
+      start_date: "28/03/2026",
+      startTime: "09:00",
+    };
+    permanentStorage.set("bookings_without_answer", [{ ownerid: "5", id: "s9", requests: { 412: requestFields } }]);
+    app.replies["GET reservations"] = { result: "OK", return: { results: [{ ...bookedAppointment, memberid: "6" }] } };
+    const request = async (_name: string, _options: LockOptions, run: () => Promise<unknown>) => {
+      permanentStorage.unset("bookings_without_answer");
+      return run();
+    };
+    vi.stubGlobal("navigator", { onLine: true, locks: { request } });
+    const next = await app.returnToSummary({}, "s2");
+    expect([next.getState().bookingStep, app.visits]).toEqual(["form", []]);
+  });
+
+  it("is finished once the same slot was booked in another search, under another id", async () => {
+    const app = await openSummary();
+    app.replies["POST reservations"] = "lost";
+    app.replies["GET reservations"] = { result: "OK", return: { results: [] } };
+    await app.book();
+    app.KIV.AvailabilitiesApp.store = undefined;
+    const store = createStoreWithSlots(app, slot({ id: "s7" }), slot({ id: "s8", startTime: "11:00" }));
+    await app.open({}, "s7");
+    app.replies["POST reservations"] = createSuccess();
+    void store.dispatch(book(app.KIV));
+    await waitForResponses();
+    expect(app.visits).toHaveLength(1);
+    app.replies["GET reservations"] = { result: "OK", return: { results: [bookedAppointment] } };
+    app.KIV.AvailabilitiesApp.store = undefined;
+    const next = createStoreWithSlots(app, slot({ id: "s8", startTime: "11:00" }));
+    await app.open({}, "s8");
+    expect([app.visits.length, next.getState().bookingStep]).toEqual([1, "form"]);
+  });
+
+  it("lets staff book for the next caller in the same list", async () => {
+    const app = await openSummary({}, { isAdminLoggedIn: () => true });
+    await app.open({ activityid: "12", userid: "5" });
+    app.replies["POST reservations"] = () => new Promise(() => {});
+    await app.book();
+    markPageAsLeft();
+    await app.open({ activityid: "12", userid: "6" }, "s2");
+    const next = app.KIV.AvailabilitiesApp.store?.getState();
+    const expectedForm = { bookingStep: "form", loader: false, bookingData: { userid: "6" } };
+    expect(next).toMatchObject({ ...expectedForm, selectedAvailabilities: [{ startTime: "10:00" }] });
+    expect(app.step()).toBe("sending");
+  });
+
+  it("neither redirects the user nor blocks another user", async () => {
+    const app = await openSummary();
+    let respond = (_: ReturnType<typeof createSuccess>) => {};
+    app.replies["POST reservations"] = () =>
+      new Promise((resolve) => {
+        respond = resolve;
+      });
+    await app.book();
+    markPageAsLeft();
+    const { getLoggedUserId, localStorage } = app.KIV;
+    Object.assign(app.KIV, { getLoggedUserId: () => "77", localStorage: createTestWindowStore() });
+    const nextStore = await app.returnToSummary({}, "s2");
+    expect(nextStore.getState()).toMatchObject({ bookingStep: "form", loader: false, bookingData: { userid: "77" } });
+
+    Object.assign(app.KIV, { getLoggedUserId, localStorage });
+    respond(createSuccess());
+    await waitForResponses();
+    expect(app.visits).toEqual([]);
+    expect(app.alerts).toMatchObject([{ type: "success", msg: expect.stringContaining(": Booked") }]);
+  });
+});
+
+it.each([
+  ["before it is known that no answer comes", "POST reservations"],
+  ["while it is being looked for", "GET reservations"],
+])("a user who signs in %s is not notified about the previous user's booking", async (_, requestName) => {
+  const app = await openSummary();
+  let loseResponse = () => {};
+  app.replies["POST reservations"] = "lost";
+  app.replies["GET reservations"] = "lost";
+  app.replies[requestName] = () =>
+    new Promise((resolve) => {
+      loseResponse = () => resolve("lost");
+    });
+  await app.book();
+  markPageAsLeft();
+  const nextStorage = createTestWindowStore({}, "77");
+  Object.assign(app.KIV, { getLoggedUserId: () => "77", localStorage: nextStorage });
+  app.sent.length = 0;
+  app.alerts.length = 0;
+  loseResponse();
+  await vi.advanceTimersByTimeAsync(120_000);
+  expect([app.sent, app.alerts, nextStorage.get("changes") ?? []]).toEqual([[], [], []]);
+});
+
+describe("a booking with a file and without a response", () => {
+  const appointment = { resid: "900", memberid: "5", activityid: "12", resourceid: "7", startTime: "09:00" };
+  const listResponse = {
+    result: "OK" as const,
+    return: { results: [{ ...appointment, is_pending: 0, start_date: "28/03/2026" }] },
+  };
+  const loseBookingWithFile = async () => {
+    const uploadField = { enabled: 1, policy: 1, properties: { type: 4 } };
+    const app = createBookingKiv({ customsReservationConfigurations: { custom_1: uploadField } });
+    const store = createStoreWithSlots(app, slot({ res_custom_policy: ["custom_1"] }));
+    const openSlot = async (id: string) => {
+      void showBookingSummary(app.KIV, { id, isMultiple: false, querystring_obj: {} });
+      await waitForResponses();
+    };
+    await openSlot("s1");
+    const id = store.getState().bookingData.customFields?.["412"]?.custom_1?.id;
+    store.dispatch(restoreDocuments([{ downloadid: "1", token: "", id, filename: "a.pdf", content: "data:," }]));
+    app.replies["POST reservations/900/downloads"] = { result: "OK" };
+    app.replies["POST reservations"] = "lost";
+    app.replies["GET reservations"] = "lost";
+    void store.dispatch(book(app.KIV));
+    await waitForResponses();
+    const getUploads = () => app.sent.filter(({ method, path }) => method === "POST" && path.endsWith("/downloads"));
+    return { ...app, store, open: openSlot, uploads: getUploads };
+  };
+
+  it("uploads the file once, even after several checks", async () => {
+    const { KIV, store, replies, open, uploads, alerts } = await loseBookingWithFile();
+    for (let attempt = 0; attempt < 2; attempt += 1) {
+      void store.dispatch(checkPendingBooking(KIV));
+      await waitForResponses();
+    }
+    // A search that starts later checks the booking too.
+    KIV.AvailabilitiesApp.store = undefined;
+    await open("s2");
+    markPageAsLeft();
+    alerts.length = 0;
+    replies["GET reservations"] = listResponse;
+    window.dispatchEvent(new Event("online"));
+    await waitForResponses();
+    expect(uploads()).toMatchObject([{ data: { filename: "a.pdf" } }]);
+    expect(alerts).toMatchObject([{ type: "success" }]);
+  });
+
+  it("warns after a reload that the file is missing", async () => {
+    const app = await loseBookingWithFile();
+    app.KIV.localStorage.memory.unset("bookingPages");
+    app.KIV.AvailabilitiesApp.store = undefined;
+    app.replies["GET reservations"] = listResponse;
+    await app.open("s1");
+    expect(app.uploads()).toEqual([]);
+    const msg = "Kiv Booking Found KIV Summary Upload Document Error";
+    expect(app.visits).toMatchObject([["900", "5", { type: "warning", msg }]]);
+  });
+});
+
+describe("a booking that needs a step in the profile", () => {
+  const cardFields = { payment_method_required: 1, online_activityPrice: 0 } as const;
+  const openCardPage = async () => {
+    const app = await openSummary();
+    app.KIV.AvailabilitiesApp.store = undefined;
+    const store = createStoreWithSlots(app, slot(cardFields));
+    await app.open();
+    app.replies["POST reservations"] = createSuccess();
+    void store.dispatch(book(app.KIV));
+    await waitForResponses();
+    expect(app.visits[0]?.slice(0, 2)).toEqual(["profile", "profile/payment_method"]);
+    expect(app.getPostRequests()).toEqual([]);
+    return { ...app, store };
+  };
+
+  it("resumes automatically once a card is saved", async () => {
+    const app = await openCardPage();
+    app.fields.user_payment = { user_paymentid: 1 };
+    await app.returnToSummary();
+    expect(app.getPostRequests()).toHaveLength(1);
+    expect(app.visits[1]?.[0]).toBe("900");
+  });
+
+  it("shows the form and sends nothing if no card was saved", async () => {
+    const app = await openCardPage();
+    const store = await app.returnToSummary();
+    expect(app.getPostRequests()).toEqual([]);
+    expect(store.getState()).toMatchObject({ loader: false, bookingStep: "form" });
+    // The booking does not resume later either, after another visit to the profile.
+    app.fields.user_payment = { user_paymentid: 1 };
+    await app.returnToSummary();
+    expect(app.getPostRequests()).toEqual([]);
+  });
+
+  it("does not resume after a long time", async () => {
+    const app = await openCardPage();
+    app.fields.user_payment = { user_paymentid: 1 };
+    await vi.advanceTimersByTimeAsync(40 * 60_000);
+    const store = await app.returnToSummary();
+    expect(app.getPostRequests()).toEqual([]);
+    expect(store.getState()).toMatchObject({ loader: false, bookingStep: "form" });
+  });
+
+  it("resumes neither for another slot nor for another user", async () => {
+    const app = await openCardPage();
+    app.fields.user_payment = { user_paymentid: 1 };
+    app.replies["GET availabilities"] = { result: "OK", return: { results: { availabilities: [slot({ id: "s2" })] } } };
+    app.page.route = route("s2");
+    app.KIV.AvailabilitiesApp.store = undefined;
+    await app.open({}, "s2");
+    expect(app.getPostRequests()).toEqual([]);
+
+    const otherApp = await openCardPage();
+    otherApp.fields.user_payment = { user_paymentid: 1 };
+    otherApp.KIV.getLoggedUserId = () => "77";
+    const store = await otherApp.returnToSummary();
+    expect(otherApp.getPostRequests()).toEqual([]);
+    expect(store.getState().bookingData.userid).toBe("77");
+  });
+
+  it("keeps the chosen family member and the form's values", async () => {
+    const settings = { forceUserDataUpdateIfNewCompulsoryFieldsOrPrivacyNotGiven: 1 };
+    const app = await openSummary(settings, { getProfileFieldToUpdate: () => ["kivEmail"] });
+    await app.open({ activityid: "12", userid: "6" });
+    app.store.dispatch(setReservationNote({ id: "412", text: "Knee" }));
+    app.replies["GET users/6"] = { result: "OK", return: { memberid: "6" } };
+    await app.book();
+    expect(app.visits[0]?.slice(0, 2)).toEqual(["profile", "profile/complete/6"]);
+    const familyMemberCriteria = { activityid: "12", userid: "6" };
+    const returnStore = await app.returnToSummary(familyMemberCriteria);
+    expect(returnStore.getState().bookingData.summary?.["412"]?.data).toBe("Knee");
+    void returnStore.dispatch(book(app.KIV));
+    await waitForResponses();
+    app.KIV.localStorage.set("complete_profile_flow_proceed", true);
+    app.replies["POST reservations"] = createSuccess();
+    await app.returnToSummary(familyMemberCriteria);
+    expect(app.getPostRequests().map(({ data }) => data.userid)).toEqual(["6"]);
+    expect(app.visits.at(-1)?.slice(0, 2)).toEqual(["900", "6"]);
+  });
+
+  it("asks for its files again if they are lost", async () => {
+    const app = await openCardPage();
+    app.fields.user_payment = { user_paymentid: 1 };
+    const savedForm = app.KIV.localStorage.get("summaryBookingData");
+    app.KIV.localStorage.set("summaryBookingData", { ...(savedForm as SavedBookingForm), files: ["letter"] });
+    await app.returnToSummary();
+    expect(app.getPostRequests()).toEqual([]);
+    expect(app.alerts).toHaveLength(1);
+  });
+});
+
+describe("a chosen slot after a change of language", () => {
+  const createItalianResponse = (fields = {}) => found([slot({ activityTitle: "Visita", ...fields })]) as never;
+
+  it.each([
+    ["is named in the new one", createItalianResponse(), "Visita"],
+    ["stays when it is found no more", found([]) as never, "Visit"],
+    ["stays when another insurance would pay", createItalianResponse({ insuranceid: "2" }), "Visit"],
+  ])("%s", async (_, searchResponse, activityTitle) => {
+    const app = await openSummary();
+    const store = createStoreWithSlots(app, slot({ activityTitle: "Visit" }));
+    await store.dispatch(fetchAvailabilities(app.KIV));
+    await app.open();
+    app.replies["GET availabilities"] = searchResponse;
+    app.KIV.config.set({ lang: "it" });
+    const returnStore = await app.returnToSummary();
+    expect(returnStore.getState().selectedAvailabilities).toMatchObject([{ id: "s1", activityTitle }]);
+  });
+});

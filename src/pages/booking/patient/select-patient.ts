@@ -1,0 +1,162 @@
+import type { Kiv } from "../../../core/kiv.ts";
+import type { Id } from "../../../core/platform-data.ts";
+import { sharedConstants } from "../../../core/shared-constants.ts";
+import { restoreDocuments } from "../../../kit/clinic/documents-slice.ts";
+import { setPolicyUserId } from "../../../records/policies-state.ts";
+import { updateDraftCriteria } from "../../../scheduling/booking-draft.ts";
+import {
+  type AvailabilitiesState,
+  type BookingData,
+  type BookingField,
+  reloadForPatient,
+  type StoreAction,
+  setBookingData,
+  setBookingUserId,
+  setCustomFields,
+  setInsuranceCardNumber,
+  setPrescriptionCode,
+  setStoreQuery,
+} from "../../../scheduling/store/index.ts";
+import { getWebsiteRequestOfBooking } from "../../../staff/website-request.ts";
+import { empty, realEmpty } from "../../../utilities/emptiness.ts";
+import { getRouteWithPatient } from "../../../utilities/query.ts";
+import { prescriptionFieldNames } from "../additional/prescription-fields.tsx";
+import { buildBookingData } from "../booking-data.ts";
+import { revalidateCoupon } from "../coupon/coupon.ts";
+import { getBookingRequest } from "../requests.ts";
+import { getSearchedPrescription, isOtherPatientsPrescription } from "../rules.ts";
+
+const mapValues = <Value>(record: Record<string, Value>, getNewValue: (value: Value, name: string) => Value) =>
+  Object.fromEntries(Object.entries(record).map(([name, value]) => [name, getNewValue(value, name)]));
+
+/**
+ * Resets the form when staff change the patient, so that notes about one patient do not reach the next one's record.
+ */
+const resetFormForNextPatient =
+  (KIV: Kiv): StoreAction =>
+  (dispatch, getState) => {
+    const { bookingData, isMultiple, selectedAvailabilities } = getState();
+    const { userid = null, prescribedPatientId } = bookingData;
+    dispatch(
+      setBookingData({ ...buildBookingData(KIV, userid, selectedAvailabilities, isMultiple), prescribedPatientId }),
+    );
+    dispatch(restoreDocuments([]));
+  };
+
+/** Whether the form has values about the patient. */
+export function hasFormValues({ bookingData, uploadDocument }: AvailabilitiesState): boolean {
+  const { customFields = {}, summary = {} } = bookingData;
+  const fields = [
+    ...Object.values(customFields).flatMap((fieldsOfSlot) => Object.values(fieldsOfSlot)),
+    ...Object.values(summary),
+    ...prescriptionFieldNames.map((name) => bookingData[name]),
+  ];
+  return uploadDocument.documents.data.length > 0 || fields.some((field) => !realEmpty(field?.data));
+}
+
+/** Returns the fields that belong to one patient only: the insurance card and surveys. */
+function getPersonalFields({ insurance_card_number: card, customFields = {} }: BookingData) {
+  const surveys = Object.entries(customFields).flatMap(([id, fields]) =>
+    Object.entries(fields)
+      .filter(([, { type }]) => type === sharedConstants.CUSTOM_FIELD_SURVEY)
+      .map(([name, { data }]) => ({
+        key: `${id}/${name}`,
+        data,
+        fill: (surveyData: unknown) => setCustomFields({ id, name, data: surveyData ?? null }),
+      })),
+  );
+  const createFillCardAction = (number: unknown) => setInsuranceCardNumber(number ?? "");
+  return [...(card ? [{ key: "card", data: card.data, fill: createFillCardAction }] : []), ...surveys];
+}
+
+/**
+ * Saves the personal fields of `previousUserid` and restores those of the next patient. The other values stay only
+ * within a family.
+ */
+export const switchPersonalFields =
+  (KIV: Kiv, previousUserid: Id | null | undefined): StoreAction =>
+  (dispatch, getState) => {
+    if (KIV.isAdminLoggedIn() && !empty(previousUserid)) return void dispatch(resetFormForNextPatient(KIV));
+    const { bookingData } = getState();
+    const fields = getPersonalFields(bookingData);
+    const previousValues = Object.fromEntries(fields.map(({ key, data }) => [key, data]));
+    const valuesByUserid = {
+      ...bookingData.ofOthers,
+      ...(!empty(previousUserid) && { [String(previousUserid)]: previousValues }),
+    };
+    // If no patient was chosen before, the typed card number stays.
+    const savedValues =
+      valuesByUserid[String(bookingData.userid)] ?? (empty(previousUserid) && { card: previousValues.card });
+    for (const { key, fill } of fields) dispatch(fill(savedValues ? Reflect.get(savedValues, key) : undefined));
+    const state = getState();
+    dispatch(
+      setBookingData({ ...state.bookingData, ofOthers: valuesByUserid, isAnsweredBefore: hasFormValues(state) }),
+    );
+  };
+
+const isUnchanged = ({ data, prefilledValue, options }: BookingField): boolean =>
+  options.surveyid === undefined && (data === prefilledValue || (realEmpty(data) && realEmpty(prefilledValue)));
+
+/**
+ * Fills in the answers from the website request that this booking answers, and removes those of another one. Changed
+ * values stay.
+ */
+export const fillWebsiteRequestAnswers =
+  (KIV: Kiv): StoreAction<Promise<void>> =>
+  async (dispatch, getState) => {
+    const getRequestId = () => getWebsiteRequestOfBooking(KIV).booking_requestid;
+    const id = getRequestId();
+    const answers = id ? (await getBookingRequest(KIV, id).catch(() => undefined))?.return : {};
+    const { bookingData } = getState();
+    // Staff may have chosen another patient or request while the answers were loading.
+    if (!bookingData.customFields || getRequestId() !== id) return;
+    const fillField = (field: BookingField, name: string) =>
+      isUnchanged(field) && (answers || field.prefilledByRequest !== id)
+        ? {
+            ...field,
+            data: answers?.[name] ?? null,
+            prefilledValue: answers?.[name],
+            prefilledByRequest: answers && id,
+          }
+        : field;
+    const customFields = mapValues(bookingData.customFields, (fields) => mapValues(fields, fillField));
+    const wasFilledBefore = Object.values(customFields).some((fields) =>
+      Object.values(fields).some(({ prefilledByRequest }) => prefilledByRequest === id),
+    );
+    dispatch(setBookingData({ ...bookingData, customFields, isWebsiteRequestMissing: !answers && !wasFilledBefore }));
+  };
+
+/** Fills in the prescription code of the search, but only for the prescription's own patient. */
+export const fillPrescriptionCode =
+  (KIV: Kiv): StoreAction =>
+  (dispatch, getState) => {
+    const state = getState();
+    const { prescription_code: field } = state.bookingData;
+    const { prescription_code: searchedCode } = getSearchedPrescription(KIV, state.selectedAvailabilities);
+    if (!field || !searchedCode) return;
+    if (!isOtherPatientsPrescription(KIV, state)) dispatch(setPrescriptionCode(field.data || searchedCode));
+    else if (field.data === searchedCode) dispatch(setPrescriptionCode(""));
+  };
+
+/** Changes the patient of the booking. `restoreDraft` restores what staff have typed about that patient before. */
+export const selectPatient =
+  (KIV: Kiv, userid: Id | null, restoreDraft?: StoreAction): StoreAction =>
+  (dispatch, getState) => {
+    const { bookingData, querystring } = getState();
+    const isOtherPatient = String(bookingData.userid ?? "") !== String(userid ?? "");
+    dispatch(setBookingUserId(userid));
+    dispatch(setPolicyUserId(userid));
+    if (isOtherPatient) {
+      dispatch(switchPersonalFields(KIV, bookingData.userid));
+      if (restoreDraft) dispatch(restoreDraft);
+      dispatch(fillPrescriptionCode(KIV));
+      dispatch(revalidateCoupon(KIV));
+    }
+    updateDraftCriteria(KIV, { type: "give", question: "patient", fields: { userid } });
+    KIV.AvailabilitiesApp.searchObject?.set({ userid: userid ?? "" });
+    dispatch(setStoreQuery({ ...querystring, userid: userid ?? "" }));
+    dispatch(reloadForPatient(KIV, true));
+    const route = KIV.getCurrentRoute();
+    if (isOtherPatient && route)
+      KIV.navigate(getRouteWithPatient(route, userid), { trigger: false, replace: true }, true);
+  };

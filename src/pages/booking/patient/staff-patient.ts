@@ -1,0 +1,73 @@
+import type { Kiv } from "../../../core/kiv.ts";
+import type { Id } from "../../../core/platform-data.ts";
+import { restoreDocuments } from "../../../kit/clinic/documents-slice.ts";
+import { type StoreAction, setBookingData } from "../../../scheduling/store/index.ts";
+import { runWithLoadingMask } from "../../../shell/run-with-loading-mask.ts";
+import { getWebsiteRequestOfBooking } from "../../../staff/website-request.ts";
+import { empty, realEmpty } from "../../../utilities/emptiness.ts";
+import { getFormDraftKey, restoreFormValues, saveSummaryBookingData, takeSavedForm } from "../saved-booking.ts";
+import { getStaffPrescriptionPatient, savePrescriptionPatient } from "./initial-patient.ts";
+import { fillWebsiteRequestAnswers, hasFormValues, selectPatient } from "./select-patient.ts";
+
+/** Lets staff choose among all patients. Each patient keeps the texts that staff have typed about them. */
+
+/** Assigns the prescription to the first patient whom staff choose. Staff can change that later. */
+const savePrescriptionUse =
+  (KIV: Kiv, userid: Id | null): StoreAction =>
+  (dispatch, getState) => {
+    const { bookingData, selectedAvailabilities } = getState();
+    const prescribedid = getStaffPrescriptionPatient(KIV, selectedAvailabilities, userid);
+    if (prescribedid !== bookingData.prescribedPatientId)
+      dispatch(setBookingData({ ...bookingData, prescribedPatientId: prescribedid }));
+  };
+
+export const bookWithPrescription =
+  (KIV: Kiv): StoreAction =>
+  (dispatch, getState) => {
+    const { bookingData, selectedAvailabilities } = getState();
+    const prescribedid = savePrescriptionPatient(KIV, selectedAvailabilities, bookingData.userid ?? "");
+    dispatch(setBookingData({ ...bookingData, prescribedPatientId: prescribedid }));
+  };
+
+/** Saves the form before staff choose another patient. */
+const saveFormOfPatient =
+  (KIV: Kiv): StoreAction =>
+  (dispatch, getState) => {
+    const { bookingData, selectedAvailabilities } = getState();
+    if (getFormDraftKey(KIV, bookingData.userid, selectedAvailabilities)) dispatch(saveSummaryBookingData(KIV));
+  };
+
+/** Restores the form if staff choose a patient again. */
+const restoreFormOfPatient =
+  (KIV: Kiv): StoreAction =>
+  (dispatch, getState) => {
+    const { id, bookingData, selectedAvailabilities, uploadDocument } = getState();
+    const savedForm = takeSavedForm(KIV, id ?? "", selectedAvailabilities, bookingData.userid ?? null);
+    if (!savedForm) return;
+    dispatch(setBookingData(restoreFormValues(bookingData, savedForm.bookingData)));
+    dispatch(restoreDocuments([...savedForm.documents, ...uploadDocument.documents.data]));
+  };
+
+/** Covers the page until the answers of the website request are loaded, so that staff do not book without them. */
+export const fillRequestAnswers =
+  (KIV: Kiv): StoreAction<Promise<void>> =>
+  (dispatch) => {
+    const fillAnswers = () => dispatch(fillWebsiteRequestAnswers(KIV));
+    return getWebsiteRequestOfBooking(KIV).booking_requestid ? runWithLoadingMask(KIV, fillAnswers) : fillAnswers();
+  };
+
+/** Saves the previous patient's form first, because changing the patient clears it. */
+export const selectStaffPatient =
+  (KIV: Kiv, userid: Id | null): StoreAction =>
+  (dispatch, getState) => {
+    if (String(getState().bookingData.userid ?? "") !== String(userid ?? "")) dispatch(saveFormOfPatient(KIV));
+    const restoreDraft: StoreAction = () => {
+      const state = getState();
+      // New texts are not replaced by older ones from storage.
+      const isFormEmpty = !hasFormValues(state) && realEmpty(state.bookingData.insurance_card_number?.data);
+      if (isFormEmpty) dispatch(restoreFormOfPatient(KIV));
+      dispatch(savePrescriptionUse(KIV, userid));
+      if (!empty(userid)) void dispatch(fillRequestAnswers(KIV));
+    };
+    dispatch(selectPatient(KIV, userid, restoreDraft));
+  };

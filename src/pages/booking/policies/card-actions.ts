@@ -1,0 +1,180 @@
+import { toEuropeanDate } from "../../../core/formats/date-helpers.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import { type ChangeKind, type ChangeResult, submitChange } from "../../../core/page/change-tracker.ts";
+import type { PendingChange } from "../../../core/page/pending-changes.ts";
+import type { RequestContext } from "../../../core/page/request-context.ts";
+import { type PolicySubscription, sortByInsurer } from "../../../records/insurance-card.ts";
+import {
+  POLICY_VIEW_INFO_ADD,
+  POLICY_VIEW_LIST,
+  setError,
+  setFieldError,
+  setInnerLoader,
+  setSelected,
+  setShowDeletePolicyConfirm,
+  setShowDialog,
+  setUserPolicies,
+} from "../../../records/policies-state.ts";
+import { handleAppWideError } from "../../../shell/response-errors.ts";
+import { t } from "../../../translations/translator.ts";
+import { getMarkupText } from "../../../utilities/text.ts";
+import { getCardRules, isCurrentUser, isFromSummary, type PolicyAction, setPolicyViewType } from "./actions.ts";
+import { cardPhotosChange, newCardChange, removedCardChange } from "./card-changes.ts";
+import { deleteCardDraft } from "./draft.ts";
+import {
+  deletePolicySubscription,
+  fetchStoredCards,
+  postPolicySubscription,
+  putPolicySubscriptionImages,
+} from "./requests.ts";
+
+/** Shows the list with the added or completed card. In a booking, also selects that card and closes the dialog. */
+const selectFinishedCard =
+  (KIV: Kiv, policy: PolicySubscription): PolicyAction =>
+  (dispatch, getState) => {
+    const { policies } = getState();
+    const otherPolicies = policies.userPolicies.filter(
+      (userPolicy) => String(userPolicy.policy_subscriptionid) !== String(policy.policy_subscriptionid),
+    );
+    dispatch(setUserPolicies(sortByInsurer([...otherPolicies, policy])));
+    dispatch(deleteCardDraft(KIV));
+    if (isFromSummary(policies)) {
+      if (policies.availabilitySelected.insuranceid === policy.insuranceid) dispatch(setSelected(policy));
+      dispatch(setShowDialog(false));
+    }
+    dispatch(setPolicyViewType(KIV, POLICY_VIEW_LIST));
+  };
+
+interface CardChange<Data extends object> extends Pick<PendingChange<Data>, "subject" | "subjectName" | "data"> {
+  send(requestContext: RequestContext, currentRecord?: PolicySubscription): Promise<ChangeResult["response"]>;
+  /** Updates the dialog after the change has succeeded. */
+  onMade(result: ChangeResult<PolicySubscription>): void;
+}
+
+/**
+ * Submits a change of the cards. Shows its result in the dialog, or as an alert on the page if the dialog was closed or
+ * shows another patient.
+ */
+const change =
+  <Data extends object>(
+    KIV: Kiv,
+    kind: ChangeKind<Data, PolicySubscription>,
+    { onMade, ...cardChange }: CardChange<Data>,
+  ): PolicyAction<Promise<ChangeResult<PolicySubscription>>> =>
+  async (dispatch, getState) => {
+    const { userid } = getState().policies;
+    const isShown = () => isCurrentUser(getState, userid);
+    dispatch(setError(null));
+    dispatch(setInnerLoader(true));
+    const result = await submitChange(KIV, kind, {
+      ...cardChange,
+      isShown,
+      async send(requestContext, currentRecord) {
+        const response = await cardChange.send(requestContext, currentRecord);
+        if (handleAppWideError(KIV, response)) return undefined;
+        // Removes the text of an exception, which is not meant for users.
+        return response?.result === "EXCEPTION" ? { ...response, msg: "" } : response;
+      },
+      show(result, alert, requestContext) {
+        const { showDialog } = getState().policies;
+        if (result.state === "made") onMade(result);
+        else if (showDialog) {
+          const type = result.state === "refused" ? "danger" : "warning";
+          dispatch(setError({ type, text: getMarkupText(alert.msg ?? "") }));
+        }
+        if (!showDialog) requestContext.notify(alert);
+      },
+    });
+    if (isShown()) dispatch(setInnerLoader(false));
+    // Shows an error in the dialog too, because the dialog covers the page's alert.
+    if (isShown() && result.state === "refused" && !result.msg) dispatch(setError({ text: t("Something Went Wrong") }));
+    return result;
+  };
+
+export const addPolicy =
+  (KIV: Kiv): PolicyAction<Promise<void>> =>
+  async (dispatch, getState) => {
+    const { policies } = getState();
+    const { addPolicyFields: fields, userid } = policies;
+    const { charsLimit, value: number } = fields.number;
+    const insurer = fields.name.value;
+    if (!insurer) return;
+    if (charsLimit && number.length !== charsLimit) {
+      dispatch(setFieldError("number", true));
+      return;
+    }
+    const [front, rear] = fields.photo.disabled ? [null, null] : fields.photo.value;
+    const record = {
+      userid,
+      insuranceid: insurer.value,
+      insurance_title: insurer.label,
+      holder: fields.holder.value,
+      number,
+      expiration: toEuropeanDate(KIV, fields.expiration.value),
+      front_img_content: front,
+      rear_img_content: rear,
+    };
+    const card = { ...record, ...getCardRules(policies), expiration: fields.expiration.value };
+    const { state, response } = await dispatch(
+      change(KIV, newCardChange, {
+        subject: `insurance-card:${userid}:${insurer.value}`,
+        subjectName: insurer.label,
+        data: { userid, insuranceid: insurer.value, number },
+        send: async (requestContext, currentRecord) =>
+          currentRecord?.number === number
+            ? { result: "OK", return: currentRecord.policy_subscriptionid }
+            : postPolicySubscription(KIV, record, requestContext),
+        onMade: ({ response, currentRecord = { ...card, policy_subscriptionid: String(response?.return) } }) =>
+          dispatch(selectFinishedCard(KIV, currentRecord)),
+      }),
+    );
+    if (state !== "refused" || !response) return;
+    // Fetches the cards again. The refused card may exist already, and can then be selected.
+    const storedPolicies = await fetchStoredCards(KIV, userid);
+    if (storedPolicies && isCurrentUser(getState, userid)) dispatch(setUserPolicies(sortByInsurer(storedPolicies)));
+  };
+
+/** Adds photos to a saved card. */
+export const updateUserPolicy =
+  (KIV: Kiv): PolicyAction<Promise<void>> =>
+  async (dispatch, getState) => {
+    const { policyView, addPolicyFields, userid, userPolicies } = getState().policies;
+    const policy = userPolicies.find((userPolicy) => userPolicy.policy_subscriptionid === policyView.updateId);
+    if (!policy) return;
+    const [front_img_content, rear_img_content] = addPolicyFields.photo.value;
+    const images = { front_img_content, rear_img_content };
+    const id = policy.policy_subscriptionid;
+    await dispatch(
+      change(KIV, cardPhotosChange, {
+        subject: `insurance-card:${id}`,
+        subjectName: policy.insurance_title,
+        data: { userid, id },
+        send: (requestContext) => putPolicySubscriptionImages(KIV, images, id, requestContext),
+        onMade: () => dispatch(selectFinishedCard(KIV, { ...policy, ...images })),
+      }),
+    );
+  };
+
+export const deletePolicy =
+  (KIV: Kiv): PolicyAction<Promise<void>> =>
+  async (dispatch, getState) => {
+    const { showDeletePolicyConfirm, userid, userPolicies } = getState().policies;
+    const id = showDeletePolicyConfirm.toDeleteId;
+    if (id === null) return;
+    await dispatch(
+      change(KIV, removedCardChange, {
+        subject: `insurance-card:${id}`,
+        subjectName: userPolicies.find((userPolicy) => userPolicy.policy_subscriptionid === id)?.insurance_title ?? "",
+        data: { userid, id },
+        send: (requestContext) => deletePolicySubscription(KIV, id, requestContext),
+        onMade() {
+          const { selected, userPolicies } = getState().policies;
+          const remainingPolicies = userPolicies.filter((userPolicy) => userPolicy.policy_subscriptionid !== id);
+          if (selected?.policy_subscriptionid === id) dispatch(setSelected(null));
+          dispatch(setUserPolicies(remainingPolicies));
+          dispatch(setPolicyViewType(KIV, remainingPolicies.length ? POLICY_VIEW_LIST : POLICY_VIEW_INFO_ADD));
+        },
+      }),
+    );
+    if (isCurrentUser(getState, userid)) dispatch(setShowDeletePolicyConfirm(false));
+  };

@@ -1,0 +1,428 @@
+import type { Kiv } from "../../core/kiv.ts";
+import type { PageRoute } from "../../core/navigation/page-route.ts";
+import { returnsToSlots } from "../../core/navigation/return-route.ts";
+import type { Id } from "../../core/platform-data.ts";
+import type { UploadedDocument } from "../../kit/clinic/documents-slice.ts";
+import { addBirthdayForStaff } from "../../records/user-fields.ts";
+import { getAreaConfiguration } from "../../scheduling/area-configuration.ts";
+import {
+  deleteBookingDraft,
+  getBookingDraft,
+  type SavedBookingForm,
+  updateBookingDraft,
+  updateDraftCriteria,
+} from "../../scheduling/booking-draft.ts";
+import { type Availability, convertToPortalTerms, getBookingFields } from "../../scheduling/slot.ts";
+import { deleteStaffDraft, findStaffDraft, getStaffDraftKey, saveStaffDraft } from "../../scheduling/staff-drafts.ts";
+import {
+  type AvailabilitiesState,
+  type BookingData,
+  type BookingField,
+  findChosenSlot,
+  type StoreAction,
+  saveBookingHandOff,
+} from "../../scheduling/store/index.ts";
+import { changePageFromList } from "../../shell/list-position.ts";
+import {
+  deleteAnsweredWebsiteRequest,
+  getWebsiteRequestKey,
+  isSameWebsiteRequest,
+  WEBSITE_REQUEST_ID_NAMES,
+} from "../../staff/website-request.ts";
+import { empty } from "../../utilities/emptiness.ts";
+import { formatNestedQuery } from "../../utilities/nested-query.ts";
+import { encodeQuery } from "../../utilities/query.ts";
+import { omitKeys, pickKeys } from "../../utilities/record-keys.ts";
+import { hasFormValues } from "./patient/select-patient.ts";
+import type { ReservationRequest } from "./requests.ts";
+import { canUseCoupon } from "./rules.ts";
+
+/** The summary of the time that is being booked, also once another page has been opened. */
+function summaryRoute(KIV: Kiv, { id, querystring }: AvailabilitiesState): string {
+  const route = KIV.getCurrentRoute() ?? "";
+  if (route.endsWith(`/summary/${id}`)) return route;
+  return `availabilities/query/${encodeQuery(formatNestedQuery(querystring))}/summary/${id}`;
+}
+
+/**
+ * Saves the booking form while the user visits another page. Its values can be restored in any form for the same
+ * services.
+ */
+
+/** A booking that was sent and whose result is not known yet. */
+export interface PendingBooking {
+  ownerid?: Id | undefined;
+  /** In milliseconds. */
+  sentAt?: number;
+  /** Id of the slot or solution. */
+  id: Id | null;
+  /** Whether a check of the appointments has not found this booking. */
+  isMissing?: boolean;
+  /**
+   * Whether the patient knows that the booking succeeded. The appointment then opens only if the user returns to the
+   * same slot.
+   */
+  isNotified?: boolean;
+  /** The patient's name, if staff have searched for the patient. */
+  whom?: string | undefined;
+  /** Whether files have to be uploaded once the appointment exists. */
+  hasFiles?: boolean;
+  /** Patient, service, time and website request, but no texts that the patient has typed. */
+  requests: Record<string, ReservationRequest>;
+}
+
+export interface LastBooking {
+  id: Id | null;
+  resids: Id[];
+  /** The patient's id. */
+  userid?: Id | null | undefined;
+  /** The patient's name, if staff have searched for the patient. */
+  whom?: string | undefined;
+}
+
+const REQUESTS_STORAGE_KEY = "complete_profile_flow_params_to_add_reservation";
+const RESUME_STORAGE_KEY = "complete_profile_flow_proceed";
+const PENDING_BOOKINGS_STORAGE_KEY = "bookings_without_answer";
+const LAST_BOOKING_STORAGE_KEY = "last_availability_booked";
+
+/** The data that decide which questions the clinic asks. */
+const getFormScope = (
+  slots: readonly Availability[],
+): Pick<SavedBookingForm, "activityids" | "insuranceid" | "locations"> => ({
+  activityids: slots.map(({ activityid }) => String(activityid)),
+  insuranceid: slots[0]?.insuranceid,
+  locations: slots.map((slot) => pickKeys(slot, ["areaid", "member_name"])),
+});
+
+/**
+ * Returns the locations' questions as text for comparison. Locations may use the same field name for different
+ * questions.
+ */
+const getQuestionsText = (KIV: Kiv, places: SavedBookingForm["locations"]): string =>
+  JSON.stringify(
+    places.map(({ areaid, member_name }) =>
+      getAreaConfiguration(KIV, "customsReservationConfigurations", areaid, member_name),
+    ),
+  );
+
+export const getFormDraftKey = (KIV: Kiv, patient: unknown, slots: readonly Availability[]) =>
+  getStaffDraftKey(KIV, "booking", patient, getFormScope(slots).activityids);
+
+export const saveSummaryBookingData =
+  (KIV: Kiv): StoreAction =>
+  (_, getState) => {
+    const state = getState();
+    const { id, bookingData, bookingMode, uploadDocument, selectedAvailabilities: slots } = state;
+    // A coupon that these slots do not accept is saved for a slot that does.
+    const isCouponUnusable = !canUseCoupon(KIV, state.isMultiple, slots);
+    const isCouponSaved = isCouponUnusable || state.previousAvailability || state.coupon.isLoading;
+    const coupon = (isCouponSaved && state.coupon.code) || undefined;
+    const bookingFiles = uploadDocument.documents.data;
+    const files = bookingFiles.map((file) => file.id);
+    const call = KIV.localStorage.get("call");
+    const work = hasFormValues(state)
+      ? ({ kind: "booking", route: summaryRoute(KIV, state), call } as const)
+      : undefined;
+    const form: SavedBookingForm = { id, bookingData, bookingMode, coupon, files, work, ...getFormScope(slots) };
+    const name = getFormDraftKey(KIV, bookingData.userid, slots);
+    if (name) return saveStaffDraft(KIV, name, form, bookingFiles);
+    updateBookingDraft(KIV, { form });
+    KIV.localStorage.memory.set({ bookingFiles });
+  };
+
+/** Saves the form when the user goes back to the slots, or leaves a booking whose result is unknown. */
+export const saveOpenForm =
+  (KIV: Kiv): StoreAction =>
+  (dispatch, getState) => {
+    const { bookingStep, selectedAvailabilities } = getState();
+    const hasForm = ["form", "unknown"].includes(bookingStep) && selectedAvailabilities.length > 0;
+    if (hasForm && KIV.isLoggedIn()) dispatch(saveSummaryBookingData(KIV));
+  };
+
+/** Saves the form and the search before the page reloads or the user signs in again. */
+export const saveBooking =
+  (KIV: Kiv): StoreAction =>
+  (dispatch) => {
+    dispatch(saveSummaryBookingData(KIV));
+    dispatch(saveBookingHandOff(KIV));
+  };
+
+/** Opens a profile page that leads back to this summary. */
+export const openProfileFromBooking =
+  (KIV: Kiv, route: string): StoreAction =>
+  (dispatch) => {
+    dispatch(saveSummaryBookingData(KIV));
+    dispatch(saveBookingHandOff(KIV));
+    const anchor = { page: "availabilities", route: KIV.getCurrentRoute() };
+    void changePageFromList(KIV, "profile", route, { anchor });
+  };
+
+export interface InterruptedBooking {
+  page_route?: Partial<PageRoute>;
+  data?: Record<string, ReservationRequest>;
+  /** When the patient pressed the book button, in milliseconds. */
+  clickedAt?: number;
+}
+
+/** After this time, patients no longer expect that an interrupted booking resumes automatically. */
+const RESUME_MAX_AGE_MS = 30 * 60_000;
+
+/** Saves the requests of a booking that resumes once the patient has completed the profile. */
+export function saveRequestsToResume(KIV: Kiv, data: Record<string, ReservationRequest>): void {
+  const page_route = { page: "availabilities", route: KIV.getCurrentRoute() };
+  KIV.localStorage.set(REQUESTS_STORAGE_KEY, { page_route, data, clickedAt: Date.now() });
+}
+
+export const allowResumeOnReturn = (KIV: Kiv): void => void KIV.localStorage.set(RESUME_STORAGE_KEY, true);
+
+type SavedForm = SavedBookingForm & { documents: UploadedDocument[] };
+
+/**
+ * Whether a saved form belongs to another patient, who must not get its texts. A family member who was just added for
+ * this booking may get them. If staff have typed notes before choosing a patient, the notes only fit the same slot.
+ */
+function isFormOfOtherPatient(KIV: Kiv, savedForm: SavedBookingForm, id: Id, userid: Id | null): boolean {
+  if (returnsToSlots(KIV)) return false;
+  const previousUserid = savedForm.bookingData.userid;
+  if (!empty(previousUserid)) return String(previousUserid) !== String(userid);
+  return KIV.isAdminLoggedIn() && (!empty(userid) || String(savedForm.id) !== String(id));
+}
+
+/**
+ * Returns and deletes the saved form for the same services and patient. Leaves out values that do not fit these slots,
+ * and files that are gone.
+ */
+export function takeSavedForm(
+  KIV: Kiv,
+  id: Id,
+  slots: readonly Availability[],
+  userid: Id | null,
+): SavedForm | undefined {
+  const name = getFormDraftKey(KIV, userid, slots);
+  const staffDraft = findStaffDraft<SavedBookingForm>(KIV, name);
+  deleteStaffDraft(KIV, name);
+  const savedForm = staffDraft?.form ?? getBookingDraft(KIV, "form");
+  updateBookingDraft(KIV, { form: undefined });
+  const savedFiles = staffDraft?.files ?? KIV.localStorage.memory.take("bookingFiles") ?? [];
+  const { activityids, insuranceid, locations } = getFormScope(slots);
+  if (
+    !savedForm ||
+    isFormOfOtherPatient(KIV, savedForm, id, userid) ||
+    String(savedForm.activityids) !== String(activityids)
+  )
+    return undefined;
+  const hasSameQuestions = getQuestionsText(KIV, savedForm.locations) === getQuestionsText(KIV, locations);
+  const hasSameInsurance = String(savedForm.insuranceid) === String(insuranceid);
+  // The consent to one clinic's terms does not cover another clinic of the portal.
+  const hasSameLocations = JSON.stringify(savedForm.locations) === JSON.stringify(locations);
+  const bookingData = omitKeys(savedForm.bookingData, [
+    ...(hasSameQuestions ? [] : (["customFields", "ofOthers"] as const)),
+    ...(hasSameInsurance ? [] : (["insurance_card_number", "ofOthers"] as const)),
+    ...(hasSameLocations ? [] : (["privacy"] as const)),
+  ]);
+  const files = hasSameQuestions ? savedForm.files : [];
+  return { ...savedForm, bookingData, files, documents: savedFiles.filter((file) => files.includes(file.id)) };
+}
+
+const isField = (field: unknown): field is BookingField =>
+  typeof field === "object" && field !== null && "data" in field;
+
+/** Returns the choice at the same position, because another language has other texts for the same choices. */
+function translateChoice({ options: { choices = [] } }: BookingField, { data, options }: BookingField): unknown {
+  return choices[options.choices?.indexOf(String(data)) ?? -1] ?? data;
+}
+
+/**
+ * Restores a field's previous value. Values from the profile are not restored, because the profile may have changed.
+ */
+function restoreValue(field: BookingField, previousField: BookingField): BookingField {
+  // Keeps the field's id, because its files refer to that id.
+  const { data, prefilledValue, prefilledByRequest, id } = previousField;
+  const isFromProfile = data === prefilledValue && !prefilledByRequest;
+  return {
+    ...field,
+    id,
+    ...(!isFromProfile && { data: translateChoice(field, previousField), prefilledValue, prefilledByRequest }),
+  };
+}
+
+function restoreFieldValues<Fields extends object>(newFields: Fields, previousFields: object): Fields {
+  const entries = Object.entries(newFields).map(([name, field]) => {
+    const previousField: unknown = Reflect.get(previousFields, name);
+    if (isField(field)) return [name, isField(previousField) ? restoreValue(field, previousField) : field];
+    const isGroup = [field, previousField].every((value) => typeof value === "object" && value !== null);
+    return [name, isGroup ? restoreFieldValues(field, previousField as object) : field];
+  });
+  return Object.fromEntries(entries) as Fields;
+}
+
+/** Returns `newFields` with the previous values of the same fields. */
+export const restoreFormValues = (newFields: BookingData, previousFields: BookingData = {}): BookingData => ({
+  ...restoreFieldValues(newFields, previousFields),
+  ...pickKeys(previousFields, ["isAnsweredBefore", "ofOthers"]),
+});
+
+/** Returns the requests of an interrupted booking if it may resume now. Deletes them in any case. */
+export function takeRequestsToResume(KIV: Kiv, id: Id): Record<string, ReservationRequest> | undefined {
+  const canResume = KIV.localStorage.take(RESUME_STORAGE_KEY);
+  const savedBooking = KIV.localStorage.take(REQUESTS_STORAGE_KEY);
+  const isThisPage = savedBooking?.page_route?.route?.endsWith(`/summary/${id}`) ?? false;
+  const isRecent = Date.now() - (savedBooking?.clickedAt ?? 0) < RESUME_MAX_AGE_MS;
+  return canResume && isThisPage && isRecent ? savedBooking?.data : undefined;
+}
+
+type SentRequests = Pick<AvailabilitiesState, "id" | "requests">;
+
+export const getRequestedPatientId = ({ requests }: Pick<SentRequests, "requests">) =>
+  Object.values(requests ?? {})[0]?.userid;
+
+const getPendingBookingKey = (sent: SentRequests): string => `${getRequestedPatientId(sent)}/${sent.id}`;
+
+/** Returns the patient's name as staff have found it. After a reload, the name comes from the pending booking. */
+export function getSearchedPatientName(
+  KIV: Kiv,
+  { searchPatient, ...sent }: Pick<AvailabilitiesState, "id" | "requests" | "searchPatient">,
+): string | undefined {
+  const { selectedUser } = searchPatient;
+  if (selectedUser) return addBirthdayForStaff(KIV, selectedUser.firstRow, selectedUser.raw.birthday);
+  return getPendingBookings(KIV).find(
+    (pendingBooking) => getPendingBookingKey(pendingBooking) === getPendingBookingKey(sent),
+  )?.whom;
+}
+
+function createPendingBooking(KIV: Kiv, booking: AvailabilitiesState): PendingBooking {
+  const { id, requests, uploadDocument, selectedAvailabilities: slots } = booking;
+  const patientName = getSearchedPatientName(KIV, booking);
+  const requestEntries = Object.entries(requests ?? {}).map(([slotId, request]) => {
+    const slot = slots.find((slot) => slot.client_availabilityid === slotId);
+    return [
+      slotId,
+      { ...(slot && getBookingFields(slot)), ...pickKeys(request, ["userid", ...WEBSITE_REQUEST_ID_NAMES]) },
+    ];
+  });
+  return {
+    id,
+    requests: Object.fromEntries(requestEntries),
+    whom: patientName,
+    hasFiles: uploadDocument.documents.data.length > 0,
+  };
+}
+
+/** After a day the platform no longer carries out old requests, so the list of appointments is complete. */
+const PENDING_BOOKING_MAX_AGE_MS = 24 * 3_600_000;
+
+const getAllPendingBookings = (KIV: Kiv): PendingBooking[] =>
+  (KIV.permanentLocalStorage.get(PENDING_BOOKINGS_STORAGE_KEY) ?? []).filter(
+    ({ sentAt = Date.now() }) => Date.now() - sentAt < PENDING_BOOKING_MAX_AGE_MS,
+  );
+
+/** Returns the signed-in user's pending bookings from all windows. */
+export const getPendingBookings = (KIV: Kiv): PendingBooking[] =>
+  getAllPendingBookings(KIV).filter(
+    (pendingBooking) => String(pendingBooking.ownerid) === String(KIV.getLoggedUserId()),
+  );
+
+/** Returns the saved pending booking, or creates one from the current state. */
+export const getPendingBooking = (KIV: Kiv, booking: AvailabilitiesState): PendingBooking =>
+  getPendingBookings(KIV).find(
+    (pendingBooking) => getPendingBookingKey(pendingBooking) === getPendingBookingKey(booking),
+  ) ?? createPendingBooking(KIV, booking);
+
+/** Returns the state of the page that sent the booking, unless the page was reloaded since. */
+export const getSentBookingState = (KIV: Kiv, sent: SentRequests): AvailabilitiesState | undefined =>
+  KIV.localStorage.memory.get("bookingPages")?.[getPendingBookingKey(sent)];
+
+/**
+ * Whether `sent` contains all these requests. Compares service, patient and time, because ids differ between searches
+ * and insurances.
+ */
+function areRequestsPartOf(KIV: Kiv, requested: Pick<SentRequests, "requests">, sent: SentRequests): boolean {
+  const getAppointmentKeys = ({ requests }: Pick<SentRequests, "requests">) =>
+    Object.values(requests ?? {}).map((request) =>
+      [request.userid, convertToPortalTerms(KIV, request).activityid, request.start_date, request.startTime].join(),
+    );
+  return getAppointmentKeys(requested).every((appointmentKey) => getAppointmentKeys(sent).includes(appointmentKey));
+}
+
+/** Whether these appointments were already sent and have no known result yet. */
+export const isBookingPending = (KIV: Kiv, visit: Pick<SentRequests, "requests">): boolean =>
+  getPendingBookings(KIV).some((sent) => areRequestsPartOf(KIV, visit, sent));
+
+function replacePendingBooking(KIV: Kiv, sent: PendingBooking, isPending = true): void {
+  const otherBookings = getAllPendingBookings(KIV).filter(
+    (pendingBooking) =>
+      getPendingBookingKey(pendingBooking) !== getPendingBookingKey(sent) &&
+      !areRequestsPartOf(KIV, pendingBooking, sent),
+  );
+  KIV.permanentLocalStorage.set(PENDING_BOOKINGS_STORAGE_KEY, isPending ? [...otherBookings, sent] : otherBookings);
+}
+
+/**
+ * Saves a booking until the platform responds. Otherwise the patient might book again after a reload or in another
+ * window.
+ */
+export function savePendingBooking(
+  KIV: Kiv,
+  booking: AvailabilitiesState,
+  { isMissing = false, ownerid = KIV.getLoggedUserId() }: Pick<PendingBooking, "isMissing" | "ownerid"> = {},
+): void {
+  replacePendingBooking(KIV, { ...createPendingBooking(KIV, booking), isMissing, ownerid, sentAt: Date.now() });
+  const { memory } = KIV.localStorage.of(ownerid) ?? {};
+  memory?.set("bookingPages", { ...memory.get("bookingPages"), [getPendingBookingKey(booking)]: booking });
+}
+
+export function deletePendingBooking(KIV: Kiv, { id, requests }: SentRequests): void {
+  replacePendingBooking(KIV, { id, requests: requests ?? {} }, false);
+  const { [getPendingBookingKey({ id, requests })]: _, ...otherStates } =
+    KIV.localStorage.memory.get("bookingPages") ?? {};
+  KIV.localStorage.memory.set("bookingPages", otherStates);
+}
+
+/** Saves that the patient was notified about the booking on another page. */
+export function markBookingAsNotified(KIV: Kiv, notifiedBooking: SentRequests): void {
+  const pendingBooking = getPendingBookings(KIV).find(
+    (storedBooking) => getPendingBookingKey(storedBooking) === getPendingBookingKey(notifiedBooking),
+  );
+  if (pendingBooking) replacePendingBooking(KIV, { ...pendingBooking, isNotified: true });
+  const [request] = Object.values(notifiedBooking.requests ?? {});
+  // Keeps the website request open if the patient has opened the link of another one since.
+  const isOtherRequest =
+    getWebsiteRequestKey(KIV.querystring) !== "" && !isSameWebsiteRequest(KIV.querystring, request);
+  if (KIV.isAdminLoggedIn() || !isOtherRequest) deleteAnsweredWebsiteRequest(KIV, request);
+}
+
+/**
+ * Ends the booking draft: deletes its texts, closes its website request and saves which slot was booked.
+ * `isSummaryShown`: the user has not left the summary.
+ */
+export function completeBooking(
+  KIV: Kiv,
+  booking: Pick<AvailabilitiesState, "id" | "bookingData" | "requests" | "searchPatient" | "selectedAvailabilities">,
+  resids: Id[],
+  isSummaryShown = true,
+): void {
+  const { id, bookingData } = booking;
+  const name = getFormDraftKey(KIV, bookingData.userid, booking.selectedAvailabilities);
+  // Staff may have typed texts for the patient's next appointment since, which must stay.
+  if (isSummaryShown || String(findStaffDraft<SavedBookingForm>(KIV, name)?.form.id) === String(id))
+    deleteStaffDraft(KIV, name);
+  deleteAnsweredWebsiteRequest(KIV, Object.values(booking.requests ?? {})[0]);
+  KIV.localStorage.set(LAST_BOOKING_STORAGE_KEY, {
+    id,
+    resids,
+    userid: bookingData.userid,
+    whom: getSearchedPatientName(KIV, booking),
+  });
+  if (!findChosenSlot(KIV, id)) return;
+  // Clears the chosen patient, because the next appointment that the user books from the same list is rarely for the
+  // same person.
+  const { patient, service } = updateDraftCriteria(KIV, { type: "give", question: "patient", fields: {} });
+  deleteBookingDraft(KIV);
+  if (!KIV.isAdminLoggedIn()) updateBookingDraft(KIV, { answers: { patient, service } });
+}
+
+/** Finds the booked appointments if the user returns to a slot that they have booked themselves. */
+export function findLastBooking(KIV: Kiv, id: Id): LastBooking | undefined {
+  const lastBooking = KIV.localStorage.get(LAST_BOOKING_STORAGE_KEY);
+  return String(lastBooking?.id) === String(id) ? lastBooking : undefined;
+}

@@ -1,0 +1,120 @@
+import { useEffect } from "react";
+import { UiDivider, UiNotice, UiText, useKiv } from "../../../kit/index.ts";
+import { useAvailabilities } from "../../../scheduling/store/index.ts";
+import { PageBackButton } from "../../../shell/components/index.ts";
+import { setDocumentTitle } from "../../../shell/document-title.ts";
+import { t } from "../../../translations/translator.ts";
+import { AdditionalInfo } from "../additional/additional-info.tsx";
+import { InsuranceCardNumber } from "../card-number/insurance-card-number.tsx";
+import {
+  AnnouncementsSection,
+  BOOKED_PATIENT,
+  BookForSection,
+  CommunicationContactsSection,
+  OperatorPatientSection,
+  RequestedFamilyMember,
+  RequiredFieldsNote,
+  WaitingListCheckbox,
+} from "../patient/index.ts";
+import { PaymentOptions } from "../payment-options/payment-options.tsx";
+import { PrivacyConsent } from "../privacy/privacy-consent.tsx";
+import {
+  isPrescriptionIgnored,
+  isPrescriptionUnused,
+  isRequiredPaymentBlocked,
+  returnToAvailabilities,
+} from "../rules.ts";
+import { UntrustedRequestButton } from "../untrusted/request-button.tsx";
+import { ALERT_ANCHOR_CLASS, SummaryAlertDialog, SummaryBanners } from "./banners.tsx";
+import { BookButton } from "./book-button.tsx";
+import { SummaryInfo } from "./summary-info.tsx";
+
+function ChangeSlotLink() {
+  const KIV = useKiv();
+  const isMultiple = useAvailabilities((state) => state.isMultiple);
+  const criteria = useAvailabilities((state) => state.querystring);
+  return (
+    <PageBackButton onClick={() => returnToAvailabilities(KIV, isMultiple, criteria)}>
+      {t("New Booking Summary Change Slot")}
+    </PageBackButton>
+  );
+}
+
+function PageTitle({ children }: { children: string }) {
+  const KIV = useKiv();
+  useEffect(() => setDocumentTitle(KIV, children), [KIV, children]);
+  return (
+    <div className={ALERT_ANCHOR_CLASS}>
+      <h1 className="qv-page-title" aria-describedby={BOOKED_PATIENT}>
+        {children}
+      </h1>
+    </div>
+  );
+}
+
+/** The form that the patient fills in, with the book button. */
+function BookingForm() {
+  const KIV = useKiv();
+  const showsIgnoredWarning = useAvailabilities((state) => isPrescriptionIgnored(KIV, state));
+  const showsUnusedNotice = useAvailabilities((state) => isPrescriptionUnused(KIV, state.selectedAvailabilities));
+  return (
+    <>
+      <UiDivider />
+      <WaitingListCheckbox />
+      <AnnouncementsSection />
+      {!KIV.isAdminLoggedIn() && <BookForSection />}
+      {showsIgnoredWarning && <UiNotice type="warning">{t("Kiv Prescription Left Out")}</UiNotice>}
+      {showsUnusedNotice && <UiNotice>{t("Kiv Prescription Unused")}</UiNotice>}
+      <InsuranceCardNumber />
+      <CommunicationContactsSection />
+      <AdditionalInfo />
+      <PaymentOptions />
+      <PrivacyConsent />
+      <RequiredFieldsNote />
+      <BookButton />
+    </>
+  );
+}
+
+export function SummaryPage() {
+  const KIV = useKiv();
+  const isPaymentBlocked = useAvailabilities((state) => isRequiredPaymentBlocked(KIV, state.selectedAvailabilities));
+  const canChoosePatient = KIV.isAdminLoggedIn() && !isPaymentBlocked;
+  return (
+    <div className="qv-summary">
+      <ChangeSlotLink />
+      <SummaryBanners />
+      <SummaryAlertDialog />
+      <PageTitle>{t("Book an appointment")}</PageTitle>
+      {/* Hides the form if the patient may not make the required prepayment. */}
+      {isPaymentBlocked && <UiNotice type="warning">{t("Kiv Prepayment Barred")}</UiNotice>}
+      <div className="qv-summary__sections" data-e2eid="summary-info-container">
+        {/* Staff choose the patient first. At the top, the search results have enough space. */}
+        {canChoosePatient && <OperatorPatientSection />}
+        <SummaryInfo />
+        {!isPaymentBlocked && <BookingForm />}
+      </div>
+    </div>
+  );
+}
+
+/** For patients who may only request the chosen slot from the clinic. */
+export const UntrustedSummaryPage = () => (
+  <div className="qv-summary">
+    <ChangeSlotLink />
+    <SummaryBanners />
+    <PageTitle>{t("Deferred Demo Page Title")}</PageTitle>
+    <UiNotice>
+      {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
+      <UiText size="medium" dangerouslySetInnerHTML={t("Untrustable Alert Text")} />
+    </UiNotice>
+    <div className="qv-summary__sections">
+      <SummaryInfo />
+      <UiDivider />
+      <AnnouncementsSection />
+      <RequestedFamilyMember />
+      <AdditionalInfo untrusted />
+      <UntrustedRequestButton />
+    </div>
+  </div>
+);

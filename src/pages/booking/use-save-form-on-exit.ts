@@ -1,0 +1,22 @@
+import { useEffect, useRef } from "react";
+import { useKiv } from "../../kit/index.ts";
+
+/**
+ * Calls `keep` when the page is loaded anew, before a sign-out asks about unfinished work, and when the clinic ends the
+ * session, for whose person it then waits.
+ */
+export function useSaveFormOnExit(saveForm: () => void, isOpen = true): void {
+  const KIV = useKiv();
+  const latestSaveForm = useRef(saveForm);
+  latestSaveForm.current = saveForm;
+  useEffect(() => {
+    if (!isOpen) return;
+    const saveNow = () => latestSaveForm.current();
+    window.addEventListener("pagehide", saveNow);
+    KIV.vent.on("session:ending", saveNow).on("signout:asked", saveNow);
+    return () => {
+      window.removeEventListener("pagehide", saveNow);
+      KIV.vent.off("session:ending", saveNow).off("signout:asked", saveNow);
+    };
+  }, [KIV, isOpen]);
+}

@@ -1,0 +1,73 @@
+import type { Kiv } from "../../core/kiv.ts";
+import { submitChange } from "../../core/page/change-tracker.ts";
+import { ALWAYS_SETTLE_OPTIONS } from "../../core/requests/requests.ts";
+import { t } from "../../translations/translator.ts";
+import { empty } from "../../utilities/emptiness.ts";
+import { supportMessageChange } from "./changes.ts";
+import { getChoiceLists } from "./settings.ts";
+import {
+  type ContactState,
+  type ContactStore,
+  type FieldKey,
+  sendingBegun,
+  sendingEnded,
+  setMissingFields,
+} from "./store.ts";
+
+/** Returns the required fields that are empty. Email address and phone number are optional. */
+function getMissingFields(KIV: Kiv, answers: ContactState["answers"]): FieldKey[] {
+  const [supportType, additionalInfo] = getChoiceLists(KIV);
+  const requiredFields: FieldKey[] = [
+    ...(supportType.enabled ? (["selectSupportType"] as const) : []),
+    "name",
+    "textArea",
+    ...(additionalInfo.enabled ? (["selectAdditionalInfo"] as const) : []),
+  ];
+  return requiredFields.filter((key) => empty(answers[key].trim()));
+}
+
+/** Returns the clinic's location that the URL names, if there is one. */
+function getLocationParameters({ querystring }: Kiv): Record<string, string> {
+  const { areaid = "", areaTitle = "" } = querystring;
+  if (!empty(areaid)) return { areaid };
+  return empty(areaTitle) ? {} : { areaTitle };
+}
+
+/** The page with the clinic's contact information has the same page name, so the route must be checked too. */
+const isSupportPage = (KIV: Kiv): boolean =>
+  KIV.getCurrentPage() === "contactus" && !KIV.getCurrentRoute()?.includes("custom");
+
+export async function submitSupportForm(KIV: Kiv, { getState, dispatch }: ContactStore): Promise<void> {
+  const { answers, sendButtonLoader } = getState();
+  if (sendButtonLoader) return;
+  const missing = getMissingFields(KIV, answers);
+  dispatch(setMissingFields(missing));
+  if (missing.length > 0) return;
+
+  KIV.execute("KIV:clearAlert");
+  dispatch(sendingBegun());
+  const message = {
+    name: answers.name,
+    email: answers.email,
+    phone: answers.phone,
+    message: answers.textArea,
+    support_reason: t(answers.selectSupportType),
+    additionalInfo1: t(answers.selectAdditionalInfo),
+    ...getLocationParameters(KIV),
+  };
+  const { state } = await submitChange(KIV, supportMessageChange, {
+    subject: "support",
+    subjectName: t("Send Comments"),
+    data: {},
+    send: (requestContext) =>
+      KIV.ajaxRest({
+        fetch_fn: "send_support_mail",
+        ajax: { options: { method: "POST" }, data: message },
+        ...ALWAYS_SETTLE_OPTIONS,
+        requestContext,
+      }),
+    // The form shows the success itself, also if the user has left it and returned. On other pages an alert appears.
+    continueWithResult: (result) => result.state === "made" && isSupportPage(KIV),
+  });
+  dispatch(sendingEnded(state === "made"));
+}

@@ -1,0 +1,63 @@
+import type { Kiv } from "../../../core/kiv.ts";
+import type { EpisodeFields } from "../../../health-record/episode.ts";
+import { isPaymentUnconfirmed } from "../../../health-record/pending-document-payments.ts";
+import { createPageRefresh } from "../../../shell/page-refresh.ts";
+import { t } from "../../../translations/translator.ts";
+import { type DossierApp, redirectTo, routes } from "../dossier-app.ts";
+import { getRowState } from "../episode/document-rows.ts";
+import { showEpisode } from "../episode/show-episode.ts";
+import { autoRefreshRecord, fetchLatestRecordSilently, withEpisodes } from "../fetch-record.ts";
+import { DocumentPage } from "./document-page.ts";
+
+/** Finds a document and its episode. Returns undefined if there is no such document. */
+export function findDocument(episodes: EpisodeFields[], downloadid: string) {
+  for (const episode of episodes) {
+    const document = episode.downloads?.find((download) => String(download.downloadid) === downloadid);
+    if (document) return { episode, document };
+  }
+  return undefined;
+}
+
+export function redirectFromMissingDocument(KIV: Kiv, userid: string): void {
+  redirectTo(KIV, routes.record(userid));
+  KIV.execute("KIV:alert:danger", { msg: t("Document non trovato") });
+}
+
+export function showDocument(
+  KIV: Kiv,
+  app: DossierApp,
+  userid: string,
+  id: string,
+  listRoute: { tag?: string; episodeid?: string } = {},
+): void {
+  const show = (episodes: EpisodeFields[]) => {
+    const found = findDocument(episodes, id);
+    if (!found) {
+      redirectFromMissingDocument(KIV, userid);
+      return;
+    }
+    const { episode, document } = found;
+    const parentRoute = routes.episode(userid, listRoute.episodeid ?? episode.episodeid, listRoute.tag);
+    // Redirects to the episode, whose row for the document says why it is locked.
+    if (getRowState(document) !== "open") {
+      // Shows the episode at the document's URL, so that the document opens once its payment is confirmed.
+      if (isPaymentUnconfirmed(KIV, document))
+        showEpisode(KIV, app, userid, String(episode.episodeid), listRoute.tag, show);
+      else redirectTo(KIV, parentRoute);
+      return;
+    }
+    const view = new DocumentPage(KIV, userid, app, episode, document, parentRoute);
+    view.on("document:arrived", async () => {
+      const newEpisodes = await fetchLatestRecordSilently(KIV, app, userid);
+      if (view.isDestroyed) return;
+      if (newEpisodes) show(newEpisodes);
+      else view.showContent();
+    });
+    KIV.mainRegion.show(
+      view,
+      createPageRefresh(KIV, view, episodes, () => autoRefreshRecord(KIV, app, userid), show),
+    );
+    view.listenTo(KIV, "data:changed", (data) => void (data === "documents" && view.showShares()));
+  };
+  withEpisodes(KIV, app, userid, show);
+}

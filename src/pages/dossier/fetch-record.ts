@@ -1,0 +1,102 @@
+import type { Kiv } from "../../core/kiv.ts";
+import { getUserFacingMessage, UserFacingError } from "../../core/requests/user-facing-error.ts";
+import { saveProtectedRoute } from "../../health-record/access.ts";
+import type { EpisodeFields } from "../../health-record/episode.ts";
+import { fetchEpisodesRequest, parseEpisodes, refreshEpisodes } from "../../health-record/requests.ts";
+import { getLoggedHealthRecordUser } from "../../records/health-record-user.ts";
+import { t } from "../../translations/translator.ts";
+import { createSamePageCheck, type DossierApp, redirectTo, routes } from "./dossier-app.ts";
+import { showErrorView } from "./error-view.ts";
+
+type EpisodesQuery = Parameters<typeof fetchEpisodesRequest>[2];
+
+/** Number of the latest request. Responses of earlier requests are ignored. */
+let latestRequest = 0;
+
+/**
+ * Fetches a person's episodes. Resolves with undefined if the user has left the page or must enter a code first.
+ * Rejects with a message for the user.
+ */
+async function fetchRecord(
+  KIV: Kiv,
+  app: DossierApp,
+  userid: string,
+  query: EpisodesQuery = {},
+  showsLoading = true,
+): Promise<EpisodeFields[] | undefined> {
+  const request = ++latestRequest;
+  const isStillOnPage = createSamePageCheck(KIV);
+  const user = getLoggedHealthRecordUser(KIV);
+  const forceSync = !query.nocache && !user.isDossierSynced(userid) ? { forceSync: 1 as const } : {};
+  const response = await fetchEpisodesRequest(KIV, userid, { ...query, ...forceSync }, showsLoading);
+  if (request !== latestRequest || !isStillOnPage()) return undefined;
+
+  const result = parseEpisodes(KIV, response);
+  if (result.state === "code") {
+    KIV.permanentLocalStorage.unset("dossierOTPVerification");
+    app.state.record = undefined;
+    saveProtectedRoute(KIV, userid);
+    redirectTo(KIV, routes.auth(userid));
+    return undefined;
+  }
+  if (!isStillOnPage()) return undefined;
+  if (result.state === "failed") throw new UserFacingError(result.msg);
+  app.state.record = { userid, episodes: result.episodes, fetchedAt: Date.now() };
+  user.updateDossierLastAccess().catch(KIV.log);
+  return result.episodes;
+}
+
+/**
+ * Calls `show` with the person's episodes, at once if they are cached. If they cannot be fetched, shows an error with a
+ * retry button.
+ */
+export async function withEpisodes(
+  KIV: Kiv,
+  app: DossierApp,
+  userid: string,
+  show: (episodes: EpisodeFields[]) => void,
+): Promise<void> {
+  const { record } = app.state;
+  if (record?.userid === userid) {
+    show(record.episodes);
+    return;
+  }
+  app.state.record = undefined;
+  // Clears the page while loading, because it may still show another person's episodes.
+  KIV.mainRegion.reset();
+  try {
+    const episodes = await fetchRecord(KIV, app, userid);
+    if (episodes) show(episodes);
+  } catch (error) {
+    const retry = () => {
+      KIV.execute("KIV:clearAlert");
+      withEpisodes(KIV, app, userid, show);
+    };
+    KIV.log(error);
+    showErrorView(KIV, getUserFacingMessage(error) || t("Something Went Wrong"), retry, t("Dossier Fetch Failed"));
+  }
+}
+
+/** Fetches episodes that are shown already, without the platform's cache. Resolves and rejects like `fetchRecord`. */
+export const fetchLatestRecord = (KIV: Kiv, app: DossierApp, userid: string, showsLoading = false) =>
+  fetchRecord(KIV, app, userid, { nocache: 1 }, showsLoading);
+
+/** Like `fetchLatestRecord`, but resolves with undefined instead of rejecting. */
+export const fetchLatestRecordSilently = (
+  KIV: Kiv,
+  app: DossierApp,
+  userid: string,
+): Promise<EpisodeFields[] | undefined> => fetchLatestRecord(KIV, app, userid).catch(() => undefined);
+
+/** Fetches the episodes in the background when the user returns to the page. Resolves with undefined if that fails. */
+export async function autoRefreshRecord(
+  KIV: Kiv,
+  app: DossierApp,
+  userid: string,
+): Promise<EpisodeFields[] | undefined> {
+  const isStillOnPage = createSamePageCheck(KIV);
+  const episodes = await refreshEpisodes(KIV, userid);
+  if (!episodes || !isStillOnPage()) return undefined;
+  app.state.record = { userid, episodes, fetchedAt: Date.now() };
+  return episodes;
+}

@@ -1,0 +1,122 @@
+import type { Kiv } from "../../../core/kiv.ts";
+import {
+  type EpisodeFields,
+  type EpisodeYearGroup,
+  groupEpisodesByYear,
+  parseTag,
+} from "../../../health-record/episode.ts";
+import { isParentsDossierManualUpdate } from "../../../health-record/settings.ts";
+import { getSavedListPosition } from "../../../shell/list-position.ts";
+import { t } from "../../../translations/translator.ts";
+import { sleep } from "../../../utilities/promises.ts";
+import { routes } from "../dossier-app.ts";
+import { RecordView } from "../record-view.ts";
+import { getEpisodeKind, getEpisodeName } from "./episode-kinds.ts";
+import { showManualUpdateDialog } from "./manual-update.ts";
+import { type EpisodeTagGroup, hasNewDocuments } from "./tag-groups.ts";
+import "../../../shell/common/way-back.hbs";
+import "./dossier-episode-row.hbs";
+import "./dossier-tagsview.hbs";
+import yearSection from "./dossier-timeline-episodes_by_year-container.hbs";
+import "./dossier-timeline.hbs";
+
+/**
+ * Enough episodes to fill any screen. The remaining years are rendered afterwards, so that the list appears quickly.
+ */
+const FIRST_EPISODE_COUNT = 40;
+
+const title = () => t("Dossier Page Dossier");
+
+/** Shows episodes by year: all of them, or those of one tag. */
+export class Timeline extends RecordView {
+  override template = "dossier-timeline";
+  private readonly years: EpisodeYearGroup<EpisodeFields>[] = [];
+  private readonly remainingYears: EpisodeYearGroup<EpisodeFields>[];
+  private readonly isLong: boolean;
+
+  constructor(
+    KIV: Kiv,
+    userid: string,
+    episodes: EpisodeFields[],
+    private readonly tag?: string,
+  ) {
+    super(KIV, userid, tag === undefined ? undefined : routes.tags(userid));
+    this.remainingYears = groupEpisodesByYear(KIV, episodes);
+    // Not inside a frame, because a frame that grows with its content needs the real height of the list.
+    this.isLong = episodes.length > FIRST_EPISODE_COUNT && !KIV.config.isInIFrame();
+    // Renders the whole list at once if the user returns to a saved scroll position.
+    const initialCount = getSavedListPosition().y > 0 ? episodes.length : FIRST_EPISODE_COUNT;
+    for (let count = 0; count < initialCount && this.remainingYears.length > 0; ) {
+      const [group] = this.remainingYears.splice(0, 1);
+      if (group) this.years.push(group);
+      count += group?.episodes.length ?? 0;
+    }
+  }
+
+  private getYearData({ year, episodes }: EpisodeYearGroup<EpisodeFields>) {
+    return { year, episodes: episodes.map((episode) => this.row(episode)) };
+  }
+
+  override data() {
+    const { KIV, userid, tag } = this;
+    const isOwnRecord = userid === String(KIV.getLoggedUserId());
+    return {
+      title: title(),
+      showTitle: tag === undefined,
+      tag: tag === undefined ? undefined : parseTag(tag),
+      showManualUpdateBtn: !isOwnRecord && isParentsDossierManualUpdate(KIV) && KIV.config.isDossierIntegrated(KIV),
+      years: this.years.map((group) => this.getYearData(group)),
+    };
+  }
+
+  override async onShow(): Promise<void> {
+    this.el.classList.toggle("qv-dossier--long", this.isLong);
+    super.onShow();
+    for (const group of this.remainingYears) {
+      await sleep(0);
+      if (this.isDestroyed) return;
+      this.el.insertAdjacentHTML("beforeend", yearSection(this.getYearData(group)));
+    }
+  }
+
+  private row(episode: EpisodeFields) {
+    const { episodeid, start_day_month_abbr, category_description } = episode;
+    return {
+      episodeid,
+      head: [start_day_month_abbr, category_description && t(category_description)].filter(Boolean).join(" · "),
+      kind: getEpisodeKind(episode),
+      name: getEpisodeName(episode),
+      isNew: hasNewDocuments(this.KIV, episode),
+      route: routes.episode(this.userid, episodeid, this.tag),
+    };
+  }
+
+  override events() {
+    return {
+      ...super.events(),
+      "click .js-manual-update": () =>
+        showManualUpdateDialog(this.KIV, this.userid, () => this.trigger("dossier:manual_update")),
+    };
+  }
+}
+
+export class TagsView extends RecordView {
+  override template = "dossier-tagsview";
+
+  constructor(
+    KIV: Kiv,
+    userid: string,
+    private readonly groups: EpisodeTagGroup[],
+  ) {
+    super(KIV, userid);
+  }
+
+  override data() {
+    const tags = this.groups.map(({ tag, episodes }) => ({
+      label: parseTag(tag).label,
+      new_document: episodes.some((episode) => hasNewDocuments(this.KIV, episode)),
+      route: routes.tag(this.userid, tag),
+    }));
+    return { title: title(), tags };
+  }
+}

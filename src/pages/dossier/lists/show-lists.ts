@@ -1,0 +1,106 @@
+import type { Kiv } from "../../../core/kiv.ts";
+import type { EpisodeFields } from "../../../health-record/episode.ts";
+import { getGroupEpisodesByTag, isParentsDossierManualUpdate } from "../../../health-record/settings.ts";
+import { getLoggedHealthRecordUser } from "../../../records/health-record-user.ts";
+import type { View } from "../../../screen/index.ts";
+import { createPageRefresh } from "../../../shell/page-refresh.ts";
+import { t } from "../../../translations/translator.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { type DossierApp, redirectTo, routes } from "../dossier-app.ts";
+import { autoRefreshRecord, fetchLatestRecord, withEpisodes } from "../fetch-record.ts";
+import { TagsView, Timeline } from "./list-views.ts";
+import { removeOutdatedNotice, showOutdatedNotice } from "./outdated-notice.ts";
+import { groupByTags } from "./tag-groups.ts";
+
+/** An older list is fetched again as soon as it is shown. */
+const LIST_MAX_AGE_MS = 30_000;
+
+/**
+ * Waits until the clinic's own system has sent its documents, then reloads the list. Does nothing if the user has left
+ * the page.
+ */
+async function waitForSynchronisation(
+  KIV: Kiv,
+  view: View,
+  userid: string,
+  reload: () => Promise<boolean>,
+): Promise<void> {
+  const user = getLoggedHealthRecordUser(KIV);
+  const isOwnRecord = userid === String(KIV.getLoggedUserId());
+  if ((isParentsDossierManualUpdate(KIV) && !isOwnRecord) || user.isDossierSynced(userid)) return;
+  const isFirstSync = empty(user.getDossierSynced(userid));
+  if (isFirstSync) KIV.execute("KIV:alert", { type: "warning", msg: t("Dossier Loading") });
+  try {
+    await user._confirmDossierSyncronization(userid);
+    if (view.isDestroyed) return;
+    const isListCurrent = await reload();
+    if (isFirstSync && isListCurrent) KIV.execute("KIV:alert", { type: "success", msg: t("Dossier Sync Success") });
+  } catch (error) {
+    const isTimeout = (error as { type?: string } | undefined)?.type === "maxExecutionTime";
+    if (isFirstSync && isTimeout && !view.isDestroyed)
+      KIV.execute("KIV:alert:danger", { msg: t("Dossier Fail Alert") });
+  }
+}
+
+/** Shows the view that `createView` returns for the episodes, and refreshes it while it is visible. */
+function showList(
+  KIV: Kiv,
+  app: DossierApp,
+  userid: string,
+  createView: (episodes: EpisodeFields[]) => View | undefined,
+) {
+  const show = (episodes: EpisodeFields[]) => {
+    const view = createView(episodes);
+    if (!view) return;
+    /** Resolves with true if the page shows the latest list. */
+    const reload = async (showsLoading = false): Promise<boolean> => {
+      let newEpisodes: EpisodeFields[] | undefined;
+      try {
+        newEpisodes = await fetchLatestRecord(KIV, app, userid, showsLoading);
+      } catch {
+        if (!view.isDestroyed) showOutdatedNotice(KIV, view, () => reload(true));
+        return false;
+      }
+      if (!newEpisodes || view.isDestroyed) return false;
+      removeOutdatedNotice(view);
+      if (JSON.stringify(newEpisodes) !== JSON.stringify(episodes)) show(newEpisodes);
+      return true;
+    };
+    // Draws the list again, because it starts with a dropdown of family members.
+    view.listenTo(KIV, "data:changed", (data) => void (data === "family" && show(episodes)));
+    view.on("dossier:manual_update", () => reload(true));
+    const refresh = async () => {
+      const newEpisodes = await autoRefreshRecord(KIV, app, userid);
+      if (newEpisodes) removeOutdatedNotice(view);
+      return newEpisodes;
+    };
+    KIV.mainRegion.show(view, createPageRefresh(KIV, view, episodes, refresh, show));
+
+    if (Date.now() - (app.state.record?.fetchedAt ?? 0) > LIST_MAX_AGE_MS) reload();
+    waitForSynchronisation(KIV, view, userid, reload);
+  };
+  withEpisodes(KIV, app, userid, show);
+}
+
+/** Opens the tags or the timeline, depending on the clinic's settings. */
+export const showRecord = (KIV: Kiv, userid: string): void =>
+  redirectTo(KIV, getGroupEpisodesByTag(KIV) ? routes.tags(userid) : routes.timeline(userid));
+
+export const showTimeline = (KIV: Kiv, app: DossierApp, userid: string): void =>
+  showList(KIV, app, userid, (episodes) => new Timeline(KIV, userid, episodes));
+
+export const showTimelineWithTag = (KIV: Kiv, app: DossierApp, userid: string, tag: string): void =>
+  showList(KIV, app, userid, (episodes) => {
+    const group = groupByTags(episodes).find((tagGroup) => tagGroup.tag === tag);
+    if (group) return new Timeline(KIV, userid, group.episodes, tag);
+    redirectTo(KIV, routes.tags(userid));
+    return undefined;
+  });
+
+export const showTags = (KIV: Kiv, app: DossierApp, userid: string): void =>
+  showList(KIV, app, userid, (episodes) => {
+    const groups = groupByTags(episodes);
+    if (groups.length > 0) return new TagsView(KIV, userid, groups);
+    redirectTo(KIV, routes.timeline(userid));
+    return undefined;
+  });

@@ -1,0 +1,103 @@
+import type { Kiv } from "../../core/kiv.ts";
+import { Region, View } from "../../screen/index.ts";
+import { t } from "../../translations/translator.ts";
+import { empty } from "../../utilities/emptiness.ts";
+import { normalizeCode } from "../../utilities/text.ts";
+import "./downloads.css";
+import "./downloads.hbs";
+import "./downloads-request.hbs";
+
+/** Layout of the page: the search form, and after a search the view with password form and results. */
+export class Downloads extends View {
+  override template = "downloads";
+  readonly request = new Region("#request-download");
+  readonly execute = new Region("#execute-download");
+  /** Region of a result that covers the page until it is closed. */
+  private readonly shown = new Region("#shown-result");
+  private isWaiting = false;
+
+  constructor(private readonly KIV: Kiv) {
+    super();
+  }
+
+  override onShow() {
+    const { KIV } = this;
+    const url = KIV.config.getInstanceConfig("customDownloadsLink");
+    if (empty(url)) return;
+    KIV.TM.hide("#request-download");
+    KIV.DM.newIFrameElement({ container: "#main-region", url: String(url) });
+  }
+
+  override onDestroy() {
+    this.request.currentView?.destroy();
+    this.execute.currentView?.destroy();
+    this.shown.currentView?.destroy();
+    this.hideLoadingMask();
+  }
+
+  showResult(result: View) {
+    this.KIV.TM.hide(this.find(".qv-results"));
+    this.shown.show(result);
+  }
+
+  closeResult() {
+    this.shown.reset();
+    this.KIV.TM.show(this.find(".qv-results"));
+  }
+
+  showExecuteDownload() {
+    this.KIV.TM.updateVisibility({ show: ["#execute-download"], hide: ["#request-download"] });
+  }
+
+  showLoadingMask() {
+    this.isWaiting = true;
+    this.KIV.TM.blockLoading();
+  }
+
+  hideLoadingMask() {
+    if (this.isWaiting) this.KIV.TM.unblockLoading();
+    this.isWaiting = false;
+  }
+
+  /** Validates the search form, and then triggers the search on the given view. */
+  requestDownload(requestingView: View) {
+    const getFieldValue = (id: string) => this.find<HTMLInputElement>(id)?.value.trim() ?? "";
+    const [description, user_idnumber] = [getFieldValue("#description"), getFieldValue("#user-idnumber")];
+    const errorText = [
+      empty(description) && t("Medica Result Incorrect"),
+      empty(user_idnumber) && t("Idnumber incorrect form"),
+    ].find(Boolean);
+    if (errorText) this.KIV.execute("KIV:alert", { type: "danger", msg: errorText });
+    else requestingView.trigger("request:click", { description, user_idnumber: normalizeCode(user_idnumber) });
+  }
+}
+
+/** Search form for the two codes on the patient's result slip. */
+export class RequestDownloads extends View {
+  override template = "downloads-request";
+
+  constructor(
+    private readonly KIV: Kiv,
+    private readonly layout: Downloads,
+    private readonly known: { result_code?: string; user_idnumber?: string },
+  ) {
+    super();
+  }
+
+  override data() {
+    return this.known;
+  }
+
+  override events() {
+    return {
+      submit: (event: Event) => {
+        event.preventDefault();
+        this.layout.requestDownload(this);
+      },
+    };
+  }
+
+  override onShow() {
+    this.KIV.trigger("showBack", false);
+  }
+}

@@ -1,0 +1,23 @@
+import type { ReactNode } from "react";
+import { useKiv } from "../../../kit/index.ts";
+import { PageBackButton, StatusCard, useHeaderBackButton } from "../../../shell/components/index.ts";
+import { useRestoredListPosition } from "../../../shell/list-position.ts";
+import { t } from "../../../translations/translator.ts";
+
+/** Frame of all pages of the doctor search but the first: back button, title and content. */
+export function FindDoctorScreen({ title, children }: { title?: string; children: ReactNode }) {
+  const KIV = useKiv();
+  useRestoredListPosition(KIV);
+  const goBack = () => KIV.navigateBack();
+  useHeaderBackButton(goBack);
+  return (
+    <div className="qv-page-stack qv-find">
+      <PageBackButton onClick={goBack}>{t("Go Back")}</PageBackButton>
+      {title && <h1 className="qv-page-title">{title}</h1>}
+      {children}
+    </div>
+  );
+}
+
+/** Shown instead of an empty list. */
+export const NoResources = () => <StatusCard icon="UserLight" title="Ooops!" text={t("App No Recent Doctors")} />;

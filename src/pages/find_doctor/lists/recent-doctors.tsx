@@ -1,0 +1,47 @@
+import { UiEntityPicture } from "../../../kit/index.ts";
+import { t } from "../../../translations/translator.ts";
+import type { RecentDoctor } from "../doctors.ts";
+import { DoctorRows } from "./doctor-rows.tsx";
+import { FindDoctorScreen, NoResources } from "./find-doctor-screen.tsx";
+
+const LAST_APPOINTMENT_KEY = "Last Reservation [C]";
+
+interface RecentsProps {
+  doctors: readonly RecentDoctor[];
+}
+
+export const RecentsResources = ({ doctors }: RecentsProps) => (
+  <FindDoctorScreen title={t("Search Doctor Recent")}>
+    {doctors.length > 0 ? (
+      <div className="qv-find__box">
+        <DoctorRows doctors={doctors} />
+      </div>
+    ) : (
+      <NoResources />
+    )}
+  </FindDoctorScreen>
+);
+
+export const RecentsResourcesToContact = ({ doctors }: RecentsProps) => (
+  <FindDoctorScreen title={t("App Send Email")}>
+    <p className="qv-alert">{t("App Talk Doctor Intro")}</p>
+    {doctors.length === 0 && <NoResources />}
+    {doctors.map(({ machid, name, typologyTitle, face_img_link, adminEmail, reservations }) => (
+      <section key={machid} className="qv-card qv-find__contact">
+        <UiEntityPicture of="doctor" address={face_img_link} />
+        <div>
+          <h2>{name}</h2>
+          <p>{typologyTitle}</p>
+          <p>
+            {t(LAST_APPOINTMENT_KEY)}: {reservations[0]?.start_date}
+          </p>
+          {adminEmail && (
+            <a className="qv-button" href={`mailto:${adminEmail}`}>
+              {t("App Send Email")}
+            </a>
+          )}
+        </div>
+      </section>
+    ))}
+  </FindDoctorScreen>
+);

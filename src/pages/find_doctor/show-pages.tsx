@@ -1,0 +1,162 @@
+import type { ReactNode } from "react";
+import type { Kiv } from "../../core/kiv.ts";
+import type { AlertOptions } from "../../core/page/commands.ts";
+import type { ResponseEnvelope } from "../../core/platform-data.ts";
+import { createKitView } from "../../kit/index.ts";
+import type { AreaFields, InsuranceFields, TypologyFields } from "../../records/catalogue.ts";
+import { getLatestAppointmentsQuery } from "../../records/latest-appointments.ts";
+import { isReservationStartPast } from "../../records/reservation-status.ts";
+import { fetchPageList, showPageLoadError } from "../../shell/page-loading.ts";
+import { t } from "../../translations/translator.ts";
+import { empty } from "../../utilities/emptiness.ts";
+import { DoctorPage } from "./doctor/doctor-page.tsx";
+import { areaTitle, type Doctor, getFavourites, getRecentDoctors } from "./doctors.ts";
+import type { FindDoctorApp } from "./index.ts";
+import { Home } from "./lists/home.tsx";
+import { AreasList, InsurancesList, ResourcesList, TypologiesList } from "./lists/lists.tsx";
+import { RecentsResources, RecentsResourcesToContact } from "./lists/recent-doctors.tsx";
+import "./find-doctor.css";
+
+type ListRequestArguments<Entry> = Parameters<typeof fetchPageList<Entry>> extends [Kiv, ...infer Rest] ? Rest : never;
+
+const show = (KIV: Kiv, screen: ReactNode) => KIV.mainTransitionRegion.show(createKitView(KIV, screen), "never ages");
+
+/**
+ * Shows the start page of the doctor search, and replaces the history entry of an empty list. Otherwise the back button
+ * would lead to that list again.
+ */
+function replaceWithHome(KIV: Kiv): void {
+  KIV.navigate("find_doctor", { replace: true });
+  KIV.trigger("find_doctor:home");
+}
+
+function returnHomeWithAlert(KIV: Kiv, alert: Partial<AlertOptions> = {}): void {
+  replaceWithHome(KIV);
+  KIV.execute("KIV:alert", { type: alert.type ?? "warning", msg: alert.msg || t("No Results") });
+}
+
+/**
+ * Shows the error text, also if there was no response. `exception` is removed, because `showPageLoadError` would
+ * otherwise assume that this error was shown already.
+ */
+const showLoadError = (KIV: Kiv, refusal: ResponseEnvelope) => showPageLoadError(KIV, { ...refusal, exception: "" });
+
+const isVisible = ({ isHiddenResource }: { [field: string]: unknown }) => empty(isHiddenResource);
+
+export async function showHome(KIV: Kiv, app: FindDoctorApp): Promise<void> {
+  if (!app.resources) {
+    const result = await fetchPageList(KIV, KIV.request("resource:entities:new"));
+    if (!result) return;
+    if ("errorResponse" in result) {
+      showLoadError(KIV, result.errorResponse);
+      return;
+    }
+    // An empty list is not stored, because it is probably a temporary error.
+    if (result.items.length > 0) app.resources = result.items;
+  }
+  const doctors = app.resources ?? [];
+  show(KIV, <Home doctors={doctors} favourites={getFavourites(KIV, doctors)} />);
+}
+
+/**
+ * Loads a list for the doctor search. If the platform refuses it, shows the start page with the reason. If there was no
+ * response, the loading screen offers a retry. Returns undefined in both cases.
+ */
+async function loadListOrGoHome<Entry>(
+  KIV: Kiv,
+  ...listRequest: ListRequestArguments<Entry>
+): Promise<Entry[] | undefined> {
+  const result = await fetchPageList(KIV, ...listRequest);
+  if (result && "items" in result) return result.items;
+  if (result) returnHomeWithAlert(KIV, { msg: result.errorResponse.msg });
+  return undefined;
+}
+
+export async function showTypologies(KIV: Kiv): Promise<void> {
+  const typologies = await loadListOrGoHome<TypologyFields>(KIV, KIV.request("typology:entities:new"));
+  if (typologies) show(KIV, <TypologiesList typologies={typologies.filter(isVisible)} />);
+}
+
+export async function showAreas(KIV: Kiv): Promise<void> {
+  const areas = await loadListOrGoHome<AreaFields>(KIV, KIV.request("area:entities:new"));
+  if (areas?.length === 0) returnHomeWithAlert(KIV);
+  else if (areas) {
+    show(KIV, <AreasList areas={areas.filter(({ tags }) => !String(tags ?? "").includes("isHiddenArea"))} />);
+  }
+}
+
+export async function showInsurances(KIV: Kiv): Promise<void> {
+  const insurances = (await loadListOrGoHome<InsuranceFields>(KIV, KIV.request("insurance:entities:new")))?.filter(
+    isVisible,
+  );
+  if (insurances?.length === 0) returnHomeWithAlert(KIV);
+  else if (insurances) show(KIV, <InsurancesList insurances={insurances} />);
+}
+
+/**
+ * Returns the name of the specialty, location or insurance that all listed doctors share. Usually the response is in
+ * the cache. If the request fails, the page has no such title.
+ */
+async function fetchListTitle(KIV: Kiv, [name, id]: [string, unknown]): Promise<string | undefined> {
+  const lists = {
+    typologyid: () => KIV.request("typology:entities:new"),
+    areaid: () => KIV.request("area:entities:new"),
+    insuranceid: () => KIV.request("insurance:entities:new"),
+  };
+  const records = lists[name as keyof typeof lists]?.();
+  await records?.fetch(KIV, { background: true }).catch(() => undefined);
+  const entry: Partial<TypologyFields & AreaFields & InsuranceFields> | undefined = records
+    ?.toJSON()
+    .find((record) => String(Reflect.get(record, name)) === String(id));
+  return entry && (entry.typologyTitle || entry.insurance_title || areaTitle(entry));
+}
+
+/** Shows the doctors of one specialty, location or insurance, or with one name. */
+export async function showResources(KIV: Kiv, ...criterion: [name: string, value: unknown]): Promise<void> {
+  const route = KIV.getCurrentRoute();
+  const titlePromise = fetchListTitle(KIV, criterion);
+  const query = Object.fromEntries([criterion]);
+  const doctors = await loadListOrGoHome<Doctor>(KIV, KIV.request("resource:entities:new"), query);
+  if (doctors?.length === 0) returnHomeWithAlert(KIV);
+  if (!doctors?.length) return;
+  const title = await titlePromise;
+  if (KIV.getCurrentRoute() === route) show(KIV, <ResourcesList title={title} doctors={doctors} />);
+}
+
+export async function showResource(KIV: Kiv, resourceid: unknown): Promise<void> {
+  const query = { resourceid, include_schedules_info: 1 };
+  const result = await fetchPageList<Doctor>(KIV, KIV.request("resource:entities:new"), query);
+  if (!result) return;
+  if ("errorResponse" in result) {
+    showLoadError(KIV, result.errorResponse);
+    return;
+  }
+  const [doctor] = result.items;
+  // The doctor may have left the clinic since the link was created.
+  if (!doctor) {
+    returnHomeWithAlert(KIV, { msg: `${t("Kiv Doctor Missed")} ${t("Kiv Missed Then")}` });
+    return;
+  }
+  KIV.TM.scrollTop();
+  show(KIV, <DoctorPage doctor={getFavourites(KIV, [doctor])[0] ?? doctor} />);
+}
+
+/**
+ * Shows the doctors of the patient's past appointments. `purpose` says whether the list opens their pages or offers to
+ * write to them.
+ */
+export async function showRecents(KIV: Kiv, app: FindDoctorApp, purpose: "list" | "contact"): Promise<void> {
+  if (!app.recentResources && KIV.isLoggedIn()) {
+    const result = await fetchPageList(KIV, KIV.request("reservation:entities:new"), getLatestAppointmentsQuery(KIV));
+    if (!result) return;
+    if ("errorResponse" in result) {
+      showLoadError(KIV, result.errorResponse);
+      return;
+    }
+    app.recentResources = getRecentDoctors(result.items, (lastAppointment) =>
+      isReservationStartPast(KIV, lastAppointment),
+    );
+  }
+  const Screen = purpose === "list" ? RecentsResources : RecentsResourcesToContact;
+  show(KIV, <Screen doctors={app.recentResources ?? []} />);
+}

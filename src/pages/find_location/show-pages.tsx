@@ -1,0 +1,164 @@
+import type { Kiv } from "../../core/kiv.ts";
+import type { Id } from "../../core/platform-data.ts";
+import { createKitView } from "../../kit/index.ts";
+import { locateDevice } from "../../services/device-position.ts";
+import { awaitCheckedResponse } from "../../shell/form-request.ts";
+import { fetchPageList, showPageLoadError, showPageLoading } from "../../shell/page-loading.ts";
+import { t } from "../../translations/translator.ts";
+import type { Position } from "../../utilities/distance.ts";
+import { round } from "../../utilities/numbers.ts";
+import { AreaDetails } from "./area-details.tsx";
+import { type ClinicLocation, getAreaQuery, type LocationsViewKind } from "./clinic-locations.ts";
+import type { FindLocationApp } from "./index.ts";
+import { LocationsScreen } from "./locations-screen.tsx";
+import "./find-location.css";
+
+interface LocationsRequest {
+  position?: Position;
+  type: LocationsViewKind;
+  /** Uses the stored list of locations if there is one, and otherwise stores the fetched one. */
+  usesStoredLocations: boolean;
+  /** True if `position` is the user's own position, and not a place that was searched on the map. */
+  isAroundUser: boolean;
+}
+
+const notifyNoPosition = (KIV: Kiv) => {
+  const dialog = KIV.Common?.Views.view_functions.loadingAppDialog({
+    msg: t("Find Location Gps Issue"),
+    btn_msg: t("OK"),
+  });
+  if (dialog) KIV.execute("KIV:dialog:show", dialog);
+};
+
+/**
+ * Returns the user's position, rounded to about 100 metres. If the user permits it only after the timeout, the next
+ * list uses it.
+ */
+async function locateUser(KIV: Kiv, app: FindLocationApp): Promise<Position | null | undefined> {
+  const savePosition = ({ latitude, longitude }: Position) => {
+    app.position = { latitude: round(latitude, 3), longitude: round(longitude, 3) };
+  };
+  return (await locateDevice(KIV, { timeout: 10_000 }, savePosition)) && app.position;
+}
+
+/** Returns a function that checks whether this is still the latest request and the user has not left the page. */
+function createLatestRequestCheck(app: FindLocationApp): () => boolean {
+  app.latestRequestNumber += 1;
+  const { latestRequestNumber: requestNumber } = app;
+  return () => app.latestRequestNumber === requestNumber && app.status !== "onStop";
+}
+
+async function fetchLocations(KIV: Kiv, position?: Position): Promise<ClinicLocation[] | undefined> {
+  const records = KIV.request("area:entities:new");
+  const response = await awaitCheckedResponse(
+    KIV,
+    records.fetch(KIV, { querystring: getAreaQuery(position), background: true }),
+  );
+  if (response?.result !== "OK") {
+    // Shows the error text, also if there was no response. `exception` is removed, because `showPageLoadError` would
+    // otherwise assume that this error was shown already.
+    if (response) showPageLoadError(KIV, { ...response, exception: "" });
+    return undefined;
+  }
+  return (records.toJSON() as ClinicLocation[]).filter(({ tags }) => !String(tags ?? "").includes("isHiddenArea"));
+}
+
+async function showAreasNear(KIV: Kiv, app: FindLocationApp, request: LocationsRequest): Promise<void> {
+  const { position, type, usesStoredLocations, isAroundUser } = request;
+  const isLatestRequest = createLatestRequestCheck(app);
+  let locations = usesStoredLocations ? app.areas : null;
+  if (!locations) {
+    const fetchedLocations = await fetchLocations(KIV, position);
+    if (!isLatestRequest()) return;
+    KIV.TM.unblockLoading();
+    if (!fetchedLocations) {
+      app.place = null;
+      return;
+    }
+    locations = fetchedLocations;
+    if (usesStoredLocations) app.areas = fetchedLocations;
+  }
+  KIV.TM.unblockLoading();
+  const { place: pickedPlace } = app;
+  if (type === "map") app.place = null;
+
+  const showAllLocations = (nextKind: LocationsViewKind) => {
+    if (!app.areas) KIV.trigger("find_location:home", nextKind);
+    else void showAreasNear(KIV, app, { type: nextKind, usesStoredLocations: true, isAroundUser: false });
+  };
+  const searchAroundUser = async () => {
+    KIV.TM.blockLoading();
+    const isLatestSearch = createLatestRequestCheck(app);
+    const userPosition = await locateUser(KIV, app);
+    if (!isLatestSearch()) return;
+    if (userPosition) {
+      await showAreasNear(KIV, app, { position: userPosition, type, usesStoredLocations: false, isAroundUser: true });
+    } else {
+      KIV.TM.unblockLoading();
+      notifyNoPosition(KIV);
+    }
+  };
+  KIV.mainRegion.show(
+    createKitView(
+      KIV,
+      <LocationsScreen
+        locations={locations}
+        type={type}
+        position={position}
+        isAroundUser={isAroundUser}
+        place={pickedPlace}
+        onShowAll={showAllLocations}
+        onSearchUser={() => void searchAroundUser()}
+        onPick={(picked) => {
+          app.place = picked;
+          KIV.TM.blockLoading();
+          void showAreasNear(KIV, app, { position: picked, type, usesStoredLocations: false, isAroundUser: false });
+        }}
+      />,
+    ),
+    "never ages",
+  );
+}
+
+export async function showAreas(KIV: Kiv, app: FindLocationApp, type: LocationsViewKind): Promise<void> {
+  const isLatestRequest = createLatestRequestCheck(app);
+  showPageLoading(KIV);
+  // Asks for the position only once. The request can take long, or never end if the user ignores the browser's
+  // question, and the back button should not start it again.
+  if (app.position === undefined) {
+    await locateUser(KIV, app);
+    if (!isLatestRequest()) return;
+    app.position ??= null;
+  }
+  const position = app.position ?? undefined;
+  await showAreasNear(KIV, app, {
+    position,
+    type,
+    usesStoredLocations: Boolean(position),
+    isAroundUser: Boolean(position),
+  });
+}
+
+export async function showArea(
+  KIV: Kiv,
+  app: FindLocationApp,
+  { areaid, fromPage }: { areaid: Id | null; fromPage: string | null },
+): Promise<void> {
+  createLatestRequestCheck(app);
+  const query = { areaid, fromPage: fromPage ?? "" };
+  const result = await fetchPageList(KIV, KIV.request("area:entities:new"), query);
+  if (!result) return;
+  if ("errorResponse" in result) {
+    showPageLoadError(KIV, { ...result.errorResponse, exception: "" });
+    return;
+  }
+  const [area] = result.items as ClinicLocation[];
+  if (area) KIV.mainRegion.show(createKitView(KIV, <AreaDetails area={area} fromPage={fromPage} />), "never ages");
+  else {
+    // The location may have been removed since the link was created. The list replaces the history entry, otherwise the
+    // back button would lead here again.
+    KIV.navigate("find_location/list", { replace: true });
+    KIV.trigger("find_location:home", "list");
+    KIV.execute("KIV:alert", { type: "warning", msg: `${t("Kiv Place Missed")} ${t("Kiv Missed Then")}` });
+  }
+}

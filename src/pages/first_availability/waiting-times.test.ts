@@ -1,0 +1,29 @@
+import { expect, it } from "vitest";
+import { createShellKiv } from "../../shell/testing.ts";
+import { sortByColumn } from "./sort-table.ts";
+import { createWaitingTimeRow } from "./waiting-times.ts";
+
+it.each([
+  [
+    { price: "0.00", waiting_time_in_days: 0, first_availability_areaTitle: "Centro" },
+    ["€\u00a00", "KIV Waiting Times Today", "Centro"],
+  ],
+  [{ price: "5.00", waiting_time_in_days: 1, first_availability_areaTitle: "Centro" }, ["€\u00a05", "1 day", "Centro"]],
+  [{ price: 0, waiting_time_in_days: null }, [" - ", "No availabilities: waiting time", " - "]],
+])("formats the row of the service %o", (activity, texts) => {
+  const { KIV } = createShellKiv({ config: { getCurrencySymbol: () => "€" } });
+  const { price, waiting_time_in_days, first_availability_areaTitle } = createWaitingTimeRow(KIV, activity);
+  expect([price, waiting_time_in_days, first_availability_areaTitle]).toEqual(texts);
+});
+
+it("sorts 10 after 9, and rows without a value last in both directions", () => {
+  document.body.innerHTML = `<table><thead><tr><th><button></button></th></tr></thead><tbody>${["10", "", "9"]
+    .map((value) => `<tr><td data-value="${value}">${value || "-"}</td></tr>`)
+    .join("")}</tbody></table>`;
+  const button = document.querySelector("button") as HTMLElement;
+  const getOrder = () => [...document.querySelectorAll("td")].map(({ textContent }) => textContent);
+  sortByColumn(button);
+  expect(getOrder()).toEqual(["9", "10", "-"]);
+  sortByColumn(button);
+  expect(getOrder()).toEqual(["10", "9", "-"]);
+});

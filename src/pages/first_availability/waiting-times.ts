@@ -1,0 +1,115 @@
+import { type Price, showPrice } from "../../core/formats/money.ts";
+import type { Kiv } from "../../core/kiv.ts";
+import { showFailedPage } from "../../core/navigation/page-problem.ts";
+import type { Id } from "../../core/platform-data.ts";
+import { NO_RESPONSE } from "../../core/requests/requests.ts";
+import type { ActivityFields } from "../../records/catalogue.ts";
+import { View } from "../../screen/index.ts";
+import { loadRightTemplate } from "../../screen/templates.ts";
+import { showPageLoading } from "../../shell/page-loading.ts";
+import { createPageRefresh } from "../../shell/page-refresh.ts";
+import { t } from "../../translations/translator.ts";
+import { empty } from "../../utilities/emptiness.ts";
+import { getServiceName } from "../../utilities/service-name.ts";
+import { sortByColumn } from "./sort-table.ts";
+import "../../shell/common/way-back.hbs";
+import "./first_availability-activities-waiting-times-row.hbs";
+import "./first_availability-activities-waiting-times-table.hbs";
+import "./table.css";
+
+const PAGE_NAME = "first_availability";
+const EMPTY_CELL = " - ";
+
+function formatWaitingTime(days: unknown): string {
+  if (days === undefined || days === null) return t("No availabilities: waiting time");
+  if (Number(days) === 0) return t("KIV Waiting Times Today");
+  return `${days} ${Number(days) === 1 ? t("day") : t("days")}`;
+}
+
+const shouldShowPrices = ({ config }: Kiv): boolean => config.isSettingOn("price");
+
+/** Returns the service with the texts of its row: price, waiting time and location. */
+export function createWaitingTimeRow(KIV: Kiv, activity: ActivityFields) {
+  const { price, waiting_time_in_days: days, first_availability_areaTitle: area } = activity;
+  const isUnknown = days === undefined || days === null;
+  return {
+    ...activity,
+    service: getServiceName(activity),
+    price: empty(price) ? EMPTY_CELL : showPrice(KIV, price as Price),
+    waiting_time_in_days: formatWaitingTime(days),
+    first_availability_areaTitle: empty(area) ? EMPTY_CELL : area,
+    // An empty sort value puts services without a price or a free slot last.
+    showsPrices: shouldShowPrices(KIV),
+    sortPrice: empty(price) ? "" : price,
+    sortDays: isUnknown ? "" : days,
+  };
+}
+
+class ActivitiesWaitingTimes extends View {
+  override template = "first_availability-activities-waiting-times-table";
+
+  constructor(
+    private readonly KIV: Kiv,
+    private activities: ActivityFields[],
+  ) {
+    super({ className: "qv-waiting-times" });
+  }
+
+  /** Shows new data and keeps the patient's sort order. */
+  update(activities: ActivityFields[]): void {
+    const sortedHeading = this.find<HTMLTableCellElement>("th[aria-sort]");
+    const [column = 0, sortDirection] = [sortedHeading?.cellIndex, sortedHeading?.getAttribute("aria-sort")];
+    this.activities = activities;
+    this.render();
+    const button = this.findAll("[data-sort]")[column];
+    if (!button || !sortDirection) return;
+    sortByColumn(button);
+    if (sortDirection === "descending") sortByColumn(button);
+  }
+
+  override data() {
+    return { isEmpty: this.activities.length === 0, showsPrices: shouldShowPrices(this.KIV) };
+  }
+
+  override events() {
+    return {
+      'click [data-navigate="back"]': () => this.KIV.navigateBack(),
+      "click [data-sort]": (_: Event, button: HTMLElement) => sortByColumn(button),
+    };
+  }
+
+  override onShow(): void {
+    this.KIV.trigger("showBack", true);
+  }
+
+  override onRender(): void {
+    const row = loadRightTemplate("first_availability-activities-waiting-times-row");
+    const body = this.find("tbody");
+    if (body && row)
+      body.innerHTML = this.activities.map((activity) => row(createWaitingTimeRow(this.KIV, activity))).join("");
+  }
+}
+
+let latestRequestId = 0;
+
+export async function showWaitingTimes(KIV: Kiv, typologyid?: Id | null): Promise<void> {
+  const requestId = ++latestRequestId;
+  const list = KIV.request("activity:entities:new");
+  const querystring = { include_waiting_times: 1, nocache: 1, ...(!empty(typologyid) && { typologyid }) };
+  showPageLoading(KIV);
+  const request = { querystring, nocache: 1 };
+  const response = await list.fetch(KIV, request);
+  // Ignores the response if the user has opened another page or another specialty.
+  if (requestId !== latestRequestId || KIV.getCurrentPage() !== PAGE_NAME) return;
+  if (response.result === "OK") {
+    const view = new ActivitiesWaitingTimes(KIV, list.toJSON());
+    const fetchActivities = async () =>
+      (await list.fetch(KIV, { ...request, background: true })).result === "OK" ? list.toJSON() : undefined;
+    const updateView = (activities: ActivityFields[]) => view.update(activities);
+    KIV.mainRegion.show(view, createPageRefresh(KIV, view, list.toJSON(), fetchActivities, updateView));
+    return;
+  }
+  showFailedPage(KIV, PAGE_NAME, KIV.getCurrentRoute() ?? PAGE_NAME);
+  // Shows the clinic's reason on the error page.
+  if (response.exception !== NO_RESPONSE) KIV.execute("KIV:alert", { type: "danger", msg: response.msg });
+}

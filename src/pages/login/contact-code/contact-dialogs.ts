@@ -1,0 +1,103 @@
+import { faThumbsUp } from "@fortawesome/free-solid-svg-icons";
+import { isAbroad } from "../../../core/formats/postal-codes.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import { View } from "../../../screen/index.ts";
+import { registerIcons } from "../../../shell/icons.ts";
+import { t } from "../../../translations/translator.ts";
+import { normalizePhone } from "../../../utilities/person-data.ts";
+import {
+  hasCountryCode,
+  isCompleteMobileNumber,
+  MIN_MOBILE_DIGITS,
+  parsePhoneNumber,
+} from "../../../utilities/phone-number.ts";
+import "./login-change-address-dialog.hbs";
+import "./login-resend-vcode-dialog.hbs";
+
+registerIcons({ "thumbs-up": faThumbsUp });
+
+interface ContactDialogOptions {
+  isMobileCompulsory?: boolean;
+  /** The current contact, which the user wants to correct. */
+  phoneNumber?: string;
+  typed?: string;
+  /** The contact will receive a new password instead of a code. */
+  isForPassword?: boolean;
+  /** Shows that somebody else already uses the contact. */
+  isTaken?: boolean;
+}
+
+/**
+ * Asks for another contact, validates it, and passes it to `onSend`. Phone numbers get the format of the clinic's
+ * forms.
+ */
+class ChangeAddressDialog extends View {
+  override template = "login-change-address-dialog";
+
+  constructor(
+    private readonly KIV: Kiv,
+    private readonly address: ContactDialogOptions,
+    private readonly onSend: (address: string) => void,
+  ) {
+    super();
+  }
+
+  override data() {
+    return this.address;
+  }
+
+  override events() {
+    return {
+      "submit form": (event: Event) => {
+        event.preventDefault();
+        this.submit(this.find<HTMLInputElement>("#newAddress"));
+      },
+    };
+  }
+
+  private submit(field: HTMLInputElement | null): void {
+    const { TM } = this.KIV;
+    const typed = field?.value.trim() ?? "";
+    const address = this.address.isMobileCompulsory ? (parsePhoneNumber(typed) ?? "") : typed;
+    const error = typed && this.getContactError(address);
+    TM.clearFormErrors(this.el);
+    if (error) {
+      TM.markError("newAddress", error, this.el);
+      field?.focus();
+    } else {
+      const prefix = this.KIV.config.getInstanceConfig("defaultPrefix");
+      this.onSend(this.address.isMobileCompulsory ? normalizePhone(address, prefix) : address);
+    }
+  }
+
+  private getContactError(address: string): string | undefined {
+    if (!this.address.isMobileCompulsory) return this.KIV.TM._validateEmail(address).email;
+    if (!isCompleteMobileNumber(address)) return t("Kiv Phone Incomplete", [MIN_MOBILE_DIGITS]);
+    const prefix = this.KIV.config.getInstanceConfig("defaultPrefix");
+    const isCountryMissing = !hasCountryCode(address) && isAbroad(prefix, this.KIV.getLoggedUserData()?.country);
+    return isCountryMissing ? t("Kiv Phone Country Missing", [prefix]) : undefined;
+  }
+}
+
+/** Shows where the new code was sent, so that the user can correct a wrong contact. */
+export class ResendVcodeDialog extends View {
+  override template = "login-resend-vcode-dialog";
+
+  constructor(
+    private readonly sent: { receiver: string; showWrongAddressOption: boolean },
+    private readonly onWrongContact: () => void,
+  ) {
+    super();
+  }
+
+  override data() {
+    return this.sent;
+  }
+
+  override events() {
+    return { "click .wrong_address": this.onWrongContact };
+  }
+}
+
+export const showContactDialog = (KIV: Kiv, options: ContactDialogOptions, onSend: (address: string) => void): void =>
+  KIV.execute("KIV:dialog:show", new ChangeAddressDialog(KIV, options, onSend));

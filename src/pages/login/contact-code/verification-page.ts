@@ -1,0 +1,285 @@
+import { hasReturnRoute } from "../../../core/navigation/return-route.ts";
+import "../../../shell/dialogs/index.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import { createRequestContext, type RequestContext } from "../../../core/page/request-context.ts";
+import type { ResponseEnvelope } from "../../../core/platform-data.ts";
+import { isSameContact, updateSavedLoginContact } from "../../../core/session/login-contact.ts";
+import { getPendingVerification } from "../../../core/session/pending-verification.ts";
+import { saveCodeReceiver } from "../../../core/session/verification-code.ts";
+import { saveReturnRouteInHistory } from "../../../scheduling/booking-detour.ts";
+import { View } from "../../../screen/index.ts";
+import { completProfileFlowToAddReservation } from "../../../services/instance.ts";
+import { continueAfterSignIn } from "../../../shell/continue-after-sign-in.ts";
+import { formatMinutesAndSeconds, startCountdown } from "../../../shell/timeouts/timers.ts";
+import { linkClinicPhone } from "../../../translations/clinic-phone.ts";
+import { t } from "../../../translations/translator.ts";
+import { getTimestamp } from "../../../utilities/clock.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { toWholeNumberOrZero } from "../../../utilities/numbers.ts";
+import { hasCountryCode } from "../../../utilities/phone-number.ts";
+import { resendVerificationCode, validateContact } from "../requests.ts";
+import { ResendVcodeDialog, showContactDialog } from "./contact-dialogs.ts";
+import "../../../shell/components/screen-card.css";
+import "./login-vcode-form.hbs";
+
+declare module "../../../core/config/instance-settings.ts" {
+  interface InstanceSettings {
+    /** Minutes until the user may request another code, or skip the verification if it is optional. */
+    validation_countdown: number | string;
+  }
+}
+
+/** How long the success message is shown before the next page opens. */
+const SUCCESS_MESSAGE_MS = 1000;
+
+/**
+ * Returns whether the user may change the contact. During the sign-in nobody may, because a stolen password would be
+ * enough to redirect the code. A merged record keeps its contact for a day, because the merge can still be undone.
+ */
+function canCorrectContact(KIV: Kiv): boolean {
+  const { mergeeid, created, phone, email } = KIV.getLoggedUserData() ?? {};
+  const hasJustRegistered = [phone, email].some((contact) =>
+    isSameContact(contact, KIV.localStorage.get("fromRegister")),
+  );
+  if (getPendingVerification(KIV) === "login code" && !hasJustRegistered) return false;
+  const secondsSinceMerge = getTimestamp() - Number(created);
+  return empty(mergeeid) || secondsSinceMerge >= KIV.constants.REVERT_HOT_FUSION_USER_CREATION_INTERVAL;
+}
+
+/** Verifies a phone number or email address with the code that was sent there. */
+class Vcode extends View {
+  override template = "login-vcode-form";
+  private stopTimer = () => {};
+  /** A corrected contact that the platform has rejected. The dialog shows it again. */
+  private rejectedContact = "";
+  private readonly isRequired: boolean;
+  /** Read at the start, because a contact that is corrected on this page is also saved under "fromRegister". */
+  private readonly hasRegistered: boolean;
+
+  constructor(private readonly KIV: Kiv) {
+    super();
+    this.isRequired = KIV.config.isValidationRequired();
+    this.hasRegistered = KIV.localStorage.has("fromRegister");
+  }
+
+  private isCompulsory(field: "kivMobile" | "kivEmail") {
+    const { config } = this.KIV;
+    return config.isCompulsory(config.getInstanceConfig("userInfoPolicy")?.[field]);
+  }
+
+  /**
+   * Returns the contact that has received the code. If that is unknown, returns the only contact or the one that the
+   * clinic requires.
+   */
+  private get receiver(): "phone" | "email" | undefined {
+    const savedReceiver = this.KIV.permanentLocalStorage.get("contactToConfirm");
+    if (savedReceiver) return savedReceiver;
+    const { phone, email } = this.KIV.getLoggedUserData() ?? {};
+    if (empty(phone) !== empty(email)) return empty(phone) ? "email" : "phone";
+    return this.isCompulsory("kivMobile") ? "phone" : this.isCompulsory("kivEmail") ? "email" : undefined;
+  }
+
+  /** The message names the contact. Otherwise users might think that their pending appointment is booked. */
+  private get confirmed(): string {
+    const { receiver } = this;
+    if (receiver === "phone") return t("Kiv Vcode Phone Verified");
+    return t(receiver ? "Email Valid Registration Code Successful Message" : "Kiv Vcode Accepted");
+  }
+
+  override data() {
+    const { receiver } = this;
+    const contact = receiver && this.KIV.getLoggedUserData()?.[receiver];
+    // A number that was typed without a country code has the clinic's.
+    const prefix = this.KIV.config.getInstanceConfig("defaultPrefix") || "none";
+    const mayBeAbroad = contact && (!hasCountryCode(contact) || contact.startsWith(prefix));
+    const wrongNumberText = t(mayBeAbroad ? "Registration Number Wrong: from abroad" : "Registration Number Wrong");
+    return {
+      validationRequired: this.isRequired,
+      sentTo: t(receiver === "phone" ? "Registration Number" : "Registration Email Address"),
+      isWrong: receiver === "phone" ? wrongNumberText : t("Registration Email Wrong"),
+      contact,
+      offersCorrection: receiver !== undefined && canCorrectContact(this.KIV),
+      help: linkClinicPhone(t("Kiv Code Not Coming")),
+    };
+  }
+
+  override events() {
+    return {
+      "submit form": (event: Event) => {
+        event.preventDefault();
+        this.submitVcode();
+      },
+      "click #vcode_resend": () => this.vcodeRequest(),
+      "click #wrong_address": () => this.changeAddress(),
+      "click #skip_vcode": () => continueAfterSignIn(this.KIV),
+    };
+  }
+
+  override onShow() {
+    this.KIV.trigger("showBack", false);
+    // The sign-in may still be sending a code. Shows its receiver as soon as it is known.
+    this.listenTo(this.KIV, "code:sent", this.showReceiver);
+    // After a reload the countdown continues.
+    this.startVcodeTimer(this.KIV.localStorage.get("verificationCodeResendAt"));
+    this.field?.focus({ preventScroll: true });
+  }
+
+  override onDestroy() {
+    this.KIV.localStorage.unset("verificationCodeResendAt");
+    this.stopTimer();
+  }
+
+  private showReceiver = (contact: string): void => {
+    const { sentTo, isWrong, offersCorrection } = this.data();
+    const [label, name, question] = this.findAll("#vcode_receiver > *, #vcode_correction > span");
+    if (label) label.textContent = sentTo;
+    if (name) name.textContent = contact;
+    if (question) question.textContent = isWrong;
+    this.find("#vcode_receiver")?.classList.remove("qv-hide");
+    this.field?.setAttribute("aria-describedby", "vcode_receiver");
+    this.find("#vcode_correction")?.classList.toggle("qv-hide", !offersCorrection);
+  };
+
+  private get field() {
+    return this.find<HTMLInputElement>("#vcode_confirm");
+  }
+
+  private getResendTime(): number {
+    return Date.now() + toWholeNumberOrZero(this.KIV.config.getInstanceConfig("validation_countdown")) * 60_000;
+  }
+
+  private startVcodeTimer(end = this.getResendTime()): void {
+    const { TM } = this.KIV;
+    const [button] = this.findAll<HTMLButtonElement>("#vcode_resend, #skip_vcode");
+    const [timer, message] = [this.find("#vcode_timer"), this.find("#vcode_timer_message")];
+    if (!button || !timer || !message) return;
+    this.stopTimer();
+    button.disabled = true;
+    message.textContent = t(this.isRequired ? "Registration Resend Time" : "Registration Skip Time");
+    TM.show([timer, message]);
+    this.KIV.localStorage.set("verificationCodeResendAt", end);
+    this.stopTimer = startCountdown(end, (seconds) => {
+      timer.textContent = formatMinutesAndSeconds(seconds);
+      if (seconds > 0) return;
+      // The countdown calls this function before `stopTimer` is assigned, so stopping has to wait.
+      queueMicrotask(() => this.stopTimer());
+      button.disabled = false;
+      TM.hide(timer);
+      if (this.isRequired) TM.hide(message);
+      else message.textContent = t("Registration Skip Warning");
+    });
+  }
+
+  private async submitVcode(): Promise<void> {
+    const { KIV, field } = this;
+    // Removes blanks, because a copied code may contain them.
+    const vcode = field?.value.replace(/\s/g, "") ?? "";
+    if (empty(vcode)) {
+      KIV.execute("KIV:alert:danger", { msg: t("Registration Empty Code") });
+      field?.focus({ preventScroll: true });
+      return;
+    }
+    KIV.execute("KIV:clearAlert");
+    const userid = KIV.getLoggedUserId();
+    const requestContext = createRequestContext(KIV, { subjectName: t("Contact Validation Title") });
+    const response = await validateContact(KIV, userid ?? "", vcode, requestContext);
+    if (response.result !== "OK") {
+      requestContext.notify({ type: "danger", msg: response.msg });
+      field?.focus({ preventScroll: true });
+      return;
+    }
+    if (KIV.getLoggedUserId() === userid) KIV.updateLoggedUserData({ validated: response.return?.validated });
+    if (requestContext.isStillOnPage() && !this.isDestroyed) this.leave();
+    else requestContext.notify({ type: "success", msg: this.confirmed });
+  }
+
+  private leave(): void {
+    const { KIV } = this;
+    const store = KIV.localStorage;
+    const isNew = store.has("fromRegister");
+    const { confirmed } = this;
+    // Deletes the data of the registration. Otherwise a later sign-in page would still show it.
+    store.unset("fromRegister", "forgotPasswordOptions");
+    KIV.permanentLocalStorage.unset("contactToConfirm");
+    if (isNew && !hasReturnRoute(KIV)) {
+      const msg = this.hasRegistered ? t("Kiv Account Ready") : confirmed;
+      KIV.changePage("reservations", null, { alert: { type: "success", msg } });
+      return;
+    }
+    const messageElement = this.find("#vcode-verified-text");
+    if (messageElement) messageElement.textContent = confirmed;
+    KIV.TM.hide(this.find("#vcode-main-container"));
+    KIV.TM.show(this.find("#vcode-verified"));
+    setTimeout(() => {
+      if (this.isDestroyed) return;
+      // The next page repeats the message, because it is shown here for only a second.
+      store.set("alert", { type: "success", msg: confirmed });
+      if (store.has("complete_profile_flow_params_to_add_reservation")) completProfileFlowToAddReservation(KIV);
+      else continueAfterSignIn(KIV);
+    }, SUCCESS_MESSAGE_MS);
+  }
+
+  private changeAddress(): void {
+    const { KIV } = this;
+    const dialogOptions = {
+      isMobileCompulsory: this.receiver === "phone",
+      phoneNumber: this.find("#vcode_phone")?.textContent ?? "",
+      typed: this.rejectedContact,
+    };
+    showContactDialog(KIV, dialogOptions, (address) => {
+      this.rejectedContact = address;
+      KIV.execute("KIV:dialog:destroy");
+      if (address) this.vcodeRequest(address);
+      else KIV.execute("KIV:alert:danger", { msg: t("Empty Address") });
+    });
+  }
+
+  private async vcodeRequest(newContact?: string): Promise<void> {
+    const { KIV } = this;
+    KIV.execute("KIV:clearAlert");
+    const userid = KIV.getLoggedUserId();
+    const requestContext = createRequestContext(KIV, { subjectName: t("Contact Validation Title") });
+    const response = await resendVerificationCode(KIV, userid ?? "", requestContext, newContact);
+    if (response.result !== "OK") {
+      this.handleSendError(response, requestContext);
+      return;
+    }
+    // The user has signed out during the request.
+    if (KIV.getLoggedUserId() !== userid) return;
+    if (newContact) {
+      this.rejectedContact = "";
+      const name = newContact.includes("@") ? "email" : "phone";
+      updateSavedLoginContact(KIV, KIV.getLoggedUserData()?.[name], newContact);
+      KIV.updateLoggedUserData({ [name]: newContact });
+      KIV.localStorage.set("fromRegister", newContact);
+    }
+    const receiver = response.return?.receiver || newContact;
+    saveCodeReceiver(KIV, receiver);
+    if (newContact) requestContext.notify({ type: "success", msg: t("KIV New Vcode Sent Success") });
+    if (this.isRequired && !this.isDestroyed) this.showCodeSent(receiver ?? "", !newContact);
+  }
+
+  private handleSendError({ exception, msg }: ResponseEnvelope, requestContext: RequestContext): void {
+    const isTooEarly = exception === "VELQUIN_VCODE_MIN_WAITING_TIME_TO_RESEND";
+    requestContext.notify({ type: isTooEarly ? "warning" : "danger", msg: msg || t("Alert Title") });
+    if (this.isDestroyed) return;
+    // Restarts the countdown, so that the user can request another code later.
+    this.startVcodeTimer();
+  }
+
+  private showCodeSent(receiver: string, showsDialog: boolean): void {
+    const { KIV } = this;
+    this.startVcodeTimer();
+    if (!showsDialog) return;
+    const showWrongAddressOption = canCorrectContact(KIV);
+    const dialog = new ResendVcodeDialog({ receiver, showWrongAddressOption }, () => this.changeAddress());
+    KIV.execute("KIV:dialog:show", dialog);
+  }
+}
+
+export function showVerificationPage(KIV: Kiv): void {
+  saveReturnRouteInHistory(KIV);
+  // The contact was verified in another window, so the platform would reject any code.
+  if (!KIV.isAdminLoggedIn() && KIV.isLoggedUserValidated()) continueAfterSignIn(KIV);
+  else KIV.mainRegion.show(new Vcode(KIV), "never ages");
+}

@@ -1,0 +1,280 @@
+import { type ReactNode, useEffect, useRef, useState } from "react";
+import { useDispatch, useSelector } from "react-redux";
+import { formatCountdown, getInstanceDateOrder } from "../../../core/formats/date-helpers.ts";
+import { getDatePlaceholder } from "../../../core/formats/human-dates.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import {
+  createKitView,
+  UiButton,
+  UiCodeInput,
+  UiDateInput,
+  UiFormField,
+  UiIcon,
+  UiSpinner,
+  UiText,
+  UiTextInput,
+  useKiv,
+} from "../../../kit/index.ts";
+import {
+  PageBackButton,
+  ScreenCard,
+  useHeaderBackButton,
+  useHideBottomBar,
+  useSecondsLeft,
+} from "../../../shell/components/index.ts";
+import { declareTranslationKeys, t } from "../../../translations/translator.ts";
+import { normalizeFieldValue } from "../../../utilities/person-data.ts";
+import { parsePhoneNumber } from "../../../utilities/phone-number.ts";
+import { validator } from "../../../utilities/validator.ts";
+import { normalizeSignInName } from "../normalize-sign-in-name.ts";
+import {
+  createForgotStore,
+  forgotPassword,
+  getCodeLength,
+  isCodeRecoveryEnabled,
+  type RecoveryState,
+  type RecoveryStore,
+  verifyForgotCode,
+} from "./store.ts";
+
+const useRecovery = useSelector.withTypes<RecoveryState>();
+const useRecoveryDispatch = useDispatch.withTypes<RecoveryStore["dispatch"]>();
+
+/** Explains why the additional field is needed, by the name of the field. */
+const additionalFieldTexts: Record<string, string> = declareTranslationKeys({
+  lname: "Kiv Additional Information lname",
+  email: "Kiv Additional Information email",
+  idnumber: "Kiv Additional Information idnumber",
+  birthday: "Kiv Additional Information birthday",
+});
+
+const HintText = ({ children }: { children: ReactNode }) => (
+  <UiText size="medium" color="text_light">
+    {children}
+  </UiText>
+);
+
+const LoadingCard = () => (
+  <ScreenCard>
+    <UiSpinner />
+  </ScreenCard>
+);
+
+function ForgotPasswordPage({ initialName }: { initialName?: string }) {
+  const KIV = useKiv();
+  const view = useRecovery((state) => state.view);
+  const isPending = useRecovery((state) => state.isPending);
+  const goBack = () => KIV.navigateBack();
+  useHeaderBackButton(goBack);
+  useHideBottomBar();
+  return (
+    <div className="qv-page-stack qv-page-stack--narrow">
+      <PageBackButton onClick={goBack} />
+      {view === "FORGOT_INITIAL_VIEW" && <ForgotInitialView initialName={initialName} />}
+      {view === "FORGOT_VCODE_VIEW" && (isPending ? <LoadingCard /> : <ForgotCodeView />)}
+      {view === "FORGOT_MAX_ATTEMPTS_VIEW" && (isPending ? <LoadingCard /> : <ForgotMaxAttemptsView />)}
+      {view === "FORGOT_USER_BLOCKED_VIEW" && <ForgotUserBlockedView />}
+    </div>
+  );
+}
+
+/** Less strict than the validation of new addresses, because existing accounts may have unusual domains. */
+const isValidUserName = (text: string) => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text) || validator.isPhoneNumber(text);
+
+const normalizeUserName = (typed: string) => normalizeSignInName(parsePhoneNumber(typed) || typed);
+
+function ForgotInitialView({ initialName }: { initialName?: string }) {
+  const KIV = useKiv();
+  const dispatch = useRecoveryDispatch();
+  const { username, isPending, additionalField, isUserUnknown } = useRecovery((state) => state);
+  const [name, setName] = useState(username || initialName || "");
+  const [additionalValue, setAdditionalValue] = useState(additionalField.value ?? "");
+  const [invalidFields, setInvalidFields] = useState({ name: false, datum: false });
+  const inputElement = useRef<HTMLInputElement>(null);
+
+  const submit = (typed: string) => {
+    const text = normalizeUserName(typed);
+    const newInvalidFields = { name: !isValidUserName(text), datum: additionalField.show && !additionalValue.trim() };
+    setInvalidFields(newInvalidFields);
+    if (!newInvalidFields.name && !newInvalidFields.datum) {
+      dispatch(forgotPassword(KIV, text, normalizeFieldValue(additionalField.key, additionalValue, undefined) || null));
+    }
+  };
+
+  // Submits a name that another page has passed on.
+  const submitInitialName = useRef(submit);
+  useEffect(() => {
+    if (initialName) submitInitialName.current(initialName);
+  }, [initialName]);
+  useEffect(() => {
+    if (!isPending) inputElement.current?.focus({ preventScroll: true });
+  }, [isPending]);
+
+  if (isPending) return <LoadingCard />;
+  const additionalFieldError = invalidFields.datum ? t("KIV Forgot Additional Information Error") : undefined;
+  return (
+    <ScreenCard title={t("Password Recovery Title")}>
+      <HintText>
+        {t(isCodeRecoveryEnabled(KIV) ? "Kiv Forgot Send Disposable Code" : "Kiv Forgot Send Password")}
+      </HintText>
+      <UiFormField title={t("Forgot Media Label")}>
+        <UiTextInput
+          ref={inputElement}
+          placeholder=""
+          size="big"
+          value={name}
+          autoComplete="username"
+          onChange={setName}
+          keySubmit={submit}
+          error={invalidFields.name ? t("KIV Forgot Username Error") : undefined}
+          e2eid="forgot-password-input"
+        />
+      </UiFormField>
+      {additionalField.show && (
+        <UiFormField
+          title={additionalField.placeholder}
+          description={t(additionalFieldTexts[additionalField.key] ?? "Kiv Additional Information lname")}
+        >
+          {additionalField.type === 3 ? (
+            <UiDateInput
+              placeholder={getDatePlaceholder(KIV)}
+              pattern={getInstanceDateOrder(KIV)}
+              size="big"
+              value={additionalValue}
+              onChange={setAdditionalValue}
+              error={additionalFieldError}
+            />
+          ) : (
+            <UiTextInput
+              placeholder=""
+              size="big"
+              value={additionalValue}
+              onChange={setAdditionalValue}
+              keySubmit={() => submit(name)}
+              error={additionalFieldError}
+              e2eid="forgot-password-additional-field-input"
+            />
+          )}
+        </UiFormField>
+      )}
+      <UiButton size="big" width="100%" onClick={() => submit(name)} e2eid="forgot-password-proceed-btn">
+        {t("Proceed")}
+      </UiButton>
+      {isUserUnknown && KIV.config.isAllowedGuestRegistration() && (
+        <UiButton size="big" width="100%" type="light" onClick={() => KIV.changePage("profile", "profile/register")}>
+          {t(KIV.config.isOtuFirst(KIV) ? "Goto One Time Registration" : "Register")}
+        </UiButton>
+      )}
+      {isUserUnknown && validator.lacksCountryCode(name) && <HintText>{t("Kiv Number From Abroad")}</HintText>}
+      {isUserUnknown && <HintText>{t("Kiv Forgot Contact Changed")}</HintText>}
+    </ScreenCard>
+  );
+}
+
+function ForgotCodeView() {
+  const KIV = useKiv();
+  const dispatch = useRecoveryDispatch();
+  const { isSentBySms, attempt, resendAllowedAt, uncheckedCode = "", username } = useRecovery((state) => state);
+  // Hides an identity number, because the code was not sent there.
+  const isUsernameReceiver = isSentBySms ? validator.isPhoneNumber(username) : username.includes("@");
+  const [length] = useState(() => getCodeLength(KIV));
+  const [code, setCode] = useState(uncheckedCode);
+  const secondsLeft = useSecondsLeft(resendAllowedAt);
+  const isComplete = code.length === length;
+  const button = useRef<HTMLButtonElement>(null);
+  // Moves the focus to the button after the last digit, so that Enter submits the code.
+  useEffect(() => {
+    if (isComplete) button.current?.focus();
+  }, [isComplete]);
+  return (
+    <ScreenCard title={t("KIV Enter Temporary Code")}>
+      <HintText>
+        {isSentBySms
+          ? t("KIV Enter Temporary Code Description SMS", [length])
+          : t("KIV Enter Temporary Code Description Email", [length])}
+      </HintText>
+      {isUsernameReceiver && <HintText>{username}</HintText>}
+      {attempt.isWrong && (
+        <div role="alert">
+          <UiText color="danger" size="medium">
+            {t("KIV Wrong Vcode Inserted")}
+          </UiText>
+        </div>
+      )}
+      {attempt.left > 0 && <HintText>{t("KIV Left Attempts", [attempt.left])}</HintText>}
+      <UiCodeInput length={length} defaultValue={uncheckedCode} onChange={setCode} focusOnMount />
+      <UiButton
+        size="big"
+        width="100%"
+        ref={button}
+        disabled={!isComplete}
+        onClick={() => dispatch(verifyForgotCode(KIV, code))}
+        e2eid="forgot-password-login-btn"
+      >
+        {t("Login")}
+      </UiButton>
+      {secondsLeft > 0 ? (
+        <ResendCountdown seconds={secondsLeft} />
+      ) : (
+        <div className="qv-screen-card__timer">
+          {t("KIV Ask new Code")}{" "}
+          <button type="button" className="qv-link" onClick={() => dispatch(forgotPassword(KIV))}>
+            {t("KIV Send New Code")}
+          </button>
+        </div>
+      )}
+      <HintText>{t("Kiv Code Receiver Gone")}</HintText>
+    </ScreenCard>
+  );
+}
+
+function ResendCountdown({ seconds }: { seconds: number }) {
+  const KIV = useKiv();
+  return (
+    <div role="timer" className="qv-screen-card__timer">
+      {t("KIV Wait for New Code")} {formatCountdown(KIV, seconds)}
+    </div>
+  );
+}
+
+const ClockIcon = () => (
+  <div className="qv-screen-card__icon">
+    <UiIcon name="ClockLight" color="primary" size="xxxl" />
+  </div>
+);
+
+function ForgotMaxAttemptsView() {
+  const KIV = useKiv();
+  const dispatch = useRecoveryDispatch();
+  const secondsLeft = useSecondsLeft(useRecovery((state) => state.resendAllowedAt));
+  return (
+    <ScreenCard title={t("KIV Max Attempts")}>
+      <HintText>{t("KIV Max Attempts Description One")}</HintText>
+      <HintText>{t("KIV Max Attempts Description Two")}</HintText>
+      <ClockIcon />
+      {secondsLeft > 0 && <ResendCountdown seconds={secondsLeft} />}
+      <UiButton size="big" width="100%" disabled={secondsLeft > 0} onClick={() => dispatch(forgotPassword(KIV))}>
+        {t("KIV Send New Code")}
+      </UiButton>
+    </ScreenCard>
+  );
+}
+
+const ForgotUserBlockedView = () => (
+  <ScreenCard title={t("KIV User Blocked")}>
+    <HintText>{t("KIV User Blocked Description One")}</HintText>
+    <HintText>{t("KIV User Blocked Description Two")}</HintText>
+    <ClockIcon />
+  </ScreenCard>
+);
+
+/**
+ * Shows the password recovery. Asks for the username if it is empty, or if it is an identity number, because no code
+ * can be sent there.
+ */
+export function showRecovery(KIV: Kiv, { username }: { username?: string }): void {
+  const isContact = username?.includes("@") || parsePhoneNumber(username ?? "") !== undefined;
+  const initialName = username && (isContact ? normalizeUserName(username) : "");
+  const store = createForgotStore(KIV, initialName);
+  KIV.mainRegion.show(createKitView(KIV, <ForgotPasswordPage initialName={initialName} />, store), "never ages");
+}

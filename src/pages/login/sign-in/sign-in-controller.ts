@@ -1,0 +1,92 @@
+import type { Kiv } from "../../../core/kiv.ts";
+import { loadDraft } from "../../../core/memory/drafts.ts";
+import { getAccountHolderLogin, loadPendingFamilyMember } from "../../../core/memory/pending-family-member.ts";
+import { isInsurerPortal } from "../../../core/session/insurer-portal.ts";
+import type { LoginData } from "../../../core/session/login.ts";
+import { saveReturnRouteInHistory } from "../../../scheduling/booking-detour.ts";
+import { showLazyScreen } from "../../../shell/lazy-screen.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { startExternalSignIn } from "../single-sign-on/external-sign-in-events.ts";
+import type { SsoParameters } from "../sso-parameters.ts";
+import type { SignInParameters } from "./sign-in-context.ts";
+import { createSignInView, type SentPassword, SIGN_IN_DRAFT_KEY } from "./sign-in-view.ts";
+
+export type { SignInParameters };
+
+/** Collects the values that other pages have saved for the sign-in page, and deletes most of them. */
+function collectParameters(KIV: Kiv, newParameters?: SignInParameters): SignInParameters {
+  const { localStorage } = KIV;
+  // The user has returned from an external sign-in without completing it.
+  localStorage.unset("externalSignInStartedAt");
+  const savedParameters = localStorage.get("forgotPasswordOptions");
+  const initialParameters = empty(newParameters) ? localStorage.take("forgotPasswordOptions") : newParameters;
+  const fromRegister = localStorage.take("fromRegister") ?? savedParameters?.fromRegister;
+  const { name } = loadDraft(KIV, SIGN_IN_DRAFT_KEY) as Record<string, string | undefined>;
+  return {
+    ...initialParameters,
+    // A value from the platform takes precedence over a typed name.
+    ...(name && !initialParameters?.phone && { phone: name }),
+    ...(fromRegister !== undefined && { fromRegister }),
+    familyToAdd: loadPendingFamilyMember(KIV),
+    accountHolderLogin: getAccountHolderLogin(KIV),
+  };
+}
+
+export function createSignInController(KIV: Kiv) {
+  function login(newParameters?: SignInParameters): void {
+    saveReturnRouteInHistory(KIV);
+    const parameters = collectParameters(KIV, newParameters);
+    const showView = (sentPassword?: SentPassword) => {
+      const view = createSignInView(KIV, parameters, sentPassword);
+      view.on("form:submit", (data: LoginData) => {
+        // Reads the family member again, because the entry may have expired while the page was open.
+        KIV.LM.doLogin(data, view, loadPendingFamilyMember(KIV), false);
+      });
+      KIV.mainRegion.show(view, "never ages");
+      if (parameters.familyToAdd) {
+        KIV.retryLoad(() => import("./family-reminder.ts")).then(
+          ({ removeExpiredReminder }) => removeExpiredReminder(KIV, view),
+          KIV.log,
+        );
+      }
+      return view;
+    };
+    if (isInsurerPortal(KIV) && !parameters.forced) {
+      void showLazyScreen(
+        KIV,
+        () => import("../single-sign-on/portal-forms.ts"),
+        () => showView(),
+      );
+      return;
+    }
+    if (!parameters.status && !parameters.media) {
+      showView();
+      return;
+    }
+    // Saves the message about the new password, so that it is still shown after a reload.
+    KIV.localStorage.set("forgotPasswordOptions", parameters);
+    void showLazyScreen(
+      KIV,
+      () => import("../sent-password/sent-password.ts"),
+      (sentPassword) => {
+        const view = showView(sentPassword);
+        // Saves the message again, because closing the previous view may have deleted it.
+        KIV.localStorage.set("forgotPasswordOptions", parameters);
+        view.on("destroy", () => {
+          const { status, media } = KIV.localStorage.get("forgotPasswordOptions") ?? {};
+          // Without `status` and `media` the entry contains only a name, which the next page still needs.
+          if (status || media) KIV.localStorage.unset("forgotPasswordOptions");
+        });
+      },
+    );
+  }
+
+  return {
+    login,
+    /** Opens the sign-in form first, so that it is shown if the external sign-in fails. */
+    spidFromApp(redirection: { url: string; params: SsoParameters }): void {
+      login();
+      void startExternalSignIn(KIV, ({ spidFromApp }) => spidFromApp(KIV, redirection));
+    },
+  };
+}

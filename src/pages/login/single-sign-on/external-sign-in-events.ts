@@ -1,0 +1,73 @@
+import { faIdCard } from "@fortawesome/free-solid-svg-icons";
+import type { Kiv } from "../../../core/kiv.ts";
+import type { View, ViewEvents } from "../../../screen/index.ts";
+import { registerIcons } from "../../../shell/icons.ts";
+import { t } from "../../../translations/translator.ts";
+import "./saml-buttons.hbs";
+import "./single-sign-on.css";
+import "./spid-block.hbs";
+import "./spid-buttons.hbs";
+
+registerIcons({ "id-card": faIdCard });
+
+/** Space below the list of providers when the frame grows, in pixels. */
+const FRAME_MARGIN_PX = 10;
+
+/** Loads the code for external sign-ins and runs `redirect`. Lazy, because most users sign in with a password. */
+export async function startExternalSignIn(
+  KIV: Kiv,
+  redirect: (code: typeof import("./provider-redirect.ts")) => Promise<void>,
+): Promise<void> {
+  KIV.TM.blockLoading();
+  try {
+    await redirect(await KIV.retryLoad(() => import("./provider-redirect.ts")));
+  } catch (error) {
+    KIV.log(error);
+    KIV.TM.unblockLoading();
+    KIV.execute("KIV:alert:danger", { msg: t("Something Went Wrong") });
+  }
+}
+
+export const openSpidProvider = (KIV: Kiv, { dataset }: HTMLElement) =>
+  startExternalSignIn(KIV, ({ spidLoginProvider }) => spidLoginProvider(KIV, dataset.idp ?? ""));
+
+function showSpidProviders(KIV: Kiv, view: View, button: HTMLElement): void {
+  if (KIV.config.isMobile()) {
+    void startExternalSignIn(KIV, async () => {
+      const { SpidProvidersDialog } = await KIV.retryLoad(() => import("./providers-dialog.ts"));
+      KIV.TM.unblockLoading();
+      KIV.execute("KIV:dialog:show", new SpidProvidersDialog(KIV));
+    });
+    return;
+  }
+  const list = view.find(".qv-spid-buttons-container");
+  if (!list) return;
+  KIV.TM.invertVisibility(list);
+  const isOpen = !KIV.TM.isHidden(list);
+  button.setAttribute("aria-expanded", String(isOpen));
+  const overflow = list.getBoundingClientRect().bottom - document.body.getBoundingClientRect().height;
+  KIV.TM.resizeThisFrame(isOpen && overflow > 0 ? overflow + FRAME_MARGIN_PX : 0);
+}
+
+/** Creates the event handlers for all sign-in buttons except the password form. */
+export function createExternalSignInEvents(KIV: Kiv, view: View): ViewEvents {
+  const createClickHandler = (action: (KIV: Kiv) => void) => (event: Event) => {
+    event.preventDefault();
+    action(KIV);
+  };
+  // Only the form of the insurer's clinics has these buttons, and it has loaded this code already.
+  const createInsurerHandler = (action: (code: typeof import("./external-login.ts")) => void) =>
+    createClickHandler(() => void import("./external-login.ts").then(action, KIV.log));
+  return {
+    "click .qv-js-loginWithSaml": (_, button) =>
+      startExternalSignIn(KIV, ({ loginWithSaml }) => loginWithSaml(KIV, Number(button.getAttribute("saml-id")))),
+    "click .qv-js-loginWithSpid": (_, button) => showSpidProviders(KIV, view, button),
+    "click .qv-js-spid-button": (_, button) => openSpidProvider(KIV, button),
+    "click #externalLoginBtn": createInsurerHandler(({ externalLogin }) => externalLogin(KIV)),
+    "click #externalRegisterBtn": createInsurerHandler(({ externalRegistration }) => externalRegistration(KIV)),
+    "click #externalForgotPwdBtn": createInsurerHandler(({ externalPasswordRecovery }) =>
+      externalPasswordRecovery(KIV),
+    ),
+    "click #ot_registration": createClickHandler(() => KIV.changePage("profile", "profile/ot_registration")),
+  };
+}

@@ -1,0 +1,49 @@
+import type { Kiv } from "../core/kiv.ts";
+import type { Flag } from "../core/platform-data.ts";
+import { INSURER_PORTAL, TEST_INSURER_PORTAL } from "../core/session/insurer-portal.ts";
+import { empty } from "../utilities/index.ts";
+
+declare module "../core/config/instance-settings.ts" {
+  interface InstanceSettings {
+    personalHealthRecord: Flag;
+    defaultDownloadsPath: string;
+    disableLogin: Flag;
+  }
+}
+
+/** Staff who may see the clinic's appointments get the agenda instead of their own appointments. */
+export const shouldOpenAgenda = (KIV: Kiv): boolean =>
+  KIV.isAdminLoggedIn() && !empty(KIV.getLoggedUserDataField("is_allowed_to_access_my_reservations_page"));
+
+export const hasHealthRecord = (KIV: Kiv): boolean => KIV.config.isSettingOn("personalHealthRecord");
+
+export const canSeeProfile = (KIV: Kiv): boolean => KIV.TM.isMenuPageVisibileForUserRole("profile");
+
+/** The profile page is hidden for this user, so the phone's menu links to its parts instead. */
+export const isProfileHidden = (KIV: Kiv): boolean => KIV.isLoggedIn() && !canSeeProfile(KIV) && !KIV.isOneTimeUser();
+
+export const shouldOfferSignIn = (KIV: Kiv): boolean =>
+  !KIV.isLoggedIn() && !KIV.config.isSettingOn("disableLogin", true);
+
+export const hasContactDetails = ({ config }: Kiv): boolean =>
+  Boolean(config.getInstanceConfig("kivContactsDescription") || config.getInstanceConfig("adminPhone"));
+
+export const hasFamilyMembers = (KIV: Kiv): boolean =>
+  !KIV.isAdminLoggedIn() && KIV.config.allowFamilies() && !empty(KIV.getLoggedUserDataField("parents"));
+
+export function canManagePrivacy(KIV: Kiv): boolean {
+  const database = KIV.getDbName();
+  if (KIV.isAdminLoggedIn()) return false;
+  return database === TEST_INSURER_PORTAL ? !KIV.isOrvessaUser() : database !== INSURER_PORTAL;
+}
+
+export const createDownloadsOpener = (KIV: Kiv) => () => {
+  const url = KIV.TM.getMenuPageUrl("downloads");
+  if (url) KIV.DM.openURLNewTab(url, KIV.config.isMobileApp());
+  else KIV.changePage("downloads");
+};
+
+export function getBlogOpener(KIV: Kiv): (() => unknown) | null {
+  if (!KIV.TM.getMenuPageCustomValue("blog", "blogOpenExternal")) return null;
+  return () => window.open(KIV.TM.getMenuPageUrl("blog"), "_system", "noopener");
+}

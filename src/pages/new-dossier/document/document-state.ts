@@ -1,0 +1,41 @@
+import { DOCUMENT_NOT_DOWNLOADABLE_TYPE, DOCUMENT_OPENABLE_TYPE } from "../../../health-record/constants.ts";
+import {
+  type DossierDocumentFields,
+  getDocumentAvailability,
+  getDocumentPaymentStatus,
+} from "../../../health-record/document.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+
+/** What the patient can do on the page of a document. */
+export type DocumentState =
+  | "DOCUMENT_DOWNLOADABLE"
+  | "DOCUMENT_ONDEMAND"
+  | "DOCUMENT_TO_PAY"
+  /** The bank has not confirmed the payment yet. */
+  | "DOCUMENT_PAYMENT_SUBMITTED"
+  | "DOCUMENT_PAYED";
+
+export function getDocumentState(document: DossierDocumentFields): DocumentState {
+  const payment = getDocumentPaymentStatus(document);
+  if (payment === "due") return "DOCUMENT_TO_PAY";
+  if (payment === "submitted") return "DOCUMENT_PAYMENT_SUBMITTED";
+  if (payment === "paid") return "DOCUMENT_PAYED";
+  const { ondemand, is_downloadable } = document;
+  return !empty(ondemand) && Number.parseInt(String(is_downloadable), 10) === 0
+    ? "DOCUMENT_ONDEMAND"
+    : "DOCUMENT_DOWNLOADABLE";
+}
+
+/** Availability for lists. An unpaid document counts as openable, because it can be paid for on its page. */
+export function getListAvailability(document: DossierDocumentFields) {
+  const availability = getDocumentAvailability(document);
+  const isPayable = availability === DOCUMENT_NOT_DOWNLOADABLE_TYPE && getDocumentPaymentStatus(document) !== "none";
+  return isPayable ? DOCUMENT_OPENABLE_TYPE : availability;
+}
+
+export const canOpenDocumentPage = (document: DossierDocumentFields): boolean =>
+  getListAvailability(document) === DOCUMENT_OPENABLE_TYPE;
+
+/** Whether the patient can read the content now. An unpaid document can only be opened. */
+export const canReadDocument = (document: DossierDocumentFields): boolean =>
+  canOpenDocumentPage(document) && ["DOCUMENT_DOWNLOADABLE", "DOCUMENT_PAYED"].includes(getDocumentState(document));

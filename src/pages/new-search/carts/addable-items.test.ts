@@ -1,0 +1,48 @@
+import { expect, it } from "vitest";
+import { addressItem, localizationItem, noSelectionItem } from "../criteria/criterion-items.ts";
+import type { Criterion, Item } from "../criteria/criterion-types.ts";
+import { buildCriteria, createItem } from "../testing.ts";
+import { canAddService, getAddableAreas, getAddableServices } from "./addable-items.ts";
+
+const createCriterion = (name: string, changes: Partial<Criterion>): Criterion => {
+  const criterion = buildCriteria().criteria.find((item) => item.name === name);
+  if (!criterion) throw new Error(`No ${name}`);
+  return { ...criterion, ...changes };
+};
+const service = (id: string, changes: Partial<Item> = {}): Item => ({ ...createItem(id), isHiddenArea: 0, ...changes });
+const ids = (items: Item[]) => items.map(({ id, subData = [] }) => [id, ...subData.map((item) => item.id)].join());
+
+it("offers only services that can be booked on site together with others", () => {
+  const notCombinable = [
+    service("2", { bundle_setid: 5 }),
+    service("3", { isHiddenArea: 1 }),
+    service("4", { bookability: 0 }),
+    service("5", { bookability: 3 }),
+  ];
+  const data = [
+    noSelectionItem("Select"),
+    { ...createItem("10"), subData: [service("1"), ...notCombinable, service("6", { isHiddenArea: "0" })] },
+    { ...createItem("20"), subData: [service("7")] },
+  ];
+  const criterion = createCriterion("activities", { data });
+  expect(ids(getAddableServices(criterion, [{ activityid: "7" }]))).toEqual(["10,1,6"]);
+  expect(
+    getAddableServices(
+      criterion,
+      ["1", "6", "7"].map((activityid) => ({ activityid })),
+    ),
+  ).toEqual([]);
+  expect(notCombinable.map((item) => canAddService(criterion, item))).toEqual([false, false, false, false]);
+  expect(canAddService(criterion, service("1"))).toBe(true);
+});
+
+const areas = ["1", "2", "3", "4"].map((id) => createItem(id));
+it.each<[string, Item[], string[]]>([
+  ["the others", areas.slice(0, 1), ["2", "3", "4"]],
+  ["none beside three places", areas.slice(0, 3), []],
+  ["none beside a position", [localizationItem("KIV Near Me")], []],
+  ["none beside an address", [addressItem("KIV Select Address")], []],
+])("offers %s", (_, cart, expected) => {
+  const data = [localizationItem("KIV Near Me"), noSelectionItem("Select"), ...areas];
+  expect(ids(getAddableAreas(createCriterion("areas", { data, cart })))).toEqual(expected);
+});

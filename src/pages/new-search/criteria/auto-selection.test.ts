@@ -1,0 +1,93 @@
+import { expect, test } from "vitest";
+import { buildCriteria, createItem, createSettings } from "../testing.ts";
+import { findAutoSelectedAreas, findAutoSelectedGroupedItem, findAutoSelectedItem } from "./auto-selection.ts";
+import { localizationItem, noSelectionItem, subdataNoSelectionItem } from "./criterion-items.ts";
+import type { Criterion, CriterionName, Item, PreviousSelection } from "./criterion-types.ts";
+import type { SearchSettings } from "./search-settings.ts";
+
+const criterion = (name: CriterionName, prevSelection: PreviousSelection | null = null): Criterion => {
+  const locationName = name === "provinces_areas" ? name : "areas";
+  const criterion = buildCriteria({ locationName }).criteria.find((item) => item.name === name) as Criterion;
+  return { ...criterion, prevSelection: prevSelection ?? criterion.prevSelection };
+};
+const [noSelection, nearbyItem, wholeProvince] = [
+  noSelectionItem("Any"),
+  localizationItem("Near"),
+  subdataNoSelectionItem("All"),
+];
+const [firstItem, secondItem] = [createItem("1"), createItem("2")];
+
+test.each<[string, CriterionName, PreviousSelection | null, Item[], string | undefined]>([
+  ["the only insurance", "insurances", null, [noSelection, firstItem], "1"],
+  ["nothing of two", "insurances", null, [noSelection, firstItem, secondItem], undefined],
+  ["the earlier answer", "insurances", { id: "2" }, [noSelection, firstItem, secondItem], "2"],
+  ["the only one when the earlier answer has gone", "insurances", { id: "9" }, [noSelection, firstItem], "1"],
+  ["a day that is not in the list", "dates", { start_date: "01/02/2027" }, [firstItem], "01/02/2027"],
+  [
+    "a time of day",
+    "times",
+    { minTime: "780" },
+    [
+      { ...firstItem, minTime: 420 },
+      { ...secondItem, minTime: 780 },
+    ],
+    "2",
+  ],
+])("selects %s", (_, name, previousSelection, data, id) => {
+  expect(findAutoSelectedItem(criterion(name, previousSelection), data, null, createSettings())?.id).toBe(id);
+});
+
+test.each<[string, PreviousSelection | null, Item[], string]>([
+  ["the only place", null, [nearbyItem, noSelection, firstItem], "1"],
+  ["no position by itself", null, [nearbyItem], ""],
+  [
+    "those that are still there",
+    { type: "CART", values: [{ id: "2" }, { id: "9" }] },
+    [noSelection, firstItem, secondItem],
+    "2",
+  ],
+  ["the position again", { type: "SIMPLE", values: [nearbyItem] }, [nearbyItem, firstItem], nearbyItem.id],
+])("selects %s in the list of locations", (_, previousSelection, data, ids) => {
+  expect(
+    findAutoSelectedAreas(criterion("areas", previousSelection), data)
+      .map(({ id }) => id)
+      .join(),
+  ).toBe(ids);
+});
+
+const province = (id: string, ...areas: Item[]): Item => ({ id, title: id, subData: [wholeProvince, ...areas] });
+
+test.each<[string, PreviousSelection | null, Item[], Partial<SearchSettings>, string | undefined]>([
+  ["the only place of the only province", null, [nearbyItem, noSelection, province("vr", firstItem)], {}, "vr 1"],
+  ["nothing of two places", null, [noSelection, province("vr", firstItem, secondItem)], {}, undefined],
+  [
+    "a whole province, where places are not chosen",
+    null,
+    [noSelection, province("vr", firstItem, secondItem)],
+    { selectsWholeGroup: true },
+    `vr ${wholeProvince.id}`,
+  ],
+  [
+    "nothing of two provinces",
+    null,
+    [province("vr", firstItem), province("pd", secondItem)],
+    { selectsWholeGroup: true },
+    undefined,
+  ],
+  [
+    "the earlier answer",
+    { item: { id: "pd" }, subItem: { id: "2" } },
+    [province("vr", firstItem), province("pd", secondItem, firstItem)],
+    {},
+    "pd 2",
+  ],
+  ["the position again", nearbyItem, [nearbyItem, province("vr", firstItem)], {}, nearbyItem.id],
+])("selects %s in the list of provinces", (_, previousSelection, data, settings, expectedIds) => {
+  const selection = findAutoSelectedGroupedItem(
+    criterion("provinces_areas", previousSelection),
+    data,
+    createSettings(settings),
+  );
+  const id = selection && ("subItem" in selection ? `${selection.item.id} ${selection.subItem.id}` : selection.id);
+  expect(id).toBe(expectedIds);
+});

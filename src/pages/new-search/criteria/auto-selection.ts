@@ -1,0 +1,205 @@
+import { findInsuranceForPrescription } from "../../../scheduling/search-insurance.ts";
+import { toWholeNumber } from "../../../utilities/numbers.ts";
+import {
+  CRITERION_PRESELECTED_INSURANCE,
+  CRITERION_PRESELECTED_RESOURCE,
+  CRITERION_SUBDATA_NO_SELECTION,
+  DOUBLE_CRITERION,
+} from "./constants.ts";
+import { hasSelection, isGroupedLocationCriterion } from "./criterion-helpers.ts";
+import { isNoSelection, isPositionOrAddress, isUngroupedDoctor } from "./criterion-items.ts";
+import {
+  type CartEntry,
+  type CartService,
+  type Criterion,
+  type GroupedItem,
+  type Item,
+  isGroupedItem,
+  isPreviousAreas,
+  type PreviousGroupedItem,
+  type PreviousSelection,
+} from "./criterion-types.ts";
+import { hasInsurancePlans } from "./insurance-groups.ts";
+import type { SearchSettings } from "./search-settings.ts";
+
+const isCatalogueItem = (item: Item) => !isNoSelection(item) && !isPositionOrAddress(item);
+
+const findById = (items: Item[], id: string | undefined) => items.find((item) => item.id === id);
+
+/** Finds the previously selected insurance, in the same group if the insurances are grouped by tags. */
+function findPreviousInsurance(previousItem: Partial<Item>, data: Item[], groups: Item[] | null, grouping: number) {
+  const id = previousItem.insurance_id ?? previousItem.id;
+  const lastInsuranceItem = groups?.find((entry) => entry.id === CRITERION_PRESELECTED_INSURANCE);
+  const { insurance_tags } = previousItem;
+  if (groups && insurance_tags) {
+    if (!hasInsurancePlans(grouping, data))
+      return findById(groups.find(({ title }) => title === insurance_tags)?.subData ?? [], id);
+    const insurance = findById(data, id);
+    return insurance && { ...insurance, insurance_tags };
+  }
+  return lastInsuranceItem && lastInsuranceItem.insurance_id === id ? lastInsuranceItem : findById(data, id);
+}
+
+/** Finds the item that was selected before. Returns undefined if the list no longer contains it. */
+function findPreviousItem(criterion: Criterion, data: Item[], groups: Item[] | null, settings: SearchSettings) {
+  const { name } = criterion;
+  const previousItem = criterion.prevSelection as Partial<Item>;
+  const { start_date, id } = previousItem;
+  if (name === "dates" && start_date) return { id: start_date, start_date, title: start_date, raw: { start_date } };
+  if (name === "times")
+    return data.find(({ minTime }) => toWholeNumber(minTime) === toWholeNumber(previousItem.minTime));
+  if (name === "insurances") return findPreviousInsurance(previousItem, data, groups, settings.insurancesGroupedByTags);
+  if (name === "resources") {
+    if (isUngroupedDoctor(previousItem)) return undefined;
+    const lastDoctorItem = findById(data, CRITERION_PRESELECTED_RESOURCE);
+    const previousId =
+      id === CRITERION_PRESELECTED_RESOURCE ? (previousItem.resourceid ?? previousItem.resource_consumerid) : id;
+    if (
+      lastDoctorItem &&
+      (lastDoctorItem.resourceid === previousId || lastDoctorItem.resource_consumerid === previousId)
+    )
+      return lastDoctorItem;
+    return findById(data, previousId ?? undefined);
+  }
+  return findById(data, id);
+}
+
+/** Marks the insurance that covers prescriptions as suggested, for a search with a prescription. */
+export function markPrescriptionInsurance(insurances: Item[], ownInsuranceid: string): Item[] {
+  const takesPrescriptions = ({ raw }: Item) => toWholeNumber(raw?.prescription_code_enabled) === 1;
+  const suggested = findInsuranceForPrescription(insurances, takesPrescriptions, ({ id }) => id === ownInsuranceid);
+  return insurances.map((insurance) => (insurance === suggested ? { ...insurance, isSuggested: true } : insurance));
+}
+
+/** Returns the item if the list has exactly one. Special items, such as "no selection" or "near me", don't count. */
+function findOnlyItem(data: Item[]): Item | undefined {
+  const catalogueItems = data.filter(isCatalogueItem);
+  return catalogueItems.length === 1 ? catalogueItems[0] : undefined;
+}
+
+/**
+ * True if the user has rejected the item that the app would select by itself. The app then does not select it again.
+ */
+export function hasDeclinedSuggestion({ name, data, selected, prevSelection }: Criterion): boolean {
+  if (selected) return false;
+  if (isNoSelection(prevSelection)) return true;
+  if (!data?.some(isNoSelection)) return false;
+  return name === "insurances"
+    ? findOnlyItem(data) !== undefined || data.some(({ isSuggested }) => isSuggested)
+    : findById(data, CRITERION_PRESELECTED_RESOURCE) !== undefined;
+}
+
+/** Returns the item that the app selects when a list without groups has loaded: the previous one, or the only one. */
+export function findAutoSelectedItem(
+  criterion: Criterion,
+  data: Item[],
+  groups: Item[] | null,
+  settings: SearchSettings,
+): Item | undefined {
+  const wasDeclined = isNoSelection(criterion.prevSelection) && data.some(isNoSelection);
+  if (wasDeclined && criterion.name === "insurances") return undefined;
+  const previousItem = !wasDeclined && criterion.prevSelection && findPreviousItem(criterion, data, groups, settings);
+  if (previousItem) return previousItem;
+  const onlyItem = findOnlyItem(data);
+  if (!onlyItem || !groups) return onlyItem;
+  // Adds the item's tag, as if the user had chosen the item in its group.
+  const tag = onlyItem.tags?.[0];
+  return tag ? { ...onlyItem, insurance_tags: tag } : onlyItem;
+}
+
+/** Returns the locations that the app selects in the list `areas`. A previous selection may contain several. */
+export function findAutoSelectedAreas(criterion: Criterion, data: Item[]): Item[] {
+  const previousAreas = isPreviousAreas(criterion.prevSelection) ? criterion.prevSelection.values : [];
+  const [firstArea] = previousAreas;
+  if (previousAreas.length === 1 && isPositionOrAddress(firstArea)) return previousAreas as Item[];
+  const ids = new Set(previousAreas.map(({ id }) => id));
+  const availableAreas = data.filter(({ id }) => ids.has(id));
+  if (availableAreas.length > 0) return availableAreas;
+  const onlyArea = findOnlyItem(data);
+  return onlyArea ? [onlyArea] : [];
+}
+
+const isWholeGroupItem = ({ id }: Item) => id === CRITERION_SUBDATA_NO_SELECTION;
+
+function findOnlyGroupedItem({ name }: Criterion, data: Item[], settings: SearchSettings): GroupedItem | undefined {
+  const groups = data.filter(isCatalogueItem);
+  const [item] = groups;
+  const children = item?.subData ?? [];
+  if (!item || groups.length > 1) return undefined;
+  if (!isGroupedLocationCriterion(name)) {
+    const [subItem] = children;
+    return subItem && children.length === 1 ? { item, subItem } : undefined;
+  }
+  const [firstChild, ...areas] = children;
+  if (firstChild && isWholeGroupItem(firstChild) && settings.selectsWholeGroup) return { item, subItem: firstChild };
+  return areas[0] && areas.length === 1 ? { item, subItem: areas[0] } : undefined;
+}
+
+/** True if the app has selected the only possible item, so that the user has no choice. */
+export function isCriterionBlocked(criterion: Criterion, settings: SearchSettings): boolean {
+  const { name, type, data, cart, selected } = criterion;
+  if (!data || name === "dates" || !hasSelection(criterion)) return false;
+  const selectedItem = cart[0] ?? selected;
+  if (!isGroupedItem(selectedItem) && isPositionOrAddress(selectedItem)) return false;
+  if (type === DOUBLE_CRITERION) return findOnlyGroupedItem(criterion, data, settings) !== undefined;
+  // The doctor of the last appointment is listed twice: as a suggestion and as an ordinary item.
+  const lastDoctorItem = findById(data, CRITERION_PRESELECTED_RESOURCE);
+  const isLastDoctor = ({ id }: Item) =>
+    lastDoctorItem !== undefined && (lastDoctorItem.resourceid === id || lastDoctorItem.resource_consumerid === id);
+  const hasOnlyOneItem = findOnlyItem(data.filter((item) => item !== lastDoctorItem)) !== undefined;
+  if (lastDoctorItem) return hasOnlyOneItem && data.length === 2 && data.some(isLastDoctor);
+  // A patient with only one insurance may still want to pay without it.
+  return hasOnlyOneItem && !(name === "insurances" && data.some(isNoSelection));
+}
+
+const findGroupedItem = (data: Item[], groupId: unknown, childId: unknown): GroupedItem | undefined => {
+  const isChild = ({ id }: Item) => id === childId;
+  const item = data.find(({ id, subData }) => (groupId ? id === groupId : subData?.some(isChild)));
+  const subItem = item?.subData?.find(isChild);
+  return item && subItem && { item, subItem };
+};
+
+const isPreviousGroupedItem = (previousSelection: PreviousSelection): previousSelection is GroupedItem =>
+  "item" in previousSelection;
+
+/**
+ * Returns what the app selects when a list with groups has loaded: an item with its group, or the previous position or
+ * address.
+ */
+export function findAutoSelectedGroupedItem(
+  criterion: Criterion,
+  data: Item[],
+  settings: SearchSettings,
+): GroupedItem | Item | undefined {
+  const { prevSelection: previousSelection, prevSelectionBundleId: bundleId } = criterion;
+  if (previousSelection && !isPreviousGroupedItem(previousSelection) && !isPreviousAreas(previousSelection))
+    return { ...previousSelection } as Item;
+  const onlyItem = findOnlyGroupedItem(criterion, data, settings);
+  if (onlyItem) return onlyItem;
+  const previousItem =
+    previousSelection &&
+    isPreviousGroupedItem(previousSelection) &&
+    findGroupedItem(data, previousSelection.item.id, previousSelection.subItem.id);
+  if (previousItem) return previousItem;
+  const group = bundleId ? data.find(({ subData }) => subData?.some(({ id }) => id === bundleId)) : undefined;
+  return group && findGroupedItem(data, group.id, bundleId);
+}
+
+export const toCartEntry = ({ item, subItem }: GroupedItem): CartEntry => ({
+  typologyid: item.id,
+  typologyTitle: item.title,
+  activityid: subItem.id,
+  activityTitle: subItem.title,
+});
+
+/** Returns one selection that contains several services, or null if there are none. */
+export function createServicesSelection(services: CartService[]): PreviousGroupedItem | null {
+  const [firstService] = services;
+  if (!firstService) return null;
+  const { typologyid, activityid, activityTitle: title } = firstService;
+  return { item: { id: typologyid }, subItem: { id: activityid, ...(title && { title }) }, services };
+}
+
+/** Finds the services of a cart that the list still contains. */
+export const findGroupedItems = (data: Item[], pairs: CartService[]): GroupedItem[] =>
+  pairs.flatMap(({ typologyid, activityid }) => findGroupedItem(data, typologyid, activityid) ?? []);

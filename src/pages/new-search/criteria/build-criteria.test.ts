@@ -1,0 +1,93 @@
+import { expect, it, test } from "vitest";
+import { buildCriteria } from "../testing.ts";
+import { criterionDefinitions } from "./criterion-definitions.ts";
+import type { SearchSettings } from "./search-settings.ts";
+
+const getCriterionNames = (...[settings, input]: Parameters<typeof buildCriteria>) =>
+  buildCriteria(settings, input)
+    .criteria.map(({ name }) => name)
+    .join();
+
+test.each<[Partial<SearchSettings>, string]>([
+  [{}, "activities,insurances,areas,resources,dates,times"],
+  [{ entryEntity: "resource" }, "resources,insurances,activities,areas,dates,times"],
+  [
+    { entryEntity: "area", locationName: "provinces_areas" },
+    "provinces_areas,insurances,activities,resources,dates,times",
+  ],
+  [{ entryEntity: "prescriptions" }, "dates,insurances,times"],
+  [{ insurancesOrder: 99 }, "activities,areas,resources,dates,times,insurances"],
+  [{ isEnabled: () => false }, "activities"],
+  [{ secondEntity: "area", insurancesOrder: 0 }, "insurances,COMBINED_CRITERION,resources,dates,times"],
+  [{ secondEntity: "resource" }, "COMBINED_CRITERION,insurances,areas,dates,times"],
+  // Without a list of locations, only one criterion is left, so there is nothing to combine.
+  [{ secondEntity: "area", isEnabled: (name) => name !== "areas" }, "activities,insurances,resources,dates,times"],
+])("orders the criteria as the clinic wants: %o", (settings, order) => {
+  expect(getCriterionNames(settings)).toBe(order);
+});
+
+it("orders the criteria as the URL wants", () => {
+  const settings = { entryEntity: "resource" } as const;
+  expect(getCriterionNames(settings, { reorderCriteria: "in_ac_ar_re" })).toBe(
+    "insurances,activities,areas,resources,dates,times",
+  );
+});
+
+it("splits a combined criterion once one of its two criteria has a selection", () => {
+  const settings = { secondEntity: "area", insurancesOrder: 0 } as const;
+  const built = buildCriteria(settings, { preselection: { areaid: "4" } });
+  expect(built.criteria.map(({ name }) => name).join()).toBe("insurances,areas,activities,resources,dates,times");
+  expect(built.criteriaSkeleton.join()).toBe("insurances,activities,areas,resources,dates,times");
+  expect(built.combinedEntity).toBe("areas");
+  expect(built.criteria.every(({ insideCombined }) => !insideCombined)).toBe(true);
+  // A criterion that the URL forces wins over the one that the route contains.
+  const forcedCriteria = buildCriteria(settings, {
+    preselection: { combinedEntity: "areas" },
+    prefilters: { activityid: "101" },
+  });
+  expect(forcedCriteria.combinedEntity).toBe("activities");
+});
+
+test.each([
+  [
+    {},
+    [
+      [420, 780],
+      [780, 1380],
+    ],
+  ],
+  [
+    { morning: { start: 0, end: 700 }, evening: { start: 1080 } },
+    [
+      [420, 780],
+      [780, 1380],
+    ],
+  ],
+  [
+    { morning: { start: 480, end: 720 }, evening: { start: 1080, end: 1200 } },
+    [
+      [480, 720],
+      [780, 1380],
+      [1080, 1200],
+    ],
+  ],
+])("divides the day: %j", (dayDivision, parts) => {
+  const times = buildCriteria({ dayDivision }).criteria.find(({ name }) => name === "times");
+  expect(times?.staticData?.map(({ minTime, maxTime }) => [minTime, maxTime])).toEqual(parts);
+});
+
+it("fetches doctors by the field that groups them", () => {
+  const doctors = buildCriteria({ resourcesGroupedBy: "resource_consumerid" }).criteria.find(
+    ({ name }) => name === "resources",
+  );
+  expect(doctors).toMatchObject({ overwriteAPI: "resources/_distinct" });
+  expect(doctors?.keys.filter((key) => key.useInSearchObject).map((key) => key.key_logic)).toEqual([
+    "resource_consumerid",
+    "resource_notes",
+  ]);
+});
+
+it("returns new definitions on each call", () => {
+  criterionDefinitions().times.staticData?.push({ timeid: 1 });
+  expect(criterionDefinitions().times.staticData).toEqual([]);
+});

@@ -1,0 +1,101 @@
+import { omitKeys } from "../../../utilities/record-keys.ts";
+import {
+  BOOKABILITY_DEFERRED_EMAIL,
+  BOOKABILITY_DEFERRED_EMAIL_OTHER,
+  BOOKABILITY_DEFERRED_LINK,
+  BOOKABILITY_NOT_BOOKABLE,
+  BUNDLE_CART,
+} from "./constants.ts";
+import type {
+  Criterion,
+  CriterionFieldMapping,
+  CriterionName,
+  Entity,
+  LocationName,
+  MultipleCart,
+} from "./criterion-types.ts";
+
+type QueryFields = Record<string, unknown>;
+
+export const searchObjectKeys = (keys: CriterionFieldMapping[]): string[] =>
+  keys.filter((key) => key.useInSearchObject).map((key) => key.key_logic);
+
+export const entityKeys = (keys: CriterionFieldMapping[], entity: Entity): string[] =>
+  keys.filter((key) => key.key_entity === entity).map((key) => key.key_logic);
+
+const getIdField = (name: CriterionName) => (name === "dates" ? "start_date" : name === "times" ? "minTime" : "id");
+
+/**
+ * Returns the search field that contains the id of the selected item. For a list with groups, `entity` chooses the
+ * level.
+ */
+export const idKeyLogic = (name: CriterionName, keys: CriterionFieldMapping[], entity?: Entity): string =>
+  keys.find(
+    (key) =>
+      key.useInSearchObject && key.key_ui === getIdField(name) && (entity === undefined || key.key_entity === entity),
+  )?.key_logic ?? "";
+
+export const isDeferredBookability = (code: unknown): boolean =>
+  code === BOOKABILITY_DEFERRED_EMAIL ||
+  code === BOOKABILITY_DEFERRED_LINK ||
+  code === BOOKABILITY_DEFERRED_EMAIL_OTHER;
+
+export const isBookable = (code: unknown): boolean => code !== BOOKABILITY_NOT_BOOKABLE;
+
+/** True if the patient can choose a free slot. */
+export const hasBookableSlots = (code: unknown): boolean => isBookable(code) && !isDeferredBookability(code);
+
+/**
+ * True if several services are searched together. A bundle always counts as several, and a cart with one service does
+ * not.
+ */
+export const hasMultipleServices = ({ cart, mode }: MultipleCart): boolean =>
+  cart.length > (mode === BUNDLE_CART ? 0 : 1);
+
+const LOCATION_NAMES: readonly string[] = ["areas", "provinces_areas", "regions_areas"] satisfies LocationName[];
+export const isLocationCriterion = (name: string): name is LocationName => LOCATION_NAMES.includes(name);
+/** True if the locations are grouped by province or region. */
+export const isGroupedLocationCriterion = (name: string): boolean => isLocationCriterion(name) && name !== "areas";
+
+/** Returns the location criterion. A search has one at most. */
+export const findLocationCriterion = (criteria: readonly Criterion[]): Criterion | undefined =>
+  criteria.find(({ name }) => isLocationCriterion(name));
+
+export const findCriterion = (criteria: readonly Criterion[], name: string): Criterion | undefined =>
+  criteria.find((criterion) => criterion.name === name);
+
+export const hasSelection = ({ name, selected, cart }: Criterion): boolean =>
+  name === "areas" ? cart.length > 0 : selected !== null;
+
+export const getCriterionIndex = (criteria: readonly Criterion[], name: string): number =>
+  criteria.findIndex((criterion) => criterion.name === name);
+
+export const withoutCoordinates = (query: QueryFields): QueryFields => ({
+  ...query,
+  ...(query.latitude ? { latitude: "" } : {}),
+  ...(query.longitude ? { longitude: "" } : {}),
+});
+
+/** Replaces the selected service by all services of the cart, so that the list fits all of them. */
+export const withoutSingleActivity = (query: QueryFields, allActivityids: unknown): QueryFields => ({
+  ...omitKeys(query, ["typologyid", "typologyTitle", "activityid", "activityTitle"]),
+  all_activityids: allActivityids,
+});
+
+export const withoutCartActivities = (query: QueryFields): QueryFields =>
+  omitKeys(query, ["all_typologyids", "all_activityids", "bundle_nominal_search_for"]);
+
+/**
+ * Returns the position for the second criterion of a combined one, after the user has selected an item of the first.
+ */
+export function reinsertionIndex(
+  otherName: CriterionName,
+  selectedName: CriterionName,
+  combinedIndex: number,
+  criteria: readonly Criterion[],
+  skeleton: readonly CriterionName[],
+): number {
+  if (otherName === "activities") return criteria[1]?.name === "insurances" ? 2 : combinedIndex + 1;
+  const index = skeleton.indexOf(otherName);
+  return index > combinedIndex ? index : skeleton.indexOf(selectedName);
+}

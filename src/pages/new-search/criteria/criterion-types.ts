@@ -1,0 +1,206 @@
+import type { Id } from "../../../core/platform-data.ts";
+import type { UiIconName } from "../../../kit/index.ts";
+import type { BUNDLE_CART, COMBINED_CRITERION, DOUBLE_CRITERION, MANUAL_CART, SINGLE_CRITERION } from "./constants.ts";
+
+export type LocationName = "areas" | "provinces_areas" | "regions_areas";
+export type CriterionName =
+  LocationName | "activities" | "resources" | "insurances" | "dates" | "times" | typeof COMBINED_CRITERION;
+export type CriterionType = typeof SINGLE_CRITERION | typeof DOUBLE_CRITERION | typeof COMBINED_CRITERION;
+
+/** Lists of the clinic's catalogue, with the platform's names. */
+export type Entity =
+  "insurances" | "typologies" | "activities" | "provinces" | "regions" | "areas" | "resources" | "dates" | "times";
+
+/** A record as the platform has sent it. */
+export type PlatformRecord = Record<string, unknown>;
+
+export interface CriterionFieldMapping {
+  /** The field's name in the platform's record and in the search. */
+  key_logic: string;
+  /** The field's name in the list's item. */
+  key_ui: string;
+  useInSearchObject: boolean;
+  /** The level in a list with groups. */
+  key_entity?: Entity;
+}
+
+export interface SearchAddress {
+  latitude?: Id;
+  longitude?: Id;
+  /** The address as one line of text. */
+  localization?: string;
+}
+
+/** An item of a criterion's list. Its id is always a string, even if the platform sends a number. */
+export interface Item {
+  id: string;
+  title: string;
+  /** HTML of the clinic. */
+  description?: string | null;
+  bookability?: unknown;
+  raw?: PlatformRecord;
+  /** The items of a group. */
+  subData?: Item[];
+
+  notes?: string;
+  tags?: string[];
+  insurance_tags?: string;
+  isHiddenArea?: unknown;
+  synonyms?: string[];
+  bundle_setid?: Id | null;
+  /** In the clinic's date format. */
+  start_date?: string;
+  minTime?: Id;
+  maxTime?: Id;
+
+  /** Only in the items that suggest the last insurance and the last doctor. */
+  insurance_id?: string;
+  insurance_title?: string;
+  /** Also used in the selection of a doctor if the list groups doctors by another field. */
+  resourceid?: string | null;
+  resource_consumerid?: string | null;
+  /** The app selects this insurance unless the patient chooses another one. */
+  isSuggested?: boolean;
+  /** Only in the item for the device's position. */
+  latitude?: Id | null;
+  longitude?: Id | null;
+  /** Only in the item for an operator's address. */
+  address?: SearchAddress;
+
+  /** Added by the text filter: the synonyms that match, and the typed text without accents. */
+  synonymsFiltered?: string[];
+  filteredValue?: string;
+}
+
+/** A selected item together with its group. */
+export interface GroupedItem {
+  item: Item;
+  subItem: Item;
+}
+
+/** What a user selects. The item `CRITERION_NO_SELECTION` clears the selection. */
+export type Selection = Item | GroupedItem;
+
+type PartialItem = Partial<Item>;
+export interface PreviousAreas {
+  type: "SIMPLE" | "CART";
+  values: PartialItem[];
+}
+/** What will be selected when the list has loaded. It may contain only an id. */
+export type PreviousSelection = PartialItem | PreviousGroupedItem | PreviousAreas;
+
+export interface PreviousGroupedItem {
+  item: PartialItem;
+  subItem: PartialItem;
+  /** Several services. `item` and `subItem` are the first of them. */
+  services?: CartService[];
+}
+
+export interface CartService {
+  typologyid: string;
+  activityid: string;
+  activityTitle?: string;
+}
+
+/** One of several services that are booked together. */
+export interface CartEntry extends CartService {
+  typologyTitle: string;
+  activityTitle: string;
+  /** Only bundles have the following fields. */
+  price?: unknown;
+  isHiddenPriceByInsurance?: unknown;
+  /** If set, this service cannot be booked. `bundle_msg` is the translation key of the reason. */
+  bundle_error?: unknown;
+  bundle_msg?: string;
+}
+
+export interface MultipleCart {
+  cart: CartEntry[];
+  mode: typeof MANUAL_CART | typeof BUNDLE_CART | null;
+}
+
+/** Several services that the clinic books as one. */
+export interface Bundle {
+  activityid: string;
+  activityTitle: string;
+  typologyTitle: string;
+  /** HTML of the clinic. */
+  description: string;
+  /** The service whose doctor the patient can choose. */
+  bundle_nominal_search_for: string;
+  isHiddenResource: unknown;
+  isHiddenResourceByInsurance: unknown;
+  isHiddenArea: unknown;
+}
+
+/** Translation keys. */
+export interface CriterionLabels {
+  title: string;
+  compulsoryPlaceholder: string;
+  notCompulsoryPlaceholder: string;
+  notCompulsorySubdataPlaceholder: string;
+  inputPlaceholder: string;
+  name: string;
+}
+
+type QueryFields = Record<string, string | number>;
+
+export interface CriterionDefinition {
+  name: CriterionName;
+  type: CriterionType;
+  /** The two levels of a list with groups. */
+  entities: Entity[];
+  keys: CriterionFieldMapping[];
+  labels: CriterionLabels;
+  /** A combined criterion has the icons of its two criteria. */
+  icon: UiIconName[];
+  forcedCompulsory: boolean;
+  /** Parameters for fetching the list, by level. */
+  additionalFetchParams: Partial<Record<Entity, QueryFields>>;
+  /** The records of a list that is not fetched. */
+  staticData?: PlatformRecord[];
+}
+
+/** A criterion of the search, with its list and the selected items. */
+export interface Criterion extends CriterionDefinition {
+  compulsory: boolean;
+  isHidden: boolean;
+  insideCombined: boolean;
+  combinedCriteria: Criterion[];
+  /** Replaces the path for fetching the list. */
+  overwriteAPI: string | null;
+
+  selected: Selection | null;
+  /** The title of the selected item, or a placeholder. */
+  selectedTitle: string;
+  /** The selected locations of `areas`, which does not use `selected`. */
+  cart: Item[];
+  /** True if the app has selected the item. */
+  autoSelect: boolean;
+  /** True if the app has selected the only possible item. The selection is cleared when there are more items again. */
+  isPrefilled: boolean;
+  /** What the user had selected and the current list does not contain. */
+  unavailableSelection: PreviousSelection | null;
+
+  prevSelection: PreviousSelection | null;
+  prevSelectionTitle: string | null;
+  prevSelectionCart: CartService[] | null;
+  prevSelectionBundleId: string | null;
+
+  response: PlatformRecord[] | null;
+  data: Item[] | null;
+  /** Translation key or text of the error. */
+  error: string | null;
+  /** The insurances in groups. */
+  specialData: Item[] | null;
+  /** True after the list has loaded or failed. Until then the card shows a spinner. */
+  hasFetched: boolean;
+  /** True while the criterion waits for something else than its list, such as the device's position. */
+  isFetching: boolean;
+}
+
+export const isGroupedItem = (selection: object | null | undefined): selection is GroupedItem =>
+  selection !== null && selection !== undefined && "subItem" in selection;
+
+export const isPreviousAreas = (selection: PreviousSelection | null): selection is PreviousAreas =>
+  selection !== null && "values" in selection;

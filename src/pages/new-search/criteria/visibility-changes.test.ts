@@ -1,0 +1,215 @@
+import { expect, test } from "vitest";
+import { applySelections, buildCriteria, createItem, createServiceItem } from "../testing.ts";
+import { criteriaReducer } from "./criteria-reducer.ts";
+import type { Bundle, Criterion, CriterionName, MultipleCart, Selection } from "./criterion-types.ts";
+import type { SearchSettings } from "./search-settings.ts";
+import { getVisibilityChanges } from "./visibility-changes.ts";
+
+const none = { id: "CRITERION_NO_SELECTION", title: "" };
+const EMPTY_CART: MultipleCart = { cart: [], mode: null };
+
+interface Case {
+  settings?: Partial<SearchSettings>;
+  before?: Partial<Record<CriterionName, Partial<Criterion>>>;
+  cart?: MultipleCart;
+  bundle?: Partial<Bundle>;
+}
+
+/** Returns the names of the criteria that are hidden after the selection. */
+function getHiddenCriteria(
+  name: CriterionName,
+  selection: Selection,
+  { settings, before = {}, cart, bundle }: Case = {},
+) {
+  const { criteria, criteriaSkeleton } = buildCriteria(settings);
+  const input = {
+    criteria: applySelections(criteria, before),
+    criteriaSkeleton,
+    multipleCart: cart ?? EMPTY_CART,
+    bundle: (bundle as Bundle) ?? null,
+  };
+  const nextCriteria = getVisibilityChanges(input, name, selection).reduce(criteriaReducer, input.criteria);
+  return nextCriteria.flatMap((criterion) => (criterion.isHidden ? criterion.name : [])).join();
+}
+
+const insurancesAreFirst: Case = { settings: { insurancesOrder: 0 } };
+const hidden = { isHidden: true };
+const otherCriteria = "activities,areas,resources,dates,times";
+
+test.each<[string, CriterionName, Selection, Case, string]>([
+  [
+    "a service by request leaves the insurance",
+    "activities",
+    createServiceItem({ kivBookability: 2 }),
+    {},
+    "areas,resources,dates,times",
+  ],
+  [
+    "unless that comes later",
+    "activities",
+    createServiceItem({ kivBookability: 2 }),
+    { settings: { insurancesOrder: 2 } },
+    "areas,insurances,resources,dates,times",
+  ],
+  ["a code that is a text says nothing", "activities", createServiceItem({ kivBookability: "0" }), {}, ""],
+  [
+    "a service without a choice of doctor",
+    "activities",
+    createServiceItem({ isHiddenResourceByActivity: "1" }),
+    {},
+    "resources",
+  ],
+  ["a remote service", "activities", createServiceItem({ isHiddenArea: "2" }), {}, "areas"],
+  [
+    "but a chosen place stays",
+    "activities",
+    createServiceItem({ isHiddenArea: 1 }),
+    { before: { areas: { cart: [createItem("4")] } } },
+    "",
+  ],
+  [
+    "as it does after a reload, before its list has come",
+    "activities",
+    createServiceItem({ isHiddenArea: 1 }),
+    { before: { areas: { prevSelection: { type: "SIMPLE", values: [{ id: "4" }] } } } },
+    "",
+  ],
+  [
+    "nor does a service bring back a doctor whom the insurance before it leaves to the clinic",
+    "activities",
+    createServiceItem(),
+    {
+      settings: { entryEntity: "resource" },
+      before: {
+        insurances: { selected: createItem("1", { isHiddenResource: 1 }) },
+        resources: { ...hidden, selected: createItem("3") },
+      },
+    },
+    "resources",
+  ],
+  [
+    "an ordinary service shows what another had hidden",
+    "activities",
+    createServiceItem(),
+    { before: { areas: hidden, dates: hidden, resources: hidden } },
+    "",
+  ],
+  [
+    "a first insurance that cannot be booked",
+    "insurances",
+    createItem("1", { kivBookability: 0 }),
+    insurancesAreFirst,
+    otherCriteria,
+  ],
+  ["a first insurance by request", "insurances", createItem("1", { kivBookability: 3 }), insurancesAreFirst, ""],
+  [
+    "the last insurance is one like any other",
+    "insurances",
+    { ...createItem("1", { kivBookability: 0 }), id: "CRITERION_PRESELECTED_INSURANCE" },
+    insurancesAreFirst,
+    otherCriteria,
+  ],
+  [
+    "an insurance by request after the service",
+    "insurances",
+    createItem("1", { kivBookability: 2 }),
+    { before: { activities: { selected: createServiceItem() } } },
+    "areas,resources,dates,times",
+  ],
+  ["an insurance without a choice of doctor", "insurances", createItem("1", { isHiddenResource: 1 }), {}, "resources"],
+  [
+    "a doctor who cannot be booked",
+    "resources",
+    createItem("1", { kivBookability: 0 }),
+    { settings: { entryEntity: "resource" } },
+    "insurances,activities,areas,dates,times",
+  ],
+  [
+    "several places have no common doctor",
+    "areas",
+    createItem("5"),
+    { before: { areas: { cart: [createItem("4"), createItem("5")] } } },
+    "resources",
+  ],
+  [
+    "a doctor chosen before stays, at several places",
+    "areas",
+    createItem("5"),
+    {
+      settings: { entryEntity: "resource" },
+      before: { resources: { selected: createItem("1") }, areas: { cart: [createItem("4"), createItem("5")] } },
+    },
+    "",
+  ],
+  [
+    "one place again has doctors",
+    "areas",
+    createItem("5"),
+    { before: { areas: { cart: [createItem("5")] }, resources: hidden } },
+    "",
+  ],
+])("%s", (_, name, selection, testCase, expectedNames) => {
+  expect(getHiddenCriteria(name, selection, testCase)).toBe(expectedNames);
+});
+
+test("without a service criterion, clearing the doctor shows all other criteria again", () => {
+  const selections = { activities: hidden, areas: hidden, insurances: hidden, dates: hidden, times: hidden };
+  const settings = { entryEntity: "resource" } as const;
+  expect(getHiddenCriteria("resources", none, { settings, before: selections })).toBe("");
+});
+
+test("clearing a selection keeps criteria hidden that earlier selections hide", () => {
+  const selections = {
+    activities: { selected: createServiceItem({ isHiddenResource: 1 }) },
+    resources: hidden,
+    dates: hidden,
+  };
+  expect(getHiddenCriteria("insurances", none, { before: selections })).toBe("resources");
+});
+
+test.each([
+  ["all questions", {}, ""],
+  ["all but the doctor, whom the service leaves to the clinic", { isHiddenResource: 1 }, "resources"],
+  ["all but the place, which a remote service has not", { isHiddenArea: 1 }, "areas"],
+])("replacing an insurance that can only be requested shows %s again", (_, service, expectedNames) => {
+  const selections = {
+    activities: { selected: createServiceItem(service) },
+    insurances: { selected: createItem("1") },
+  };
+  const allSelections = { ...selections, areas: hidden, resources: hidden, dates: hidden, times: hidden };
+  expect(getHiddenCriteria("insurances", createItem("2"), { before: allSelections })).toBe(expectedNames);
+});
+
+test("a later insurance does not show the doctors again if the service hides them", () => {
+  const settings = { insurancesOrder: 2 };
+  const selections = { activities: { selected: createServiceItem({ isHiddenResource: 1 }) }, resources: hidden };
+  expect(
+    getHiddenCriteria("insurances", createItem("1", { isHiddenResource: 0 }), { settings, before: selections }),
+  ).toBe("resources");
+});
+
+test("several services hide the doctors, unless the bundle names the service whose doctor can be chosen", () => {
+  const entry = { typologyid: "10", activityid: "101", typologyTitle: "", activityTitle: "" };
+  const manualCart: MultipleCart = { cart: [entry, entry], mode: "MANUAL_CART" };
+  const bundleCart: MultipleCart = { cart: [entry, entry], mode: "BUNDLE_CART" };
+  expect(getHiddenCriteria("activities", createServiceItem(), { cart: manualCart })).toBe("resources");
+  expect(
+    getHiddenCriteria("activities", createServiceItem(), {
+      cart: bundleCart,
+      bundle: { bundle_nominal_search_for: "101" },
+    }),
+  ).toBe("");
+  expect(
+    getHiddenCriteria("activities", createServiceItem(), { cart: bundleCart, bundle: { isHiddenArea: "1" } }),
+  ).toBe("areas,resources");
+});
+
+test("a combined criterion with doctors is split if no doctor can be chosen", () => {
+  const { criteria, criteriaSkeleton } = buildCriteria({ secondEntity: "resource", insurancesOrder: 0 });
+  const input = { criteria, criteriaSkeleton, multipleCart: EMPTY_CART, bundle: null };
+  const changes = getVisibilityChanges(input, "insurances", createItem("1", { isHiddenResource: 1 }));
+  const nextCriteria = changes.reduce(criteriaReducer, criteria);
+  expect(nextCriteria.map(({ name, isHidden }) => (isHidden ? `(${name})` : name)).join()).toBe(
+    "insurances,activities,areas,(resources),dates,times",
+  );
+});

@@ -1,0 +1,231 @@
+import { empty, realEmpty } from "../../../utilities/emptiness.ts";
+import { toWholeNumber } from "../../../utilities/numbers.ts";
+import { BUNDLE_CART, COMBINED_CRITERION, CRITERION_SUBDATA_NO_SELECTION } from "./constants.ts";
+import { type CriteriaAction, criteriaReducer } from "./criteria-reducer.ts";
+import {
+  findCriterion,
+  findLocationCriterion,
+  getCriterionIndex,
+  hasBookableSlots,
+  hasMultipleServices,
+  hasSelection,
+  isBookable,
+  reinsertionIndex,
+} from "./criterion-helpers.ts";
+import { isNoSelection } from "./criterion-items.ts";
+import {
+  type Criterion,
+  type CriterionName,
+  type GroupedItem,
+  type Item,
+  isGroupedItem,
+  type PlatformRecord,
+  type Selection,
+} from "./criterion-types.ts";
+import { getPendingFields, type SearchSelections } from "./search-fields.ts";
+import type { SearchSettings } from "./search-settings.ts";
+import { isLastAreaSuggestion } from "./wizard-state.ts";
+
+export interface VisibilityInput extends SearchSelections, Partial<Pick<SearchSettings, "lastArea">> {
+  criteriaSkeleton: readonly CriterionName[];
+}
+
+const isFlagSet = (value: unknown) => toWholeNumber(value) === 1;
+
+const hidesDoctors = (record: PlatformRecord = {}): boolean =>
+  [record.isHiddenResource, record.isHiddenResourceByActivity, record.isHiddenResourceByInsurance].some(isFlagSet);
+
+const findSelectedService = (criteria: readonly Criterion[]): GroupedItem | undefined => {
+  const { selected } = findCriterion(criteria, "activities") ?? {};
+  return isGroupedItem(selected) ? selected : undefined;
+};
+
+/** Returns the platform's record of the selected service. */
+const findSelectedActivityRecord = (criteria: readonly Criterion[]): PlatformRecord | undefined =>
+  findSelectedService(criteria)?.subItem.raw;
+
+const findSelectedInsuranceRecord = (criteria: readonly Criterion[]): PlatformRecord | undefined => {
+  const { selected } = findCriterion(criteria, "insurances") ?? {};
+  return selected && !isGroupedItem(selected) ? selected.raw : undefined;
+};
+
+/**
+ * Decides which criteria a selection hides or shows. For example, a service may have no choice of doctor or location,
+ * or may only be requested from the clinic. Each rule works with the changes of the earlier rules.
+ */
+class VisibilityRules {
+  readonly changes: CriteriaAction[] = [];
+  private criteria: Criterion[];
+
+  constructor(private readonly input: VisibilityInput) {
+    this.criteria = [...input.criteria];
+  }
+
+  private apply(action: CriteriaAction): void {
+    this.criteria = criteriaReducer(this.criteria, action);
+    this.changes.push(action);
+  }
+
+  private show(isShown: boolean, ...names: CriterionName[]): void {
+    for (const name of names) this.apply({ type: isShown ? "SHOW_CRITERION" : "HIDE_CRITERION", name });
+  }
+
+  private getLaterNames = (name: CriterionName) =>
+    this.criteria.slice(getCriterionIndex(this.criteria, name) + 1).map((criterion) => criterion.name);
+
+  /**
+   * True if several locations were selected before this criterion. Later locations don't count, because they will be
+   * selected again.
+   */
+  private hasEarlierMultipleAreas(name: CriterionName): boolean {
+    const index = getCriterionIndex(this.criteria, "areas");
+    return index >= 0 && index < getCriterionIndex(this.criteria, name) && (this.criteria[index]?.cart.length ?? 0) > 1;
+  }
+
+  /** Clears a selection and shows the criteria that it had hidden, unless earlier selections hide them too. */
+  clearSelection(name: CriterionName): void {
+    const position = getCriterionIndex(this.criteria, name);
+    if (position < 0) return;
+    const earlierCriteria = this.criteria.slice(0, position);
+    const clearedCriteria = this.criteria
+      .slice(position)
+      .map((criterion) => ({ ...criterion, selected: null, cart: [] }));
+    this.criteria = [...earlierCriteria, ...clearedCriteria];
+    this.show(true, ...this.criteria.map((criterion) => criterion.name));
+    for (const { name: earlierName, selected, cart } of earlierCriteria) {
+      const selection = selected ?? cart[0];
+      if (selection) this.answer(earlierName, selection);
+    }
+  }
+
+  answer(name: CriterionName, selection: Selection): void {
+    if (name === "activities" && isGroupedItem(selection)) this.activity(selection);
+    else if (name === "insurances" && !isGroupedItem(selection)) this.insurance(selection);
+    else if (name === "resources" && !isGroupedItem(selection)) this.resource(selection);
+    else if (name === "areas" && !isGroupedItem(selection)) this.area(selection);
+    if (hasMultipleServices(this.input.multipleCart)) this.cart();
+  }
+
+  private activity({ subItem: { raw = {} } }: GroupedItem): void {
+    if (!hasBookableSlots(raw.kivBookability)) {
+      for (const laterName of this.getLaterNames("activities")) {
+        this.show(laterName === "insurances" && getCriterionIndex(this.criteria, laterName) === 1, laterName);
+      }
+      return;
+    }
+    this.show(true, "dates", "times", "insurances", COMBINED_CRITERION);
+    const isInsuranceFirst =
+      getCriterionIndex(this.criteria, "insurances") < getCriterionIndex(this.criteria, "activities");
+    const insuranceHidesDoctors =
+      isInsuranceFirst && isFlagSet(findSelectedInsuranceRecord(this.criteria)?.isHiddenResource);
+    if (hidesDoctors(raw) || insuranceHidesDoctors) this.show(false, "resources");
+    else if (!this.hasEarlierMultipleAreas("activities")) this.show(true, "resources");
+    const isRemote = [1, 2].includes(toWholeNumber(raw.isHiddenArea));
+    const location = findLocationCriterion(this.criteria);
+    // Keeps a selected location visible, even while its list is loading.
+    if (isRemote && location && this.isLocationChosen(location)) return;
+    this.show(!isRemote, "areas", "provinces_areas", "regions_areas");
+  }
+
+  private isLocationChosen(location: Criterion): boolean {
+    const { lastArea } = this.input;
+    return (
+      hasSelection(location) ||
+      (!realEmpty(getPendingFields(location)) && !isLastAreaSuggestion(location, { lastArea }))
+    );
+  }
+
+  private insurance({ raw = {}, bookability }: Item): void {
+    const position = getCriterionIndex(this.criteria, "insurances");
+    const activities = getCriterionIndex(this.criteria, "activities");
+    if (position === 0) {
+      this.show(isBookable(bookability), ...this.getLaterNames("insurances"));
+      if (!isBookable(bookability)) return;
+    }
+    const hidesNothing = !isFlagSet(raw.prescription_code_enabled) && empty(raw.isHiddenResource);
+    if (activities < 0 && hidesNothing) return;
+    const service = findSelectedService(this.criteria);
+    const activity = service?.subItem.raw;
+    if (service && activity && position === activities + 1) {
+      if (!hasBookableSlots(activity.kivBookability)) return;
+      if (!hasBookableSlots(raw.kivBookability)) {
+        this.show(false, ...this.getLaterNames("insurances"));
+        return;
+      }
+      // Shows the criteria again that a previous insurance may have hidden because it can only be requested.
+      this.activity(service);
+      if (hidesDoctors(activity)) return;
+    }
+    this.show(true, "dates", "times", "activities");
+    const serviceHidesDoctors = activities >= 0 && activities < position && hidesDoctors(activity);
+    if (serviceHidesDoctors || isFlagSet(raw.isHiddenResource)) this.resources(false);
+    else if (!this.hasEarlierMultipleAreas("insurances")) this.resources(true);
+  }
+
+  private resource({ id, bookability }: Item): void {
+    if (id !== CRITERION_SUBDATA_NO_SELECTION) this.show(isBookable(bookability), ...this.getLaterNames("resources"));
+  }
+
+  private area({ id }: Item): void {
+    if (id === CRITERION_SUBDATA_NO_SELECTION) return;
+    const isSingleArea = (findCriterion(this.criteria, "areas")?.cart.length ?? 0) <= 1;
+    // A doctor who was selected before the locations can be searched at all of them.
+    const isDoctorChosen =
+      getCriterionIndex(this.criteria, "resources") < getCriterionIndex(this.criteria, "areas") &&
+      Boolean(findCriterion(this.criteria, "resources")?.selected);
+    this.show(isSingleArea || isDoctorChosen, "resources");
+    if (hidesDoctors(findSelectedActivityRecord(this.criteria))) this.show(false, "resources");
+    if (isFlagSet(findSelectedInsuranceRecord(this.criteria)?.isHiddenResource)) this.resources(false);
+  }
+
+  /** Shows or hides the list of doctors. To hide it, a combined criterion that contains doctors is split first. */
+  private resources(isShown: boolean): void {
+    const index = this.criteria.findIndex(({ combinedCriteria }) =>
+      combinedCriteria.some(({ name }) => name === "resources"),
+    );
+    const [first, second] = this.criteria[index]?.combinedCriteria ?? [];
+    if (!isShown && first && second) {
+      this.apply({ type: "REPLACE_CRITERION_AT_INDEX", index, criterion: { ...first, insideCombined: false } });
+      const { criteriaSkeleton } = this.input;
+      this.apply({
+        type: "ADD_CRITERION_AT_INDEX",
+        index: reinsertionIndex(second.name, first.name, index, this.criteria, criteriaSkeleton),
+        criterion: { ...second, insideCombined: false, response: null, data: null, hasFetched: false },
+      });
+    }
+    this.show(isShown, "resources");
+  }
+
+  /**
+   * Hides the doctors if several services are searched, unless the bundle names the service whose doctor the patient
+   * can choose.
+   */
+  private cart(): void {
+    const { multipleCart, bundle } = this.input;
+    const isBundle = multipleCart.mode === BUNDLE_CART;
+    const canChooseDoctor =
+      isBundle &&
+      !empty(bundle?.bundle_nominal_search_for) &&
+      !isFlagSet(bundle?.isHiddenResource) &&
+      !isFlagSet(bundle?.isHiddenResourceByInsurance) &&
+      (findCriterion(this.criteria, "areas")?.cart.length ?? 0) <= 1;
+    const isServiceBefore = (name: CriterionName) =>
+      getCriterionIndex(this.criteria, "activities") < getCriterionIndex(this.criteria, name) &&
+      getCriterionIndex(this.criteria, "activities") >= 0;
+    this.show(canChooseDoctor || !isServiceBefore("resources"), "resources");
+    if (isBundle && (toWholeNumber(bundle?.isHiddenArea) || 0) !== 0 && isServiceBefore("areas"))
+      this.show(false, "areas");
+  }
+}
+
+/** Returns the actions that show or hide other criteria after a selection. */
+export function getVisibilityChanges(
+  input: VisibilityInput,
+  name: CriterionName,
+  selection: Selection,
+): CriteriaAction[] {
+  const rules = new VisibilityRules(input);
+  if (isNoSelection(selection)) rules.clearSelection(name);
+  else rules.answer(name, selection);
+  return rules.changes;
+}

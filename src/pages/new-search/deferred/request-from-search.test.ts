@@ -1,0 +1,96 @@
+import { expect, test } from "vitest";
+import { createTestWindowStore, fakeKiv } from "../../../core/testing.ts";
+import { buildDeferredRequest } from "../../../scheduling/deferred/build-request.ts";
+import type { Criterion, CriterionName, Item } from "../criteria/criterion-types.ts";
+import { getSelectedSearchFields } from "../criteria/search-fields.ts";
+import type { SearchSettings } from "../criteria/search-settings.ts";
+import { applySelections, buildCriteria, createItem, createServiceItem } from "../testing.ts";
+import { getDeferredRequestFields } from "./request-from-search.ts";
+import { removeRequestedServices } from "./requested-services.ts";
+
+const area = { areaid: "4", areaTitle: "Centro", areaAddress: "Via Roma 1", region: "Veneto" };
+const region = { id: "veneto", title: "Veneto" };
+const wholeRegion = { id: "CRITERION_SUBDATA_NO_SELECTION", title: "All" };
+const requestableService = { activityid: "101", activityTitle: "Visit", kivBookability: 2, show_summary_page: 0 };
+const insurance = createItem("7", { insuranceid: "7" });
+
+type Selections = Partial<Record<CriterionName, Partial<Criterion>>>;
+
+/** Returns the request that the app sends for these selections. */
+function context(
+  selections: Selections,
+  locationName: SearchSettings["locationName"] = "areas",
+  fromInsurance = false,
+) {
+  const allSelections = {
+    activities: { selected: createServiceItem(requestableService) },
+    insurances: { selected: insurance },
+    ...selections,
+  };
+  const criteria = applySelections(buildCriteria({ locationName }).criteria, allSelections);
+  const context = getDeferredRequestFields(criteria, fromInsurance);
+  const searchFields = getSelectedSearchFields({ criteria, multipleCart: { cart: [], mode: null }, bundle: null });
+  return context && buildDeferredRequest(fakeKiv({ localStorage: createTestWindowStore() }), searchFields, context);
+}
+
+test.each<[string, ReturnType<typeof context>, object]>([
+  [
+    "one place",
+    context({ areas: { cart: [createItem("4", area)] } }),
+    { areaid: "4", areaTitle: "Centro", areaAddress: "Via Roma 1" },
+  ],
+  [
+    "no place of several",
+    context({ areas: { cart: [createItem("4", area), createItem("5")] } }),
+    { areaTitle: "", areaAddress: "" },
+  ],
+  [
+    "a place of a region",
+    context({ regions_areas: { selected: { item: region as Item, subItem: createItem("4", area) } } }, "regions_areas"),
+    { areaid: "4", areaRegion: "Veneto" },
+  ],
+  [
+    "a whole region",
+    context({ regions_areas: { selected: { item: region, subItem: wholeRegion } } }, "regions_areas"),
+    { areaRegion: "Veneto", areaTitle: "" },
+  ],
+  [
+    "a whole province",
+    context({ provinces_areas: { selected: { item: region, subItem: wholeRegion } } }, "provinces_areas"),
+    { areaProvince: "Veneto" },
+  ],
+  [
+    "a doctor",
+    context({ resources: { selected: createItem("3", { resourceid: "3", resourceName: "Dr. Rossi" }) } }),
+    { resourceid: "3", resourceName: "Dr. Rossi" },
+  ],
+  [
+    "the insurance's way",
+    context({ insurances: { selected: createItem("7", { kivBookability: 3 }) } }, "areas", true),
+    { kivBookability: 3, activityid: "101" },
+  ],
+])("sends the clinic %s", (_, request, fields) => {
+  expect(request).toMatchObject({ activityTitle: "Visit", insuranceid: "7", ...fields });
+});
+
+test("creates no request without a service", () => {
+  expect(context({ activities: { selected: null } })).toBeUndefined();
+});
+
+const searchOfThreeServices = {
+  activityid: "1",
+  activityTitle: "One",
+  all_activityids: ["1", "2", "3"],
+  all_typologyids: [8, 8, 9],
+};
+test.each([
+  ["the rest", ["1"], { activityid: "2", typologyid: 8, all_activityids: ["2", "3"], all_typologyids: [8, 9] }],
+  ["a single one that is left", ["1", "2"], { activityid: "3", typologyid: 9 }],
+  ["all where the clinic has every request", ["1", "2", "3"], searchOfThreeServices],
+  ["all where it has none", [], searchOfThreeServices],
+])("a URL with several services then searches %s", (_, requestedIds, expected) => {
+  expect(removeRequestedServices({ ...searchOfThreeServices, userid: "5" }, requestedIds)).toEqual({
+    ...expected,
+    userid: "5",
+  });
+});

@@ -1,0 +1,133 @@
+import { expect, test } from "vitest";
+import { noSelectionItem, subdataNoSelectionItem } from "../criteria/criterion-items.ts";
+import type { Criterion, CriterionName, Item } from "../criteria/criterion-types.ts";
+import { groupInsurancesByTags } from "../criteria/insurance-groups.ts";
+import type { SearchSettings } from "../criteria/search-settings.ts";
+import { buildCriteria, createItem, createSettings } from "../testing.ts";
+import { createCriterionList, type ListRow } from "./criterion-list.ts";
+
+const createNamedItem = (title: string, subData?: Item[], fields: Partial<Item> = {}): Item => ({
+  ...createItem(title.toLowerCase()),
+  title,
+  ...(subData && { subData }),
+  ...fields,
+});
+
+const services = [
+  createNamedItem("Heart", [createNamedItem("Visit"), createNamedItem("ECG")]),
+  createNamedItem("Eyes", [createNamedItem("Lenses")]),
+];
+const wholeProvince = subdataNoSelectionItem("All");
+const provinces = [
+  noSelectionItem("Any"),
+  createNamedItem("Verona", [wholeProvince, createNamedItem("Centro")]),
+  createNamedItem("Padova", [wholeProvince, createNamedItem("Nord"), createNamedItem("Sud")]),
+];
+const insurances = [
+  noSelectionItem("Any"),
+  createNamedItem("Alfa One", undefined, { tags: ["Alfa::Gold"] }),
+  createNamedItem("Alfa Two", undefined, { tags: ["Alfa::Silver", "Alfa"] }),
+  createNamedItem("Beta", undefined, { tags: ["Beta"] }),
+];
+
+function createList(
+  name: CriterionName,
+  data: Item[],
+  changes: Partial<SearchSettings>,
+  selection: Partial<Criterion> = {},
+) {
+  const settings = createSettings(changes);
+  const locationName = name === "provinces_areas" ? name : "areas";
+  const criterion = buildCriteria({ locationName }).criteria.find((item) => item.name === name) as Criterion;
+  const specialData = groupInsurancesByTags(name, data, settings);
+  return createCriterionList({ ...criterion, data, specialData, ...selection }, settings);
+}
+
+const KIND_MARKS = { title: "#", group: ">", answer: "" };
+const text = (rows: ListRow[]) =>
+  rows.map((row) => KIND_MARKS[row.kind] + row.title + (row.isSelected ? "*" : "")).join(" ");
+const createSelection = (group: Item | undefined, child: string) => {
+  const subItem = group?.subData?.find(({ title }) => title === child);
+  return { selected: { item: group as Item, subItem: subItem as Item } };
+};
+
+test.each<[string, CriterionName, Item[], Partial<SearchSettings>, Partial<Criterion>, string]>([
+  ["groups to open", "activities", services, {}, {}, ">Heart >Eyes"],
+  ["the group with the answer", "activities", services, {}, createSelection(services[0], "ECG"), "Visit ECG*"],
+  ["the only group", "activities", services.slice(0, 1), {}, {}, "Visit ECG"],
+  ["all groups at once", "activities", services, { groupsServices: true }, {}, "#Heart Visit ECG #Eyes Lenses"],
+  [
+    "a group with one entry as that entry",
+    "activities",
+    services,
+    { selectsOnlyChild: true },
+    createSelection(services[1], "Lenses"),
+    ">Heart Eyes: Lenses*",
+  ],
+  [
+    "provinces with one place as that place",
+    "provinces_areas",
+    provinces,
+    { selectsOnlyChild: true },
+    {},
+    "Any Verona >Padova",
+  ],
+  [
+    "provinces as a whole",
+    "provinces_areas",
+    provinces,
+    { selectsWholeGroup: true },
+    createSelection(provinces[2], "All"),
+    "Any Verona Padova: All*",
+  ],
+  [
+    "insurances by group",
+    "insurances",
+    insurances,
+    { insurancesGroupedByTags: 1 },
+    {},
+    "Any #Alfa::Gold Alfa One #Alfa::Silver Alfa Two #Alfa Alfa Two #Beta Beta",
+  ],
+  ["insurances by plan", "insurances", insurances, { insurancesGroupedByTags: 2 }, {}, "Any >Alfa >Beta"],
+  [
+    "the plan of the answer",
+    "insurances",
+    insurances,
+    { insurancesGroupedByTags: 2 },
+    { selected: { ...(insurances[1] as Item), insurance_tags: "Alfa::Gold" } },
+    "Alfa One*",
+  ],
+  // An insurance without a plan has only its group as a tag.
+  [
+    "the other plans",
+    "insurances",
+    insurances,
+    { insurancesGroupedByTags: 2 },
+    { selected: { ...(insurances[2] as Item), insurance_tags: "Alfa" } },
+    "Alfa Two*",
+  ],
+])("first shows %s", (_, name, data, changes, selection, expectedRows) => {
+  const list = createList(name, data, changes, selection);
+  expect(text(list.getRows("", list.getInitialGroups()))).toBe(expectedRows);
+});
+
+test.each<[string, CriterionName, Item[], number, string, string]>([
+  ["vis", "activities", services, 0, "#Heart Visit", '"item":"heart","subItem":"visit"'],
+  [
+    "two",
+    "insurances",
+    insurances,
+    2,
+    "#Alfa: Silver Alfa Two #Alfa: Kiv Triple Level Other Plans Alfa Two",
+    '"Alfa::Silver"',
+  ],
+  ["beta", "insurances", insurances, 1, "#Beta Beta", '"Beta"'],
+])("finds the right items for %j", (filterText, name, data, insurancesGroupedByTags, expectedRows, expectedId) => {
+  const list = createList(name, data, { insurancesGroupedByTags });
+  const foundRows = list.getRows(filterText);
+  expect(text(foundRows)).toBe(expectedRows);
+  const selection = foundRows.find(({ kind }) => kind === "answer")?.selection;
+  const ids =
+    selection && "subItem" in selection ? { item: selection.item.id, subItem: selection.subItem.id } : selection;
+  expect(JSON.stringify(ids)).toContain(expectedId);
+});

@@ -1,0 +1,58 @@
+import { expect, it, vi } from "vitest";
+import { createTestWindowStore, fakeKiv } from "../../../core/testing.ts";
+import {
+  getSavedPrescription,
+  getPrescriptionSearch as usedPrescription,
+} from "../../../records/prescription-search.ts";
+import { SearchObject } from "../../../records/search-object.ts";
+import { derivePrescriptionFlow } from "../criteria/wizard-state.ts";
+import type { Search } from "../store/open-search.ts";
+import { createPrescriptionQuery, startPrescriptionSearch, verifyPrescription } from "./verify-prescription.ts";
+
+const flow = derivePrescriptionFlow([], "", true);
+const services = [
+  { activityid: "1", typologyid: "10" },
+  { activityid: "2", typologyid: "20" },
+  { activityid: "1", typologyid: "10" },
+];
+const lists = { nre_activityids: ["1", "2", "1"], nre_typologyids: ["10", "20"] };
+
+it.each([
+  ["nothing else", {}, lists],
+  [
+    "the insurance",
+    { prescriptionInsuranceId: "7", prescriptionInsuranceTags: "North" },
+    { ...lists, insuranceid: "7", insurance_tags: "North" },
+  ],
+])("limits the search to the services of the prescription and %s", (_, chosen, forced) =>
+  expect(createPrescriptionQuery(services, "C", "I", { ...flow, ...chosen })).toEqual({
+    query: { prescription_code: "C", user_idnumber: "I" },
+    forced,
+  }),
+);
+
+it.each([
+  ["with nothing booked leads to what it covers, and is known to no other search", { booked: 0 }, "search:query", 2],
+  ["with a booked service leads to the rest", { booked: 1 }, "prescriptions", 2],
+  ["of which nobody tells what is booked leads to what it covers", undefined, "search:query", undefined],
+])("a prescription %s", async (_, firstService, expectedEvent, savedServiceCount) => {
+  const openPage = vi.fn();
+  const KIV = fakeKiv({
+    localStorage: createTestWindowStore(),
+    isLoggedIn: () => false,
+    isAdminLoggedIn: () => false,
+    isKioskKiv: () => false,
+    ajaxRest: async () => ({ result: "OK", return: { results: services } }),
+    ajax: async () => {
+      if (!firstService) throw undefined;
+      return { result: "OK", return: [{ activityid: "1", ...firstService }, { activityid: "2" }] };
+    },
+    trigger: openPage,
+    changePage: openPage,
+  });
+  const search = { KIV, searchObject: new SearchObject() } as Search;
+  startPrescriptionSearch(search, await verifyPrescription(search, "C", "I"), "C", "I", flow);
+  expect(openPage.mock.calls.map(([name]) => name)).toEqual([expectedEvent]);
+  expect(getSavedPrescription(KIV)?.activities?.length).toBe(savedServiceCount);
+  expect(usedPrescription(KIV)).toBeUndefined();
+});

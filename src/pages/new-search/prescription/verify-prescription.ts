@@ -1,0 +1,94 @@
+import { getResponseItems, type Id } from "../../../core/platform-data.ts";
+import { refreshPrescribedServices } from "../../../records/fetch-prescribed-services.ts";
+import { createPrescriptionDraft } from "../../../records/prescription-draft.ts";
+import { findPrescriptionPatient } from "../../../records/prescription-patient.ts";
+import {
+  isPrescribedServiceBooked,
+  type PrescriptionSearch,
+  saveFoundPrescription,
+} from "../../../records/prescription-search.ts";
+import { addPatientToRoute } from "../../../scheduling/booking-draft.ts";
+import { t } from "../../../translations/translator.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { encodeFormData } from "../../../utilities/query.ts";
+import type { PrescriptionFlow } from "../criteria/wizard-state.ts";
+import { fetchPrescription, type PrescribedService } from "../requests.ts";
+import type { Search } from "../store/open-search.ts";
+
+/** Returns the query of a search for the prescription's services, and the criteria that the user cannot change. */
+export function createPrescriptionQuery(
+  prescribedServices: PrescribedService[],
+  code: string,
+  idnumber: string,
+  { prescriptionInsuranceId: insuranceid, prescriptionInsuranceTags: tags }: PrescriptionFlow,
+): { query: Record<string, unknown>; forced: Record<string, unknown> } {
+  return {
+    query: { prescription_code: code, user_idnumber: idnumber },
+    forced: {
+      nre_activityids: prescribedServices.map(({ activityid }) => activityid),
+      nre_typologyids: [...new Set(prescribedServices.map(({ typologyid }) => typologyid))],
+      ...(!empty(insuranceid) && { insuranceid }),
+      ...(!empty(tags) && { insurance_tags: tags }),
+    },
+  };
+}
+
+/** Opens the page that shows which services of a prescription are booked and offers the others. */
+export const openPrescriptionsPage = ({ KIV, searchObject }: Search): void =>
+  KIV.changePage("prescriptions", addPatientToRoute("prescriptions", searchObject.toJSON()));
+
+/** Restarts the search for the services of a prescription. */
+export function startPrescriptionSearch(
+  search: Search,
+  { services, patient, bookingState }: PrescriptionVerification,
+  code: string,
+  idnumber: string,
+  flow: PrescriptionFlow,
+): void {
+  createPrescriptionDraft(search.KIV, search.searchObject.get("userid")).settle(code);
+  saveFoundPrescription(search.KIV, bookingState);
+  if (bookingState?.activities?.some(isPrescribedServiceBooked)) {
+    openPrescriptionsPage(search);
+    return;
+  }
+  const { query, forced } = createPrescriptionQuery(services, code, idnumber, flow);
+  // Keeps the patient whom an operator has chosen.
+  const userid = patient ?? search.searchObject.get("userid");
+  search.KIV.trigger(
+    "search:query",
+    encodeFormData({ ...query, ...(!empty(userid) && { userid }) }),
+    encodeFormData(forced),
+  );
+}
+
+export interface PrescriptionVerification {
+  services: PrescribedService[];
+  /** The family member for whom the prescription was written, if known. */
+  patient?: Id | null | undefined;
+  /** The same services and whether they are booked. Undefined if the platform does not return that. */
+  bookingState?: PrescriptionSearch | undefined;
+  /** Shown if there are no services. May contain HTML of the clinic. */
+  errorMessage: string;
+}
+
+/** Fetches the services, the patient and the booked services of a prescription. */
+export async function verifyPrescription(
+  { KIV }: Search,
+  code: string,
+  idnumber: string,
+): Promise<PrescriptionVerification> {
+  const [response, patient, covered] = await Promise.all([
+    fetchPrescription(KIV, code, idnumber),
+    findPrescriptionPatient(KIV, idnumber),
+    refreshPrescribedServices(KIV, { prescription_code: code, user_idnumber: idnumber }),
+  ]);
+  if (!response) return { services: [], errorMessage: t("Service Not Reachable") };
+  const services = response.result === "OK" ? getResponseItems(response.return) : [];
+  const refusal = response.result === "OK" ? "" : response.msg;
+  return {
+    services,
+    patient,
+    bookingState: covered,
+    errorMessage: refusal || t("KIV Prescription Code Nothing Found"),
+  };
+}

@@ -1,0 +1,196 @@
+import { formatTodayInstanceDate } from "../../../core/formats/date-helpers.ts";
+import { isForAccountHolder } from "../../../scheduling/booking-draft.ts";
+import { questions } from "../../../scheduling/criteria.ts";
+import { isSearchWithPrescription } from "../../../scheduling/search-insurance.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { omitKeys } from "../../../utilities/record-keys.ts";
+import { markPrescriptionInsurance } from "../criteria/auto-selection.ts";
+import { DOUBLE_CRITERION, LAST_AREA_TITLE_FIELD } from "../criteria/constants.ts";
+import { findCriterion, findLocationCriterion, idKeyLogic } from "../criteria/criterion-helpers.ts";
+import {
+  createCriterionItems,
+  createGroupedItems,
+  isUngroupedDoctor,
+  preselectedResourceItem,
+} from "../criteria/criterion-items.ts";
+import {
+  type Criterion,
+  type Entity,
+  type Item,
+  isGroupedItem,
+  type PlatformRecord,
+} from "../criteria/criterion-types.ts";
+import { groupInsurancesByTags } from "../criteria/insurance-groups.ts";
+import { isLastAreaAutoSelected } from "../criteria/wizard-state.ts";
+import {
+  fetchCatalogueList,
+  fetchDistinctResources,
+  fetchFirstDate,
+  fetchLastAppointment,
+  LIST_ERROR_KEY,
+  type ListResponse,
+} from "../requests.ts";
+import { createLevelQuery, createListQuery } from "./list-queries.ts";
+import type { Search } from "./open-search.ts";
+import { getCompleteSearch } from "./search-route.ts";
+
+type QueryFields = Record<string, unknown>;
+
+export interface CriterionList {
+  response: PlatformRecord[];
+  data: Item[];
+  error: string | null;
+  /** The insurances in groups. */
+  groups: Item[] | null;
+  /**
+   * The patient's last doctor, or the insurance for a prescription. It is selected unless the patient chooses another
+   * item.
+   */
+  suggested?: Item;
+  /** The group that contains the doctor whom a link has selected. */
+  group?: Item;
+}
+
+const failed: ListResponse = { records: [], error: LIST_ERROR_KEY };
+
+/** Returns an error instead of rejecting, so that the card shows it and the next list is still fetched. */
+const catchListError = (response: Promise<ListResponse>): Promise<ListResponse> => response.catch(() => failed);
+
+async function fetchFirstDay({ KIV, settings }: Search): Promise<ListResponse> {
+  const day = settings.fetchesFirstDate ? await fetchFirstDate(KIV).catch(() => undefined) : undefined;
+  return { records: [{ start_date: day || formatTodayInstanceDate(KIV) }], error: null };
+}
+
+/**
+ * Fetches the doctors. If the app has only suggested the location of the last appointment, doctors of other locations
+ * are added at the end. This does not apply if the URL forces that location.
+ */
+async function fetchDoctors(
+  search: Search,
+  query: QueryFields,
+  fetchList: (query: QueryFields) => Promise<ListResponse>,
+): Promise<ListResponse> {
+  const { KIV, settings, getState } = search;
+  const { criteria, originalQuery } = getState();
+  const location = findLocationCriterion(criteria);
+  const isLocationForced = [KIV.querystring, originalQuery.forceQuerystring].some(({ areaid }) => !empty(areaid));
+  if (!location || isLocationForced || !isLastAreaAutoSelected(location, settings)) return fetchList(query);
+  const [localDoctors, allDoctors] = await Promise.all([fetchList(query), fetchList(omitKeys(query, questions.place))]);
+  const { selected, cart } = location;
+  const { title } = (isGroupedItem(selected) ? selected.subItem : cart[0]) ?? {};
+  const id = idKeyLogic("resources", findCriterion(criteria, "resources")?.keys ?? []);
+  const isLocalDoctor = (doctor: PlatformRecord) =>
+    localDoctors.records.some((localDoctor) => String(localDoctor[id]) === String(doctor[id]));
+  const otherDoctors = allDoctors.records.filter((doctor) => !isLocalDoctor(doctor));
+  return {
+    ...localDoctors,
+    records: [
+      ...localDoctors.records,
+      ...otherDoctors.map((doctor) => ({ ...doctor, [LAST_AREA_TITLE_FIELD]: title })),
+    ],
+  };
+}
+
+function fetchListRecords(search: Search, criterion: Criterion, extraQuery: QueryFields = {}): Promise<ListResponse> {
+  const { name, keys, overwriteAPI, staticData } = criterion;
+  if (staticData) return Promise.resolve({ records: staticData, error: null });
+  if (name === "dates") return fetchFirstDay(search);
+  const fetchList = (query: QueryFields) =>
+    catchListError(
+      overwriteAPI
+        ? fetchDistinctResources(search.KIV, { ...query, group_by: idKeyLogic(name, keys) })
+        : fetchCatalogueList(search.KIV, name as Entity, query),
+    );
+  const query = { ...createListQuery(search, criterion), ...extraQuery };
+  return name === "resources" ? fetchDoctors(search, query, fetchList) : fetchList(query);
+}
+
+/**
+ * Returns the doctor of the patient's last appointment for the selected group of services, if the list contains that
+ * doctor.
+ */
+async function findLastDoctor(
+  { KIV, settings, getState, searchObject }: Search,
+  doctors: Item[],
+): Promise<Item | undefined> {
+  const { selected, data } = findCriterion(getState().criteria, "activities") ?? {};
+  if (!settings.lastResourceUserid || !isGroupedItem(selected)) return undefined;
+  const doctorServiceId = searchObject.get("bundle_nominal_search_for");
+  const group = doctorServiceId
+    ? data?.findLast(({ subData }) => subData?.some(({ id }) => id === String(doctorServiceId)))
+    : selected.item;
+  if (!group) return undefined;
+  const byConsumerid = settings.resourcesGroupedBy === "resource_consumerid";
+  const lastAppointment = await fetchLastAppointment(KIV, settings.lastResourceUserid, group.id, byConsumerid).catch(
+    () => undefined,
+  );
+  const ids = (byConsumerid ? (lastAppointment?.resources_consumerids ?? []) : [lastAppointment?.resourceid]).map(
+    String,
+  );
+  const doctor = doctors.find(({ id, raw }) => raw && !raw[LAST_AREA_TITLE_FIELD] && ids.includes(id));
+  return doctor && preselectedResourceItem(doctor, byConsumerid);
+}
+
+/** Fetches the group that contains the selected doctor. */
+async function fetchGroupOfSelectedDoctor(search: Search, criterion: Criterion): Promise<ListResponse> {
+  const previousSelection = criterion.prevSelection as Partial<Item> | null;
+  if (!previousSelection || !isUngroupedDoctor(previousSelection)) return { records: [], error: null };
+  return fetchListRecords(search, criterion, { resourceid: previousSelection.resourceid });
+}
+
+async function fetchUngroupedList(search: Search, criterion: Criterion): Promise<CriterionList> {
+  const { settings, searchObject } = search;
+  const [{ records, error: listError }, doctorGroupResponse] = await Promise.all([
+    fetchListRecords(search, criterion),
+    fetchGroupOfSelectedDoctor(search, criterion),
+  ]);
+  // If the doctor's group could not be fetched, the whole list counts as failed. Otherwise the doctor would seem to be
+  // unavailable.
+  const error = listError ?? (doctorGroupResponse.error === LIST_ERROR_KEY ? LIST_ERROR_KEY : null);
+  const isFirst = search.getState().criteria[0]?.name === criterion.name;
+  const createItems = (listRecords: PlatformRecord[]) =>
+    createCriterionItems(criterion, listRecords, { settings, isFirst });
+  const catalogueItems = createItems(records);
+  const group = createItems(doctorGroupResponse.records).find(({ raw }) => raw);
+  const isForPrescription =
+    criterion.name === "insurances" && isSearchWithPrescription(search.KIV, getCompleteSearch(search).attributes);
+  const isForOwner = isForAccountHolder(search.KIV, searchObject.get("userid"));
+  const items = isForPrescription
+    ? markPrescriptionInsurance(catalogueItems, isForOwner ? settings.lastInsurance : "")
+    : catalogueItems;
+  const groups = groupInsurancesByTags(criterion.name, items, settings);
+  const lastDoctorItem = criterion.name === "resources" ? await findLastDoctor(search, items) : undefined;
+  const suggested = lastDoctorItem ?? items.find(({ isSuggested }) => isSuggested);
+  return {
+    response: records,
+    data: lastDoctorItem ? [lastDoctorItem, ...items] : items,
+    error,
+    groups,
+    suggested,
+    ...(group && { group }),
+  };
+}
+
+async function fetchGroupedList(search: Search, criterion: Criterion): Promise<CriterionList> {
+  const [groupEntity, memberEntity] = criterion.entities as [Entity, Entity];
+  const fetchLevel = (entity: Entity) =>
+    catchListError(fetchCatalogueList(search.KIV, entity, createLevelQuery(search, criterion, entity)));
+  const groups = await fetchLevel(groupEntity);
+  const members = groups.error ? failed : await fetchLevel(memberEntity);
+  const error = groups.error ?? members.error;
+  const listContent = createGroupedItems(criterion, error ? [] : groups.records, members.records, search.settings);
+  return { ...listContent, error, groups: null };
+}
+
+/**
+ * Fetches the items of a criterion that fit the current selections. Never rejects, so that the next list is still
+ * fetched.
+ */
+export async function fetchCriterionList(search: Search, criterion: Criterion): Promise<CriterionList> {
+  try {
+    return await (criterion.type === DOUBLE_CRITERION ? fetchGroupedList : fetchUngroupedList)(search, criterion);
+  } catch (error) {
+    search.KIV.log(error);
+    return { response: [], data: [], error: LIST_ERROR_KEY, groups: null };
+  }
+}

@@ -1,0 +1,222 @@
+import { realEmpty } from "../../../utilities/emptiness.ts";
+import {
+  createServicesSelection,
+  findAutoSelectedAreas,
+  findAutoSelectedGroupedItem,
+  findAutoSelectedItem,
+} from "../criteria/auto-selection.ts";
+import { COMBINED_CRITERION, DOUBLE_CRITERION } from "../criteria/constants.ts";
+import { findCriterion, hasSelection, isLocationCriterion } from "../criteria/criterion-helpers.ts";
+import { isNoSelection } from "../criteria/criterion-items.ts";
+import { type Criterion, type CriterionName, isGroupedItem, isPreviousAreas } from "../criteria/criterion-types.ts";
+import { isPreviousSelectionSelected } from "../criteria/search-fields.ts";
+import { visibleWizardCriteria } from "../criteria/wizard-state.ts";
+import { type CriterionList, fetchCriterionList } from "./fetch-criterion-list.ts";
+import { getStartAreaQuery } from "./list-queries.ts";
+import { fetchUnavailableServiceTitles } from "./missing-titles.ts";
+import type { Search } from "./open-search.ts";
+import { saveSelectionsInDraft, serializeSearch } from "./search-route.ts";
+import { selectBundleActivity } from "./select-bundle.ts";
+import {
+  autoSelectCriterion,
+  autoSelectCriterionCart,
+  formatSelectionTitle,
+  resetLaterCriteria,
+} from "./selection-updates.ts";
+import { restoreManualCart } from "./service-cart.ts";
+
+/** Returns the visible criteria whose lists have not been fetched. */
+const getCriteriaWithoutList = ({ getState, isWaitingForPatient }: Search): Criterion[] =>
+  isWaitingForPatient()
+    ? []
+    : visibleWizardCriteria(getState().criteria).filter(({ hasFetched, isFetching }) => !hasFetched && !isFetching);
+
+/**
+ * True if an item will be selected when the list has loaded. That selection changes the lists of all later criteria.
+ */
+const hasPendingSelection = ({
+  prevSelection: previousSelection,
+  prevSelectionCart,
+  prevSelectionBundleId,
+}: Criterion): boolean =>
+  Boolean(prevSelectionCart || prevSelectionBundleId) ||
+  (isPreviousAreas(previousSelection)
+    ? previousSelection.values.length > 0
+    : previousSelection !== null && !isNoSelection(previousSelection));
+
+async function autoSelectServices(search: Search, criterion: Criterion, list: CriterionList): Promise<void> {
+  const { name, prevSelectionCart } = criterion;
+  if (prevSelectionCart) {
+    restoreManualCart(search, prevSelectionCart);
+    if (search.getState().multipleCart.cart.length > 0) return;
+  }
+  const selection = findAutoSelectedGroupedItem(criterion, list.data, search.settings);
+  if (!selection) return;
+  if (isGroupedItem(selection) && selection.subItem.bundle_setid)
+    await selectBundleActivity(search, selection, formatSelectionTitle(selection), true);
+  else autoSelectCriterion(search, name, selection);
+}
+
+/** Selects an item if the list has only one, or if the user had selected it before. */
+async function autoSelect(search: Search, criterion: Criterion, list: CriterionList): Promise<void> {
+  const { name, type } = criterion;
+  if (type === DOUBLE_CRITERION) {
+    await autoSelectServices(search, criterion, list);
+  } else if (name === "areas") {
+    const areas = findAutoSelectedAreas(criterion, list.data);
+    if (areas.length > 0) autoSelectCriterionCart(search, areas);
+  } else {
+    const previousSelection = criterion.prevSelection ?? list.suggested ?? null;
+    const selection = findAutoSelectedItem(
+      { ...criterion, prevSelection: previousSelection },
+      list.data,
+      list.groups,
+      search.settings,
+    );
+    if (selection) autoSelectCriterion(search, name, selection);
+  }
+}
+
+/**
+ * Records whether the app has selected the only item instead of the user's earlier selection, which may become
+ * available again.
+ */
+function updatePrefilledState(search: Search, { name, prevSelection, prevSelectionCart }: Criterion): void {
+  const { dispatch, getState } = search;
+  const { criteria, multipleCart } = getState();
+  const criterion = findCriterion(criteria, name);
+  if (!criterion) return;
+  const services = prevSelectionCart && createServicesSelection(prevSelectionCart);
+  const wantedSelection = services ?? (hasPendingSelection({ ...criterion, prevSelection }) ? prevSelection : null);
+  const isWantedSelected = services
+    ? prevSelectionCart.every((service) =>
+        multipleCart.cart.some(({ activityid }) => activityid === service.activityid),
+      )
+    : wantedSelection !== null && isPreviousSelectionSelected(criterion, wantedSelection);
+  const isFilledIn = hasSelection(criterion) && criterion.autoSelect && !isWantedSelected;
+  dispatch({
+    type: "NOTE_OWN_ANSWER",
+    name,
+    isPrefilled: isFilledIn,
+    unavailableSelection: isWantedSelected ? null : wantedSelection,
+  });
+  saveSelectionsInDraft(search);
+}
+
+/** Clears the selection that would be restored when the list has loaded. */
+export function clearPreviousSelection({ dispatch }: Search, name: CriterionName): void {
+  dispatch({ type: "CLEAR_PREV_SELECTION", name });
+  if (name !== "activities") return;
+  dispatch({ type: "SAVE_PREV_SELECTION_CART", name, prevSelectionCart: null });
+  dispatch({ type: "CLEAR_PREV_SELECTION_BUNDLE", name });
+}
+
+async function applyLoadedLists(search: Search, { name }: Criterion, lists: CriterionList[]): Promise<void> {
+  const { dispatch, getState } = search;
+  const currentCriterion = findCriterion(getState().criteria, name);
+  const [list] = lists;
+  if (!currentCriterion || !list) return;
+  const criterion = list.group ? { ...currentCriterion, prevSelection: list.group } : currentCriterion;
+  if (name === COMBINED_CRITERION) {
+    dispatch({ type: "RECEIVE_RESPONSE_COMBINED", name, response: lists });
+    return;
+  }
+  const { response, data, error, groups } = list;
+  if (groups) dispatch({ type: "SET_SPECIAL_DATA", name, specialData: groups });
+  dispatch({ type: "RECEIVE_RESPONSE", name, response, data, error });
+  // Keeps the previous selection if the list could not be loaded, because the next attempt may contain it.
+  if (!error) {
+    const previousSearch = serializeSearch(search);
+    if (isLocationCriterion(name)) {
+      search.hasListsForLocation ||= !realEmpty(getStartAreaQuery(search, "activities"));
+      search.startsAtLocation = false;
+    }
+    // Logs errors caused by unexpected data, so that the user can still select an item.
+    await autoSelect(search, criterion, list).catch(search.KIV.log);
+    // Ignores the suggested last doctor, because the user has not selected that doctor, and other services have another
+    // last doctor.
+    const suggested = name === "resources" ? null : (list.suggested ?? null);
+    updatePrefilledState(search, { ...criterion, prevSelection: criterion.prevSelection ?? suggested });
+    clearPreviousSelection(search, name);
+    if (name === "activities") void fetchUnavailableServiceTitles(search).catch(search.KIV.log);
+    if (serializeSearch(search) !== previousSearch) resetLaterCriteria(search, name);
+  }
+  dispatch({ type: "FETCH_FINISHED", name });
+}
+
+/**
+ * Fetches the lists of the visible criteria in order, because each list depends on the earlier selections. Requests
+ * that no earlier selection can change run in parallel. If the search changes in the meantime, the response is ignored.
+ * Returns a function that stops this.
+ */
+export function startFetchingLists(search: Search): () => void {
+  const { store } = search;
+  let isRunning = false;
+  let responses = new Map<CriterionName, Promise<CriterionList[]>>();
+  let fetchedSearch = "";
+
+  const fetchLists = (criterion: Criterion): Promise<CriterionList[]> => {
+    const existingResponse = responses.get(criterion.name);
+    if (existingResponse) return existingResponse;
+    const singleCriteria = criterion.name === COMBINED_CRITERION ? criterion.combinedCriteria : [criterion];
+    const newResponse = Promise.all(
+      singleCriteria.map((singleCriterion) => fetchCriterionList(search, singleCriterion)),
+    );
+    responses.set(criterion.name, newResponse);
+    return newResponse;
+  };
+
+  const startRequests = (criteria: Criterion[]): void => {
+    if (fetchedSearch !== serializeSearch(search)) responses = new Map();
+    fetchedSearch = serializeSearch(search);
+    for (const criterion of criteria) {
+      void fetchLists(criterion);
+      if (hasPendingSelection(criterion)) return;
+    }
+  };
+
+  const loadNextList = async (criteria: Criterion[], [next]: Criterion[] = criteria): Promise<void> => {
+    if (!next) return;
+    const { name } = next;
+    startRequests(criteria);
+    let cancelWaiting = () => {};
+    const searchChanged = new Promise<undefined>((resolve) => {
+      cancelWaiting = () => resolve(undefined);
+      search.searchChangeListeners.add(cancelWaiting);
+    });
+    const lists = await Promise.race([fetchLists(next), searchChanged]);
+    search.searchChangeListeners.delete(cancelWaiting);
+    responses.delete(name);
+    if (lists && !search.isClosed) await applyLoadedLists(search, next, lists);
+  };
+
+  const loadMissingLists = async () => {
+    if (isRunning) return;
+    isRunning = true;
+    try {
+      // Waits until the caller has dispatched all its actions, because the search is incomplete in between.
+      await Promise.resolve();
+      for (
+        let criteria = getCriteriaWithoutList(search);
+        criteria.length > 0 && !search.isClosed;
+        criteria = getCriteriaWithoutList(search)
+      ) {
+        await loadNextList(criteria);
+      }
+    } finally {
+      isRunning = false;
+    }
+  };
+
+  const startLoading = () => void loadMissingLists().catch(search.KIV.log);
+  const unsubscribe = store.subscribe(startLoading);
+  startLoading();
+  return () => {
+    search.isClosed = true;
+    unsubscribe();
+  };
+}
+
+/** Fetches a list again that could not be loaded. */
+export const retryCriterion = ({ dispatch }: Search, name: CriterionName): void =>
+  dispatch({ type: "CLEAR_RESPONSE", name });

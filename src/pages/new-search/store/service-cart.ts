@@ -1,0 +1,65 @@
+import { findGroupedItems, toCartEntry } from "../criteria/auto-selection.ts";
+import { MANUAL_CART } from "../criteria/constants.ts";
+import { findCriterion } from "../criteria/criterion-helpers.ts";
+import { type CartService, type GroupedItem, isGroupedItem } from "../criteria/criterion-types.ts";
+import type { Search } from "./open-search.ts";
+import { updateSearchObjectFromCriteria } from "./search-route.ts";
+import {
+  applyBookabilityVisibility,
+  autoSelectCriterion,
+  clearAndUpdateVisibility,
+  clearCart,
+  requireLocationForCart,
+  resetLaterCriteria,
+} from "./selection-updates.ts";
+
+function updateSearchAfterCartChange(search: Search): void {
+  search.dispatch({ type: "NOTE_OWN_ANSWER", name: "activities", isPrefilled: false, unavailableSelection: null });
+  requireLocationForCart(search);
+  const { selected } = findCriterion(search.getState().criteria, "activities") ?? {};
+  if (selected) applyBookabilityVisibility(search, "activities", selected);
+  resetLaterCriteria(search, "activities");
+  updateSearchObjectFromCriteria(search);
+}
+
+/** Adds a service to the cart. The first one starts a search for several services. */
+export function addToCart(search: Search, pair: GroupedItem): void {
+  search.dispatch({ type: "SET_CART_MODE", payload: MANUAL_CART });
+  search.dispatch({ type: "ADD_TO_CART", payload: toCartEntry(pair) });
+  updateSearchAfterCartChange(search);
+}
+
+/** Removes a service from the cart. After the last one, no service is selected. */
+export function deleteFromCart(search: Search, activityid: string): void {
+  search.dispatch({ type: "DELETE_FROM_CART", activityid });
+  const { criteria, multipleCart } = search.getState();
+  const activities = findCriterion(criteria, "activities");
+  const { selected, data } = activities ?? {};
+  if (multipleCart.cart.length === 0) {
+    clearServices(search);
+    return;
+  }
+  const [firstService] = findGroupedItems(data ?? [], multipleCart.cart);
+  if (firstService && isGroupedItem(selected) && selected.subItem.id === activityid)
+    autoSelectCriterion(search, "activities", firstService);
+  updateSearchAfterCartChange(search);
+}
+
+/** Clears all services of the cart, or the bundle. */
+export function clearServices(search: Search): void {
+  clearCart(search);
+  clearAndUpdateVisibility(search, "activities");
+  resetLaterCriteria(search, "activities");
+  updateSearchObjectFromCriteria(search);
+}
+
+/** Restores the services that were selected before their list was fetched again. */
+export function restoreManualCart(search: Search, pairs: CartService[]): void {
+  const { data } = findCriterion(search.getState().criteria, "activities") ?? {};
+  const foundServices = findGroupedItems(data ?? [], pairs);
+  const [firstService] = foundServices;
+  if (!firstService) return;
+  search.dispatch({ type: "RESTORE_MANUAL_CART", cart: foundServices.map(toCartEntry) });
+  requireLocationForCart(search);
+  autoSelectCriterion(search, "activities", firstService);
+}

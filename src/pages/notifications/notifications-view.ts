@@ -1,0 +1,114 @@
+import { faBell } from "@fortawesome/free-solid-svg-icons";
+import { dateObjToHumanDate, formatAppointmentTime } from "../../core/formats/human-dates.ts";
+import type { Kiv } from "../../core/kiv.ts";
+import type { UserMessage } from "../../records/messages.ts";
+import { View } from "../../screen/index.ts";
+import { registerIcons } from "../../shell/icons.ts";
+import "../../shell/common/way-back.hbs";
+import { formatTwoDigits } from "../../utilities/numbers.ts";
+import type { AppointmentSwap } from "./swap-appointments.ts";
+import "./notifications.css";
+import "./notifications-reschedule-dialog.hbs";
+import "./notifications-link.hbs";
+import "./notifications-row.hbs";
+import "./notifications-row-mobile.hbs";
+import "./notifications-table-mobile.hbs";
+
+registerIcons({ bell: faBell });
+
+function sendingDate(KIV: Kiv, { timestamp }: UserMessage): string {
+  const date = new Date(Number(timestamp) * 1000);
+  const time = `${formatTwoDigits(date.getHours())}:${formatTwoDigits(date.getMinutes())}`;
+  return formatAppointmentTime(KIV, dateObjToHumanDate(KIV, date), time);
+}
+
+export interface OfferMessage extends UserMessage {
+  /** Text that explains the consequences of accepting the offer. */
+  terms?: string | undefined;
+}
+
+class ReplaceReservationDialog extends View {
+  override template = "notifications-reschedule-dialog";
+
+  constructor(
+    private readonly KIV: Kiv,
+    private readonly offer: { replace_reservation_text: string; terms: string | undefined },
+    private readonly onAccept: () => void,
+  ) {
+    super();
+  }
+
+  override data() {
+    return this.offer;
+  }
+
+  override events() {
+    const close = () => this.KIV.execute("KIV:dialog:destroy");
+    return {
+      "click .dismiss": close,
+      "click #replaceReservation": () => {
+        close();
+        this.onAccept();
+      },
+    };
+  }
+}
+
+/** List of the messages that the clinic has sent to the patient. */
+export class Notifications extends View {
+  override template = "notifications-table-mobile";
+  override behaviors = ["CommonBehavior"];
+
+  constructor(
+    private readonly KIV: Kiv,
+    private messages: OfferMessage[],
+  ) {
+    super();
+  }
+
+  /** Removes an offer from the list after the platform has refused it. */
+  endOffer({ resid }: AppointmentSwap): void {
+    const isOffer = ({ reservationid }: UserMessage) => String(reservationid) === String(resid);
+    this.messages = this.messages.map((message) =>
+      isOffer(message) ? { ...message, waiting_reservationid: "" } : message,
+    );
+    if (!this.isDestroyed) this.render();
+  }
+
+  override data() {
+    const messages = this.messages.map((message) => ({ ...message, sendingDate: sendingDate(this.KIV, message) }));
+    return { messagesSize: messages.length, messages };
+  }
+
+  override events() {
+    const { KIV } = this;
+    return {
+      "click .js-back": () => this.goBack(),
+      "click .notification-resid": (_: Event, { dataset }: HTMLElement) =>
+        KIV.goToPrintReservation(dataset.entityId ?? ""),
+      "click .replace-reservation": (_: Event, { dataset }: HTMLElement) => {
+        const { terms } =
+          this.messages.find((one: OfferMessage) => String(one.reservationid) === dataset.entityId) ?? {};
+        const offer = { replace_reservation_text: dataset.entityReplaceReservationText ?? "", terms };
+        const swap: AppointmentSwap = {
+          resid: dataset.entityId ?? "",
+          replaceable_resid: dataset.entityWaitingReservationid ?? "",
+        };
+        const accept = () => this.trigger("replace:confirm", swap);
+        KIV.execute("KIV:dialog:show", new ReplaceReservationDialog(KIV, offer, accept));
+      },
+    };
+  }
+
+  /** If the page was opened directly, the browser's history has only one entry, so there is no page to go back to. */
+  private goBack(): void {
+    if (window.history.length > 1) this.KIV.navigateBack();
+    else this.KIV.changePage("home");
+  }
+
+  override onShow() {
+    const { KIV } = this;
+    KIV.trigger("showBack", true, () => this.goBack());
+    KIV.trigger("clearUnreadNotifications");
+  }
+}

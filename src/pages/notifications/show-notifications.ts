@@ -1,0 +1,61 @@
+import type { Kiv } from "../../core/kiv.ts";
+import type { Id } from "../../core/platform-data.ts";
+import { getEarlierAppointmentTermsText } from "../../records/earlier-appointment-terms.ts";
+import {
+  filterMessagesByChannel,
+  getUserMessages,
+  saveReadNotificationCount,
+  type UserMessage,
+} from "../../records/messages.ts";
+import { fetchLatestReservation } from "../../records/reservation-requests.ts";
+import { isReservationActive, isReservationStartPast } from "../../records/reservation-status.ts";
+import { showPageLoadError, showPageLoading } from "../../shell/page-loading.ts";
+import { createPageRefresh } from "../../shell/page-refresh.ts";
+import { empty } from "../../utilities/emptiness.ts";
+import { Notifications, type OfferMessage } from "./notifications-view.ts";
+import { swapAppointments } from "./swap-appointments.ts";
+
+/**
+ * Checks the offer of an earlier slot in a message. Removes the offer if the slot has passed or somebody else has taken
+ * it, otherwise adds its terms. The message itself does not say that.
+ */
+async function updateOffer(KIV: Kiv, message: UserMessage): Promise<OfferMessage> {
+  const { reservationid, waiting_reservationid } = message;
+  if (empty(waiting_reservationid) || !reservationid) return message;
+  const responses = [reservationid, waiting_reservationid as Id].map((id) => fetchLatestReservation(KIV, id));
+  const [offeredReservation, currentReservation] = (await Promise.all(responses)).map((response) => response?.return);
+  const isExpired =
+    offeredReservation && (!isReservationActive(offeredReservation) || isReservationStartPast(KIV, offeredReservation));
+  return isExpired
+    ? { ...message, waiting_reservationid: "" }
+    : {
+        ...message,
+        terms: offeredReservation && getEarlierAppointmentTermsText(KIV, offeredReservation, currentReservation),
+      };
+}
+
+async function fetchMessages(KIV: Kiv, isRefresh = false): Promise<OfferMessage[]> {
+  const messages = await getUserMessages(KIV, KIV.getLoggedUserId() ?? "", isRefresh);
+  return Promise.all(messages.map((message) => updateOffer(KIV, message)));
+}
+
+function renderMessages(KIV: Kiv, messages: OfferMessage[]): void {
+  saveReadNotificationCount(KIV, filterMessagesByChannel(messages, "push").length);
+  const view = new Notifications(KIV, filterMessagesByChannel(messages, ["push", "sms"]));
+  view.on("replace:confirm", async (swap) => {
+    if (!(await swapAppointments(KIV, swap))) view.endOffer(swap);
+  });
+  const showNewMessages = (newMessages: OfferMessage[]) => renderMessages(KIV, newMessages);
+  KIV.mainRegion.show(
+    view,
+    createPageRefresh(KIV, view, messages, () => fetchMessages(KIV, true), showNewMessages),
+  );
+}
+
+export async function showNotifications(KIV: Kiv): Promise<void> {
+  const isStillLoading = showPageLoading(KIV);
+  const messages = await fetchMessages(KIV).catch((response: object) => {
+    if (isStillLoading()) showPageLoadError(KIV, response);
+  });
+  if (messages && isStillLoading()) renderMessages(KIV, messages);
+}

@@ -1,0 +1,84 @@
+import { beforeEach, expect, it, vi } from "vitest";
+import { createTestWindowStore, fakeKiv } from "../../core/testing.ts";
+import { swapAppointments } from "./swap-appointments.ts";
+
+vi.mock("../../utilities/promises.ts", async (original) => ({
+  ...(await original<object>()),
+  waitForLateRequests: async () => {},
+}));
+
+const ACTIVE = 0;
+const CANCELLED = 3;
+const swap = { resid: "2", replaceable_resid: "1" };
+
+const alert = vi.fn();
+const goToPrintReservation = vi.fn();
+beforeEach(() => {
+  alert.mockClear();
+  goToPrintReservation.mockClear();
+});
+
+type CheckedStates = ([kept: number, given: number] | "nothing")[];
+
+/** Runs a swap. `checkedStates` has the states of both appointments for each check of the change tracker. */
+async function run(answer: object | "exception" | undefined, checkedStates: CheckedStates = []) {
+  let requestCount = 0;
+  const KIV = fakeKiv({
+    TM: { blockLoading: () => {}, unblockLoading: () => {} },
+    getLoggedUserId: () => "1",
+    checkAjaxResponse: (checked: object) => checked,
+    clearResponseCacheItemsByJsonFn: () => true,
+    goToPrintReservation,
+    isLoggedIn: () => true,
+    localStorage: createTestWindowStore({}, "1"),
+    ajaxRest: async ({ searchPath }: { searchPath?: string }) => {
+      if (!searchPath && answer === "exception") throw undefined;
+      if (!searchPath) return answer ?? { result: "ERROR", exception: "NO_ANSWER" };
+      const states = checkedStates[Math.floor(requestCount++ / 2)];
+      if (!states || states === "nothing") return { result: "ERROR", exception: "NO_ANSWER" };
+      return { result: "OK", return: { is_pending: states[searchPath.endsWith("/2") ? 0 : 1] } };
+    },
+  });
+  KIV.commands.setHandlers({ "KIV:alert": alert });
+  const isOnOffer = await swapAppointments(KIV, swap);
+  return [goToPrintReservation.mock.calls[0]?.[0] ?? alert.mock.calls[0]?.[0].type, isOnOffer];
+}
+
+it.each<[string, object | "exception" | undefined, CheckedStates, string | undefined, boolean?]>([
+  ["opens the earlier appointment", { result: "OK", return: "2" }, [], "2"],
+  [
+    "keeps the old appointment if the slot is no longer available",
+    { result: "ERROR" },
+    [[CANCELLED, ACTIVE]],
+    "danger",
+    false,
+  ],
+  ["keeps the offer after a temporary error", "exception", [[ACTIVE, ACTIVE]], undefined],
+  [
+    "recognizes that an earlier tap has already swapped the appointments",
+    { result: "ERROR" },
+    [[ACTIVE, CANCELLED]],
+    "2",
+  ],
+  [
+    "finds out that the swap was successful although the response was lost",
+    undefined,
+    [
+      [ACTIVE, ACTIVE],
+      [ACTIVE, CANCELLED],
+    ],
+    "2",
+  ],
+  [
+    "finds out that the request has not arrived",
+    undefined,
+    [
+      [ACTIVE, ACTIVE],
+      [ACTIVE, ACTIVE],
+    ],
+    "warning",
+  ],
+  ["shows a warning if the result cannot be found out", undefined, ["nothing", "nothing"], "warning"],
+])("%s", async (_name, answer, checkedStates, expectedResult, isOnOffer = true) => {
+  expect(await run(answer, checkedStates)).toEqual([expectedResult, isOnOffer]);
+});

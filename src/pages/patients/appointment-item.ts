@@ -1,0 +1,119 @@
+import { toInstanceClock } from "../../core/formats/date-helpers.ts";
+import { formatAppointmentTime, humanDateToDateObj } from "../../core/formats/human-dates.ts";
+import type { Kiv } from "../../core/kiv.ts";
+import { applyPendingPaymentToAppointment } from "../../records/apply-pending-payment.ts";
+import { isCancellationUnknown } from "../../records/appointment-subject.ts";
+import { canStaffCancel } from "../../records/cancellation-rules.ts";
+import { formatPaymentDeadline, getPaymentDeadline } from "../../records/payment-deadline.ts";
+import { getKeptPaymentState, getKeptPaymentText } from "../../records/refund.ts";
+import type { ReservationFields } from "../../records/reservation-fields.ts";
+import { canBePaidOnline } from "../../records/reservation-payment.ts";
+import {
+  getReservationStatusTag,
+  isPaymentOpen,
+  isRemoteMeetingReservation,
+  isReservationCancelled,
+  isUnacceptedOffer,
+} from "../../records/reservation-status.ts";
+import { t } from "../../translations/translator.ts";
+import { empty, realEmpty } from "../../utilities/emptiness.ts";
+import { toWholeNumber } from "../../utilities/numbers.ts";
+
+/**
+ * Checks whether the patient has booked online and the platform still expects the payment. It does not know whether the
+ * patient has just called the payment off. For appointments that staff have booked, no payment was started.
+ */
+export const isOnlinePaymentPending = ({ payment_status, creator_profile }: ReservationFields): boolean =>
+  isPaymentOpen({ payment_status }) && !realEmpty(payment_status) && !(toWholeNumber(creator_profile) > 0);
+
+/**
+ * Returns a text for staff if the patient can still pay online: the deadline, or that the payment is missing. For a
+ * cancelled appointment, the text says what happens to the money. Returns "" if there is nothing to say.
+ */
+export function getPaymentNotice(KIV: Kiv, reservation: ReservationFields): string {
+  if (isReservationCancelled(reservation)) return getKeptPaymentText(KIV, reservation);
+  const reservationWithPayment = applyPendingPaymentToAppointment(KIV, reservation);
+  if (!canBePaidOnline(KIV, reservationWithPayment)) return "";
+  const state = isOnlinePaymentPending(reservationWithPayment)
+    ? t("Kiv Online Payment Awaited")
+    : t("Kiv Not Paid Online");
+  const text = formatPaymentDeadline(KIV, reservationWithPayment);
+  // A text with a deadline also says that the payment is open.
+  return getPaymentDeadline(KIV, reservationWithPayment) ? text : [state, text].filter(Boolean).join(". ");
+}
+
+/**
+ * Returns a shorter payment notice for lists, which leaves out what the status tag says already. The appointment's own
+ * page has the full notice.
+ */
+function getListPaymentNotice(KIV: Kiv, reservation: ReservationFields, state: string): string {
+  if (state === "APPOINTMENT_STATUS_TAG_PAYMENT_PENDING") return formatPaymentDeadline(KIV, reservation);
+  return getKeptPaymentState(KIV, reservation) === "kept" ? "" : getPaymentNotice(KIV, reservation);
+}
+
+export interface AppointmentItem {
+  resid: NonNullable<ReservationFields["resid"]>;
+  date: string;
+  activity: string;
+  typology: string;
+  resource?: string;
+  area?: string;
+  insurance?: string;
+  tags: string[];
+  /** Payment notice beside the status tag, if the tag does not say everything. */
+  payment?: string;
+  isReschedulable: boolean;
+  isCancellable: boolean;
+  isBookable: boolean;
+}
+
+export interface SplitAppointments {
+  future?: ReservationFields[];
+  past?: ReservationFields[];
+}
+
+/**
+ * Creates the list item of an appointment. Call this only for appointments that are rendered, because a history can be
+ * long.
+ */
+export function createAppointmentItem(KIV: Kiv, reservation: ReservationFields, isPast: boolean): AppointmentItem {
+  const isCancelled = isReservationCancelled(reservation);
+  const canStaffReschedule = !empty(KIV.getLoggedUserDataField("is_operator_allowed_to_reschedule_reservations"));
+  const isWidgetEnabled = (widget: string) => KIV.config.isSearchWidgetEnabled(widget);
+  const { new_status: statusTag } = getReservationStatusTag(KIV, applyPendingPaymentToAppointment(KIV, reservation));
+  return {
+    resid: reservation.resid ?? "",
+    date: formatAppointmentTime(KIV, reservation.start_date ?? "", reservation.startTime),
+    activity: reservation.activityTitle ?? "",
+    typology: reservation.typologyTitle ?? "",
+    resource: (isWidgetEnabled("resources") && reservation.resourceName) || undefined,
+    area: (isWidgetEnabled("areas") && empty(reservation.isHiddenArea) && reservation.areaTitle) || undefined,
+    insurance: (isWidgetEnabled("insurances") && reservation.insuranceTitle) || undefined,
+    tags: [statusTag, ...(isRemoteMeetingReservation(reservation) ? ["APPOINTMENT_TAG_REMOTE"] : [])],
+    payment: getListPaymentNotice(KIV, reservation, statusTag) || undefined,
+    // An offered slot cannot be rescheduled, because the patient's existing appointment would stay where it is.
+    isReschedulable:
+      !isCancelled &&
+      !isPast &&
+      !isUnacceptedOffer(reservation) &&
+      !isCancellationUnknown(reservation) &&
+      !empty(reservation.is_reschedulable) &&
+      canStaffReschedule,
+    isCancellable: !isPast && canStaffCancel(KIV, reservation),
+    isBookable: (isCancelled || isPast) && KIV.TM.isMenuPageVisibileForUserRole("search"),
+  };
+}
+
+/** Splits appointments into past ones (latest first, as the platform sends them) and future ones (next one first). */
+export function splitPatientAppointments(KIV: Kiv, reservations: ReservationFields[]): Required<SplitAppointments> {
+  const split: Required<SplitAppointments> = { future: [], past: [] };
+  // The clinic's local time. Calculated only once, because a patient's history can have hundreds of appointments.
+  const clinicNow = toInstanceClock(KIV, new Date());
+  for (const reservation of reservations) {
+    const { start_date, startTime } = reservation;
+    const isPast = humanDateToDateObj(KIV, start_date ?? "", startTime) < clinicNow;
+    split[isPast ? "past" : "future"].push(reservation);
+  }
+  split.future.reverse();
+  return split;
+}

@@ -1,0 +1,43 @@
+import type { Kiv } from "../../../core/kiv.ts";
+import { createKitView } from "../../../kit/index.ts";
+import type { ReservationQuery } from "../../../records/reservation-filter.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { parseQueryString } from "../../../utilities/query.ts";
+import { loadAppointments, refreshPatient, showAppointments } from "../console-thunks.ts";
+import { loadListOptions, pastRes, saveListOptions } from "../list-options.ts";
+import type { PatientsApp } from "../patients-app.ts";
+import { PatientsProvider } from "../patients-context.ts";
+import { isListLoaded } from "../requests.ts";
+import { createPatientConsoleStore } from "../store.ts";
+import { ClassicConsolePage } from "./classic-console-page.tsx";
+
+/**
+ * Shows the older console. The query string in the URL says which patient's appointments are listed, and which of them.
+ */
+export function showClassicConsole(KIV: Kiv, app: PatientsApp, query: string): void {
+  // Saves the option, because the patient search reads it from storage.
+  const options = loadListOptions(KIV);
+  saveListOptions(KIV, { optFutureRes: options.optFutureRes });
+  // Links from other pages contain only the patient, so the saved options complete the query.
+  const listQuery: ReservationQuery = { pastRes: String(pastRes(options)), ...parseQueryString(query) };
+  app.loadSearchObject({ ...listQuery });
+  const userid = empty(listQuery.userid) ? null : (listQuery.userid ?? null);
+
+  const store = createPatientConsoleStore(KIV, userid);
+  app.store = store;
+  const page = (
+    <PatientsProvider value={app}>
+      <ClassicConsolePage query={query} />
+    </PatientsProvider>
+  );
+  KIV.mainRegion.show(createKitView(KIV, page, store), (isLatest) => refreshPatient(KIV, app, isLatest), true);
+  KIV.trigger("showBack", false);
+  if (isListLoaded(app)) {
+    store.dispatch(showAppointments(KIV, app.reservations.toJSON()));
+    KIV.trigger("page:kept");
+  } else if (userid || KIV.isViewerLoggedIn() || !KIV.isAdminLoggedIn()) {
+    store.dispatch(loadAppointments(KIV, app, listQuery));
+  } else {
+    app.reservations.reset();
+  }
+}

@@ -1,0 +1,139 @@
+import { useEffect } from "react";
+import { ApiStatus } from "../../../core/requests/api-status.ts";
+import { getPatient } from "../../../kit/clinic/patient-search.ts";
+import { PatientSearchField } from "../../../kit/clinic/patient-search-field.tsx";
+import { UiReservationCard, UiSettingsDropdown, UiToggle, useKiv } from "../../../kit/index.ts";
+import { openFromList } from "../../../shell/list-position.ts";
+import { getNoPatientFoundText } from "../../../staff/no-patient-found.ts";
+import { t } from "../../../translations/translator.ts";
+import { bookAgainForPatient, rescheduleForPatient } from "../book-for-patient.ts";
+import {
+  changeFutureOnlyOption,
+  changePatient,
+  changeShowCancelledOption,
+  fetchPatientCard,
+} from "../console-thunks.ts";
+import { PatientAppointmentsPanel } from "../parts/appointments-panel.tsx";
+import { ConsoleStart } from "../parts/console-start.tsx";
+import { PatientBar } from "../parts/patient-bar.tsx";
+import { PatientCardPanel } from "../parts/patient-card-panel.tsx";
+import { RegisterButton } from "../parts/register-button.tsx";
+import { ReportLink } from "../parts/report-link.tsx";
+import { useCancellation } from "../parts/use-cancellation.tsx";
+import { usePatientsApp } from "../patients-context.ts";
+import { useConsole, useConsoleDispatch, useIsSearchingNextPatient } from "../store.ts";
+import "../patients.css";
+
+/** Loads the patient who is selected in the search, and puts the patient's id into the URL. Returns that id. */
+function useSelectedPatient() {
+  const KIV = useKiv();
+  const app = usePatientsApp();
+  const dispatch = useConsoleDispatch();
+  const selectedPatient = useConsole((state) => state.searchPatient.selectedUser);
+  const userid = useConsole((state) => state.global.userid);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, for the patient whom the page opens with
+  useEffect(() => {
+    if (userid) dispatch(getPatient(KIV, { id: userid, isErrorShownOnPage: true }));
+  }, []);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only another choice changes the patient
+  useEffect(() => {
+    if (!selectedPatient) return;
+    const memberid = selectedPatient.raw.memberid ?? selectedPatient.memberid;
+    dispatch(fetchPatientCard(KIV, selectedPatient.raw));
+    dispatch(changePatient(KIV, app, memberid));
+  }, [selectedPatient]);
+  return userid;
+}
+
+export function PatientConsolePage() {
+  const app = usePatientsApp();
+  const patientId = useSelectedPatient();
+  const { userid, hideSearchSection } = useConsole((state) => state.global);
+  const isPatientLoaded = useConsole((state) => state.user.status === ApiStatus.fulfilled);
+  return (
+    <div className="qv-patients" data-e2eid="patient-console">
+      <div className="qv-patients__heading">
+        <h1 className="qv-page-title">{t(app.title)}</h1>
+        <ReportLink />
+      </div>
+      {!hideSearchSection && <PatientSearchRow />}
+      {isPatientLoaded ? (
+        <div key={userid} className="qv-patients__patient">
+          <PatientBar />
+          <div className="qv-patients__columns">
+            <PatientCardPanel />
+            <PatientAppointments />
+          </div>
+        </div>
+      ) : (
+        <ConsoleStart patient={patientId} />
+      )}
+    </div>
+  );
+}
+
+function PatientSearchRow() {
+  const KIV = useKiv();
+  const app = usePatientsApp();
+  const dispatch = useConsoleDispatch();
+  const { hideToggles, optFutureRes, optCancelledRes, userid } = useConsole((state) => state.global);
+  return (
+    <div className="qv-patients__search">
+      {!hideToggles && (
+        <UiSettingsDropdown>
+          <div className="qv-patients__options">
+            <UiToggle
+              label={t("Kiv Suggest Only Future Appointments Title")}
+              subLabel={t("Kiv Suggest Only Future Appointments Subtitle")}
+              enabled={optFutureRes}
+              onClick={() => void dispatch(changeFutureOnlyOption(KIV, app, !optFutureRes))}
+            />
+            <UiToggle
+              label={t("Show Cancelled Appointment")}
+              enabled={optCancelledRes}
+              onClick={() => dispatch(changeShowCancelledOption(KIV, !optCancelledRes))}
+            />
+          </div>
+        </UiSettingsDropdown>
+      )}
+      <PatientSearchField
+        autoFocus={!userid}
+        optFutureRes={optFutureRes}
+        noResultPlaceholder={getNoPatientFoundText(KIV, optFutureRes, true)}
+      />
+      <RegisterButton />
+    </div>
+  );
+}
+
+function PatientAppointments() {
+  const KIV = useKiv();
+  const card = useConsole((state) => state.user.data);
+  const userid = useConsole((state) => state.global.userid) ?? "";
+  const isSearchingNextPatient = useIsSearchingNextPatient();
+  const cancellation = useCancellation({ checksNotice: true });
+  return (
+    <div>
+      <PatientAppointmentsPanel>
+        {({ resid, isReschedulable, isCancellable, isBookable, ...data }, reservation) => {
+          const createClickHandler = (startAction: typeof rescheduleForPatient | typeof bookAgainForPatient) => () =>
+            void startAction(KIV, userid, reservation, card);
+          return (
+            <UiReservationCard
+              data={{
+                ...data,
+                disabled: isSearchingNextPatient,
+                onClick: () => openFromList(KIV, () => KIV.trigger("patients:print", resid)),
+                onReschedule: isReschedulable ? createClickHandler(rescheduleForPatient) : undefined,
+                onCancel: isCancellable ? () => cancellation.ask(resid) : undefined,
+                onBookAgain: isBookable ? createClickHandler(bookAgainForPatient) : undefined,
+              }}
+            />
+          );
+        }}
+      </PatientAppointmentsPanel>
+      {cancellation.dialog}
+    </div>
+  );
+}

@@ -1,0 +1,81 @@
+import { useEffect, useRef, useState } from "react";
+import type { Id } from "../../../core/platform-data.ts";
+import { useKiv } from "../../../kit/index.ts";
+import { getAppointmentSubjectFields } from "../../../records/appointment-name.ts";
+import { getCancellationRefusal } from "../../../records/cancellation-rules.ts";
+import type { ReservationFields } from "../../../records/reservation-fields.ts";
+import { getPatientCompleteName } from "../../../records/reservation-patient.ts";
+import { isReservationCancelled } from "../../../records/reservation-status.ts";
+import { fetchCurrentAppointment } from "../../../shell/fetch-current-appointment.ts";
+import { ConsoleCancelDialog } from "../../../staff/cancel-dialog.tsx";
+import { isSameStartTime } from "../../../utilities/clock.ts";
+import { escapeMarkup } from "../../../utilities/text.ts";
+import { cancelPatientAppointment, reloadAppointments } from "../console-thunks.ts";
+import { formatPatientName } from "../patient-card.ts";
+import { usePatientsApp } from "../patients-context.ts";
+import { useConsole, useConsoleDispatch } from "../store.ts";
+
+/** Returns `ask`, which opens the cancellation dialog for a listed appointment, and the dialog itself. */
+export function useCancellation({ checksNotice = false } = {}) {
+  const KIV = useKiv();
+  const app = usePatientsApp();
+  const dispatch = useConsoleDispatch();
+  const card = useConsole((state) => state.user.data);
+  const rawData = useConsole((state) => state.reservations.rawData);
+  const [selected, setSelected] = useState<ReservationFields>();
+
+  // Closes the dialog if the appointment has been rescheduled meanwhile. Otherwise staff would cancel another slot than
+  // the one that they were asked about.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only a new list tells of a change since the question
+  useEffect(() => {
+    const listedReservation = selected && rawData.find((item) => String(item.resid) === String(selected.resid));
+    if (listedReservation && !isSameStartTime(listedReservation, selected)) setSelected(undefined);
+  }, [rawData]);
+
+  const refusalAlert = useRef<unknown>(undefined);
+  useEffect(
+    () => () => {
+      // Removes the alert about a refused cancellation when staff go on to the next patient.
+      const { currentView } = KIV.alertRegion;
+      if (currentView && currentView === refusalAlert.current) KIV.execute("KIV:clearAlert");
+    },
+    [KIV],
+  );
+
+  const ask = async (resid: Id) => {
+    const listedReservation = rawData.find((item) => String(item.resid) === String(resid));
+    // Fetches the appointment first, because the list may be hours old, and the patient or a colleague may have
+    // rescheduled the appointment.
+    const latestReservation = listedReservation && (await fetchCurrentAppointment(KIV, resid));
+    if (!latestReservation) return;
+    if (isReservationCancelled(latestReservation) || !isSameStartTime(listedReservation, latestReservation))
+      dispatch(reloadAppointments(KIV, app));
+    const refusal = getCancellationRefusal(KIV, latestReservation, checksNotice);
+    if (!refusal) {
+      setSelected(latestReservation);
+      return;
+    }
+    // The alert names the appointment, because it may still be shown when staff cancel the next one.
+    const { subject, subjectName } = getAppointmentSubjectFields(KIV, latestReservation);
+    KIV.execute("KIV:alert", { ...refusal, subject, msg: `${escapeMarkup(subjectName)}: ${refusal.msg}` });
+    refusalAlert.current = KIV.alertRegion.currentView;
+  };
+  // Without a selected patient, the list has appointments of several people. The name then comes from the appointment.
+  const { name, birthday } = card.memberid
+    ? { name: formatPatientName(card), birthday: card.birthday }
+    : { name: selected && getPatientCompleteName(selected).trim(), birthday: selected?.birthday };
+  const close = () => setSelected(undefined);
+  const dialog = (
+    <ConsoleCancelDialog
+      reservation={selected}
+      knownAppointments={rawData}
+      patient={{ name: name ?? "", birthday }}
+      onClose={close}
+      onConfirm={(reservation, reason) => {
+        close();
+        void cancelPatientAppointment(KIV, app, reservation, reason);
+      }}
+    />
+  );
+  return { ask, dialog };
+}

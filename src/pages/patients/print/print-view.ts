@@ -1,0 +1,293 @@
+import { faArrowLeft, faChevronDown, faChevronRight, faChevronUp, faQrcode } from "@fortawesome/free-solid-svg-icons";
+import { getStaticMapUrl } from "../../../core/config/maps-script.ts";
+import type { CheckinPage } from "../../../core/device/checkin.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import { notifyFailure } from "../../../core/page/change-tracker.ts";
+import type { Id } from "../../../core/platform-data.ts";
+import { pageGlobals } from "../../../core/start/globals.ts";
+import { getAppointmentNameWithTime } from "../../../records/appointment-name.ts";
+import { addToCalendar, addToWallet } from "../../../records/calendar-and-wallet.ts";
+import { fetchCodeImage } from "../../../records/checkin-code.ts";
+import type { CustomButton } from "../../../records/custom-buttons.ts";
+import type { Reservation } from "../../../records/reservation.ts";
+import type { ReservationFields } from "../../../records/reservation-fields.ts";
+import { getPatientId } from "../../../records/reservation-patient.ts";
+import { fetchLatestReservation } from "../../../records/reservation-requests.ts";
+import { addPatientToRoute } from "../../../scheduling/booking-draft.ts";
+import { View, type ViewEvents } from "../../../screen/index.ts";
+import { openRightMap } from "../../../services/navigation-apps.ts";
+import { fetchCurrentAppointment, hasSameStartAndStatus } from "../../../shell/fetch-current-appointment.ts";
+import { registerIcons } from "../../../shell/icons.ts";
+import { getOngoingAppointmentLink } from "../../../staff/ongoing-appointment.ts";
+import { needsColleagueToChange } from "../../../staff/staff-permissions.ts";
+import { t } from "../../../translations/translator.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import type { PatientsApp } from "../patients-app.ts";
+import { canCheckInToday, isNearLocation } from "./check-in.ts";
+import { getPrintValues } from "./print-values.ts";
+import "./reservations-print-code.hbs";
+import "./reservations-print-place.hbs";
+import template from "./reservations-print.hbs";
+import "../../../shell/appointment-status.css";
+import "./print.css";
+
+registerIcons({
+  "arrow-left": faArrowLeft,
+  "chevron-down": faChevronDown,
+  "chevron-right": faChevronRight,
+  "chevron-up": faChevronUp,
+  qrcode: faQrcode,
+});
+
+declare module "../../../core/kiv.ts" {
+  interface AppEvents {
+    "reservations:checkin:done": [resid: Id];
+  }
+}
+
+const MAP_HEIGHT_PX = 250;
+/** Ids of header controls that are hidden from visitors, who come from a booking and can only sign in. */
+const HEADER_CONTROL_IDS = ["changeSearch", "changeSearchNested"];
+
+/** Page of one appointment, where the front desk can read it, print it and check the patient in. */
+export class PrintView extends View {
+  override template = template;
+  override behaviors = ["NestedPageBehavior"];
+  private renderedHtml = "";
+  private isRemovalNotified = false;
+
+  constructor(
+    private readonly KIV: Kiv,
+    private readonly app: PatientsApp,
+    private readonly reservation: Reservation,
+    private readonly goBack: () => void,
+  ) {
+    super({ className: "qv-print" });
+    const { legacyid, reservation_legacyid } = reservation.attributes;
+    // Global variable for scripts that clinics add to the page.
+    Object.assign(pageGlobals(), { reservation_legacyid: empty(legacyid) ? reservation_legacyid : legacyid });
+    this.listenTo(reservation, "change", () => this.renderIfChanged());
+  }
+
+  private get isJustBooked(): boolean {
+    return this.app.lastReservationAdded?.get("resid") === this.reservation.get("resid");
+  }
+
+  private get toVisit() {
+    return getOngoingAppointmentLink(this.KIV, this.isJustBooked);
+  }
+
+  override data() {
+    const { KIV, reservation } = this;
+    const isChangedByOthers = KIV.isAdminLoggedIn() && needsColleagueToChange(KIV, reservation.attributes);
+    return { ...getPrintValues(KIV, reservation), toVisit: this.toVisit?.label, isChangedByOthers };
+  }
+
+  /**
+   * Renders the page only if its HTML would change, because rendering loses the focus. Most refreshes bring no changes.
+   */
+  private renderIfChanged(): void {
+    if (template(this.data()) !== this.renderedHtml) this.render();
+  }
+
+  override events(): ViewEvents {
+    const { KIV, reservation } = this;
+    const preventDefaultAnd = (action: () => unknown) => (event: Event) => {
+      event.preventDefault();
+      action();
+    };
+    const fields = reservation.attributes;
+    const openCustom: ViewEvents[string] = (_, target) => {
+      const reservationElement = target.closest<HTMLElement>("[data-model-id]");
+      if (reservationElement)
+        this.app.openReservationCustomButton(reservationElement.dataset.modelId ?? "", target.id as CustomButton);
+    };
+    return {
+      "click #reservations_BackBtn": preventDefaultAnd(this.goBack),
+      "click #back-to-visit": () => this.toVisit?.open(),
+      "click #print": () => this.print(),
+      "click #linkCloseMap": preventDefaultAnd(() => this.showMap(false)),
+      "click #linkOpenMap": preventDefaultAnd(() => this.showMap(true)),
+      "click #checkinButton": () => this.checkIn(),
+      "click #to-prescriptions": preventDefaultAnd(() =>
+        KIV.changePage("prescriptions", addPatientToRoute("prescriptions", { userid: getPatientId(KIV, fields) })),
+      ),
+      "click #reservationCustomButton": openCustom,
+      "click #reservationCustomButton2": openCustom,
+      "click #goToProfilePayment": preventDefaultAnd(() => KIV.changePage("profile", "profile/payment_method")),
+      "click #goToLogin": preventDefaultAnd(() => KIV.changePage("login")),
+      "click #download_apple_wallet": () => addToWallet(KIV, fields),
+      "click #download_ics": preventDefaultAnd(() => this.addToCalendar()),
+      "click #open-map-app": preventDefaultAnd(() =>
+        openRightMap(KIV, fields.latitude ?? "", fields.longitude ?? "", this.address()),
+      ),
+      "click #goToArea": (event, { dataset }) => {
+        event.preventDefault();
+        KIV.goToLocationDetails(dataset.areaid ?? "", "patients");
+      },
+      "click .js-download-app-ios": () => this.openStore("appleAppLink"),
+      "click .js-download-app-android": () => this.openStore("androidAppLink"),
+    };
+  }
+
+  override onRender(): void {
+    this.renderedHtml = template(this.data());
+    if (this.isShown) this.complete();
+  }
+
+  override onShow(): void {
+    const { KIV } = this;
+    KIV.trigger("showBack", true, this.goBack, this);
+    if (!KIV.isLoggedIn()) this.setHeaderControls("hidden");
+    this.listenTo(KIV, "reservations:checkin:done", this.markCheckedIn);
+    this.complete();
+  }
+
+  override onDestroy(): void {
+    if (!this.KIV.isLoggedIn()) this.setHeaderControls("");
+  }
+
+  private setHeaderControls(visibility: "hidden" | ""): void {
+    for (const id of HEADER_CONTROL_IDS) document.getElementById(id)?.style.setProperty("visibility", visibility);
+  }
+
+  /** Completes the page with parts that need its width or a response: map, check-in code and check-in button. */
+  private complete(): void {
+    this.drawMap();
+    this.loadCheckinPicture();
+    this.showCheckinButtonIfNear();
+  }
+
+  /**
+   * Fetches the appointment before printing, because the list may be old. If something has changed, staff get a warning
+   * first and can read the page again.
+   */
+  private async print(): Promise<void> {
+    const { KIV, reservation } = this;
+    const printedFields = { ...reservation.attributes };
+    if (KIV.isLoggedIn()) {
+      const latestFields = await fetchCurrentAppointment(KIV, printedFields.resid ?? "");
+      if (!latestFields || !this.isShown) return;
+      this.replaceFields(latestFields);
+    }
+    if (hasSameStartAndStatus(printedFields, reservation.attributes)) window.print();
+    else KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Print Changed") });
+  }
+
+  /** Fetches the appointment again. Returns whether the page is up to date. */
+  async refresh(isLatest = () => true): Promise<boolean> {
+    const { KIV, reservation } = this;
+    if (!KIV.isLoggedIn()) return true;
+    const response = await fetchLatestReservation(KIV, reservation.get("resid") ?? "");
+    if (!this.isShown || !isLatest()) return response?.result === "OK";
+    if (response?.result === "OK" && response.return) {
+      this.replaceFields(response.return);
+      return true;
+    }
+    // An error without a code means that the appointment was removed. A code has other reasons, such as an expired
+    // session. Some staff may also book appointments that they may not read.
+    const isRemoved = response?.result === "ERROR" && !response.exception && !this.isJustBooked;
+    // Warns only once, although the page refreshes every half minute.
+    if (isRemoved && !this.isRemovalNotified) {
+      this.isRemovalNotified = true;
+      KIV.execute("KIV:alert", { type: "warning", msg: t("Reservation Not Available") });
+    }
+    return false;
+  }
+
+  /** Replaces all fields. Fields that the platform leaves out are emptied. */
+  private replaceFields(fields: ReservationFields): void {
+    const { resid, ...previousFields } = this.reservation.attributes;
+    const emptyFields = Object.fromEntries(Object.keys(previousFields).map((name) => [name, undefined]));
+    this.reservation.set({ ...emptyFields, ...fields, resid });
+  }
+
+  private address(): string {
+    const { address, city, cp, country } = this.reservation.attributes;
+    return empty(address) ? "" : [address, city, cp, country].filter((part) => !empty(part)).join(", ");
+  }
+
+  private showMap(isVisible: boolean): void {
+    const { TM } = this.KIV;
+    const [openLink, closeLink, container] = ["linkOpenMap", "linkCloseMap", "google-static-map-container"].map((id) =>
+      this.find(`#${id}`),
+    );
+    TM.updateVisibility(
+      isVisible
+        ? { show: [container, closeLink], hide: [openLink] }
+        : { show: [openLink], hide: [container, closeLink] },
+    );
+    if (isVisible) this.drawMap();
+  }
+
+  private drawMap(): void {
+    const map = this.find("#google-static-map");
+    const width = this.find("#linkCloseMap")?.offsetWidth ?? 0;
+    const { latitude, longitude } = this.reservation.attributes;
+    const key = this.KIV.config.getGoogleStaticMapAPIKey();
+    const mapUrl = map && getStaticMapUrl({ key, latitude, longitude, width, height: MAP_HEIGHT_PX });
+    const container = this.find("#google-static-map-container");
+    if (container) container.hidden = !mapUrl;
+    // Without a map, the links that open and close it are hidden.
+    this.find(".qv-print__place")?.classList.toggle("qv-print__place--bare", !mapUrl);
+    if (map && mapUrl) Object.assign(map.style, { width: `${width}px`, backgroundImage: `url("${mapUrl}")` });
+  }
+
+  private async loadCheckinPicture(): Promise<void> {
+    const [picture, loader] = [
+      this.find<HTMLImageElement>("#checkincode_image"),
+      this.find("#checkincode_image_loader"),
+    ];
+    const pictureUrl = await fetchCodeImage(picture?.dataset.address);
+    if (!picture || !loader || !pictureUrl) return;
+    picture.src = pictureUrl;
+    picture.hidden = false;
+    loader.hidden = true;
+  }
+
+  private async showCheckinButtonIfNear(): Promise<void> {
+    const button = this.find("#checkinButtonArea");
+    const fields = this.reservation.attributes;
+    if (!button || !canCheckInToday(this.KIV, fields) || !(await isNearLocation(this.KIV, fields))) return;
+    button.classList.remove("qv-hide");
+    this.find("#checkinNested")?.classList.add("qv-hide");
+  }
+
+  private readonly markCheckedIn = (resid: Id): void => {
+    if (String(resid) === String(this.reservation.get("resid"))) this.reservation.setAsCheckedIn();
+  };
+
+  private async checkIn(): Promise<void> {
+    const { KIV } = this;
+    const { resid, checkin_code, resourceName, checkin_info } = this.reservation.attributes;
+    const button = this.find<HTMLButtonElement>("#checkinButton");
+    if (button) button.disabled = true;
+    const data = { resid: resid ?? "", checkin_code, checkinCode: checkin_code, resourceName, checkin_info };
+    const page: CheckinPage = {
+      subjectName: getAppointmentNameWithTime(KIV, this.reservation.attributes),
+      show: notifyFailure,
+      onCheckedIn: (info) => {
+        if (info) this.reservation.set({ checkin_info: info as typeof checkin_info }, { silent: true });
+        this.reservation.setAsCheckedIn();
+      },
+    };
+    await KIV.callCheckin(data, page).catch(() => {
+      if (button) button.disabled = false;
+    });
+  }
+
+  private async addToCalendar(): Promise<void> {
+    const { KIV } = this;
+    KIV.TM.blockLoading();
+    await addToCalendar(KIV, this.reservation.attributes, this.address()).catch((failure) => {
+      KIV.log(failure);
+      if (failure) KIV.execute("KIV:alert:danger", { msg: t("Something Went Wrong") });
+    });
+    KIV.TM.unblockLoading();
+  }
+
+  private openStore(setting: "appleAppLink" | "androidAppLink"): void {
+    const storeUrl = this.KIV.config.getInstanceConfig(setting);
+    if (storeUrl) window.open(storeUrl, "_blank", "noopener");
+  }
+}

@@ -1,0 +1,87 @@
+import { usesNewerPage } from "../../../core/config/newer-pages.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import { offerRetry } from "../../../core/navigation/page-problem.ts";
+import { goBackToList } from "../../../core/navigation/return-route.ts";
+import type { Id } from "../../../core/platform-data.ts";
+import { NO_RESPONSE } from "../../../core/requests/requests.ts";
+import type { Reservation } from "../../../records/reservation.ts";
+import type { ReservationFields } from "../../../records/reservation-fields.ts";
+import { getPatientId } from "../../../records/reservation-patient.ts";
+import { fetchLatestReservation } from "../../../records/reservation-requests.ts";
+import { isPaymentStarted } from "../../../records/reservation-status.ts";
+import { history } from "../../../screen/index.ts";
+import { findPendingPayment, paymentKey } from "../../../services/pending-payments.ts";
+import { takePaymentResult } from "../../../services/provider-return.ts";
+import { showPageLoading } from "../../../shell/page-loading.ts";
+import { t } from "../../../translations/translator.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { parseQueryString } from "../../../utilities/query.ts";
+import { mergeQuery } from "../classic/merge-query.ts";
+import type { PatientsApp } from "../patients-app.ts";
+import { PrintView } from "./print-view.ts";
+
+export interface PrintOptions {
+  /** Query string of the console's list. */
+  querystring: string;
+  id: Id;
+}
+
+/** Returns the appointment that was just booked or rescheduled on another page, if its id is the one in the route. */
+function findStoredReservation(KIV: Kiv, app: PatientsApp, id: Id): Reservation | undefined {
+  const isJustBooked = !empty(KIV.localStorage.get("from_summary_reservation"));
+  KIV.localStorage.unset("from_summary_reservation");
+  const candidates = [isJustBooked ? app.lastReservationAdded : null, app.lastReservationModified];
+  return candidates.find((reservation) => reservation && String(reservation.get("resid")) === String(id)) ?? undefined;
+}
+
+/**
+ * Opens the console with the patient from the query string, or else with the appointment's patient. Users who may only
+ * view have one list for all patients.
+ */
+function openConsole(KIV: Kiv, querystring: string, reservation: ReservationFields = {}): void {
+  const queryUserid = parseQueryString(querystring).userid;
+  const userid = empty(queryUserid) && !KIV.isViewerLoggedIn() ? getPatientId(KIV, reservation) : queryUserid;
+  if (usesNewerPage(KIV, "patients")) KIV.trigger("patients:show", userid);
+  else KIV.trigger("patients:old_show", empty(userid) ? querystring : mergeQuery(querystring, { userid }));
+}
+
+/**
+ * Warns staff that the payment is missing. The payment provider's page leads back here if they have called the payment
+ * off there.
+ */
+function notifyUnpaid(KIV: Kiv, reservation: ReservationFields): void {
+  const key = paymentKey("reservation", reservation.resid ?? "");
+  const isBackFromProvider = findPendingPayment(KIV, key)?.by === "provider" && !isPaymentStarted(reservation);
+  takePaymentResult(KIV, key);
+  if (!isBackFromProvider) return;
+  KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Patient Payment Not Received") });
+}
+
+/** Shows the appointment from the URL. Fetches it if it is not loaded yet. */
+export async function showPrintPage(KIV: Kiv, app: PatientsApp, { querystring, id }: PrintOptions): Promise<void> {
+  const show = (reservation: Reservation) => {
+    const goBack = () => goBackToList(KIV) || openConsole(KIV, querystring, reservation.attributes);
+    const view = new PrintView(KIV, app, reservation, goBack);
+    KIV.mainRegion.show(view, (isLatest) => view.refresh(isLatest), true);
+    notifyUnpaid(KIV, reservation.attributes);
+    return view;
+  };
+  const storedReservation = findStoredReservation(KIV, app, id);
+  const loadedReservation =
+    app.reservations.find((reservation) => String(reservation.get("resid")) === String(id)) ?? storedReservation;
+  if (loadedReservation) {
+    await show(loadedReservation).refresh();
+    return;
+  }
+  const isStillLoading = showPageLoading(KIV);
+  const response = await fetchLatestReservation(KIV, id, { preventThrowException: true });
+  if (!isStillLoading()) return;
+  if (response?.result === "OK" && response.return) {
+    show(KIV.request("reservation:entity:new").set({ ...response.return, resid: id }));
+  } else if (!response || response.exception === NO_RESPONSE) {
+    offerRetry(KIV);
+  } else {
+    history.runWithRedirects(() => openConsole(KIV, querystring));
+    KIV.execute("KIV:alert", { type: "danger", msg: t("Reservation Not Available") });
+  }
+}

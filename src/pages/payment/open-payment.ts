@@ -1,0 +1,211 @@
+import type { Kiv } from "../../core/kiv.ts";
+import { reloadPage } from "../../core/navigation/leave-page.ts";
+import { showFailedPage } from "../../core/navigation/page-problem.ts";
+import { untrackChange } from "../../core/page/change-tracker.ts";
+import { clearCachedResponses, createRequestContext } from "../../core/page/request-context.ts";
+import type { Id, NumericValue } from "../../core/platform-data.ts";
+import { getAppointmentNameWithTime } from "../../records/appointment-name.ts";
+import { reopenLinkForItsUser } from "../../records/link-for-other-user.ts";
+import { findPendingPayment, isPossiblyPaidAtProvider, paymentKey } from "../../services/pending-payments.ts";
+import { takePaymentResult } from "../../services/provider-return.ts";
+import { t } from "../../translations/translator.ts";
+import { empty } from "../../utilities/emptiness.ts";
+import { getPaymentSubject } from "./changes.ts";
+import { pollInBackground } from "./complete-payment.ts";
+import { savePendingPaymentChange } from "./notify-after-leaving.ts";
+import { getPaymentEntity, type LoadedPayment } from "./payment-model.ts";
+import type { PaymentSession } from "./payment-session.ts";
+import type { CardModel, PaymentKind } from "./payment-types.ts";
+import {
+  checkStillPayable,
+  checkUnknownPayment,
+  handleProviderResult,
+  refreshPayment,
+  saveProviderAttempt,
+  sendPayment,
+  waitForProvider,
+  warnAboutProviderAttempt,
+} from "./process-payment.ts";
+import { POST_TO_PLATFORM, WAIT_FOR_PROVIDER } from "./provider-contract.ts";
+import { EntityRefusedError } from "./requests.ts";
+import { createDocumentResultHandlers } from "./result-handlers/document.ts";
+import { createRequestResultHandlers } from "./result-handlers/request.ts";
+import { createReservationResultHandlers } from "./result-handlers/reservation.ts";
+import type { CreateResultHandlers, PaymentResultHandlers, ProviderResult } from "./result-handlers/result-handlers.ts";
+import { saveUserPayment } from "./save-user-payment.ts";
+import type { Pay } from "./view/pay-view.ts";
+
+const RESULT_HANDLER_FACTORIES: Record<PaymentKind, CreateResultHandlers> = {
+  reservation: createReservationResultHandlers,
+  document: createDocumentResultHandlers,
+  request: createRequestResultHandlers,
+};
+
+/** Identifies the payment page that was opened last. Requests of earlier pages are ignored. */
+let latestOpeningId: symbol | undefined;
+
+export const markPaymentPageAsLeft = (): void => {
+  latestOpeningId = undefined;
+};
+
+function showLoadError(KIV: Kiv, error: unknown, isPaymentPending: boolean): void {
+  const isRefusedByClinic = error instanceof EntityRefusedError;
+  // Replaces the default text about a missing connection, because the clinic has responded.
+  const texts = isRefusedByClinic
+    ? { title: t("Kiv Payment Refused Title"), text: t("Kiv Payment Refused Text") }
+    : undefined;
+  // Shows the error page before the alert, because opening the page clears all alerts.
+  showFailedPage(KIV, "payment", KIV.getCurrentRoute() ?? "payment", undefined, texts);
+  const reason = isRefusedByClinic ? error.message : "";
+  const defaultText = isPaymentPending ? t("Kiv Payment Unknown Text") : t("Kiv Payment Not Loaded");
+  if (error || isPaymentPending) KIV.execute("KIV:alert", { type: "danger", msg: reason || defaultText });
+  if (isRefusedByClinic) reopenLinkForItsUser(KIV);
+}
+
+/**
+ * Fetches the record and shows its provider's payment page. Opens another page if the record cannot be paid.
+ * `newAmount` is set when the page opens again because the price has changed.
+ */
+export async function openPayment(
+  KIV: Kiv,
+  kind: PaymentKind,
+  id: Id,
+  userid?: Id | null,
+  newAmount?: NumericValue,
+): Promise<void> {
+  const openingId = Symbol();
+  latestOpeningId = openingId;
+  const route = KIV.getCurrentRoute();
+  const isPageLeft = () => latestOpeningId !== openingId || KIV.getCurrentRoute() !== route;
+
+  KIV.TM.blockLoading();
+  clearCachedResponses(KIV, "appointments");
+  let openedPayment: LoadedPayment;
+  try {
+    openedPayment = await getPaymentEntity(KIV, id, userid, kind);
+  } catch (error) {
+    KIV.log(error);
+    // If the session has ended, the user is already on the sign-in page.
+    if (isPageLeft() || !KIV.isLoggedIn()) return;
+    showLoadError(KIV, error, findPendingPayment(KIV, paymentKey(kind, id)) !== undefined);
+    return;
+  }
+  const { response: entity, provider, payment_model } = openedPayment;
+  if (isPageLeft() || (provider && !payment_model)) return;
+  const resultHandlers = RESULT_HANDLER_FACTORIES[kind](KIV, entity, id, userid);
+  takePaymentResult(KIV, paymentKey(kind, id));
+  if (resultHandlers.redirectIfNotPayable(provider)) return;
+  if (findPendingPayment(KIV, paymentKey(kind, id))?.by === "paid") {
+    resultHandlers.onProviderResult("success");
+    return;
+  }
+  if (!provider || !payment_model) {
+    showLoadError(KIV, new EntityRefusedError(t("Kiv Payment Provider Error")), false);
+    return;
+  }
+  const acceptedAmounts = [payment_model.amount, newAmount ?? payment_model.amount];
+  showProvider(
+    KIV,
+    { response: entity, provider, payment_model },
+    { kind, id, userid, acceptedAmounts },
+    resultHandlers,
+    isPageLeft,
+  );
+}
+
+function showProvider(
+  KIV: Kiv,
+  {
+    response: entity,
+    provider,
+    payment_model,
+  }: Required<{ [Name in keyof LoadedPayment]: NonNullable<LoadedPayment[Name]> }>,
+  { kind, id, userid, acceptedAmounts }: Pick<PaymentSession, "kind" | "id" | "userid" | "acceptedAmounts">,
+  resultHandlers: PaymentResultHandlers,
+  isPageLeft: () => boolean,
+): void {
+  const { ProviderView, ProviderUtilities } = provider;
+  const view = new ProviderView.View(KIV, {
+    payment_model,
+    model: entity,
+    userid,
+    entityId: id,
+    isCompletePayment: true,
+    type: kind,
+  });
+  const key = paymentKey(kind, id);
+  const subjectName = getAppointmentNameWithTime(
+    KIV,
+    kind === "reservation" ? entity : { ...entity, activityTitle: payment_model.item_name },
+  );
+  const subject = getPaymentSubject(key);
+  const requestContext = createRequestContext(KIV, {
+    subjectName,
+    subject,
+    isShown: () => !view.isDestroyed && !isPageLeft(),
+  });
+  const payment: PaymentSession = {
+    kind,
+    id,
+    userid,
+    key,
+    subjectName,
+    view,
+    resultHandlers,
+    provider: ProviderUtilities,
+    acceptedAmounts,
+    reopenPage: (amount) => openPayment(KIV, kind, id, userid, amount),
+    requestContext,
+    isPageLeft: () => !requestContext.isStillOnPage(),
+  };
+
+  view.checkStillPayable = () => checkStillPayable(KIV, payment);
+  view.on("reloadView", () => {
+    if (kind === "reservation") KIV.trigger("payment:pay", id, userid);
+  });
+  view.on("form:submit", (data: Record<string, unknown>) => {
+    const submitMethod = ProviderUtilities.rightSubmitMethod(KIV, data);
+    if (submitMethod === WAIT_FOR_PROVIDER) waitForProvider(KIV, payment);
+    else if (submitMethod === POST_TO_PLATFORM) sendPayment(KIV, payment, data);
+    else pollInBackground(KIV, payment);
+  });
+  view.on("form:submit:card", (card: CardModel) =>
+    saveUserPayment(KIV, { ...card, payment_item: PAYMENT_ITEM_BY_KIND[kind] }, payment),
+  );
+  view.on("form:iframe:submit", (result: ProviderResult) => handleProviderResult(KIV, payment, result));
+  view.on("paymentCondition:confirm", () => view.startRightPaymentMethod());
+  view.on("payment:handOver", () => saveProviderAttempt(KIV, payment));
+  view.on("destroy", () => savePendingPaymentChange(KIV, payment));
+  reloadWhenRestoredFromCache(view);
+
+  KIV.mainRegion.show(view, () => refreshPayment(KIV, payment));
+  // Stops the change tracker, because this page checks the payment by itself.
+  untrackChange(KIV, subject);
+  const previousAttempt = findPendingPayment(KIV, key);
+  if (previousAttempt?.by === "sent" && view.progress.advance("reopen")) {
+    payment.attempt = previousAttempt.at;
+    checkUnknownPayment(KIV, payment, previousAttempt.at);
+    return;
+  }
+  if (previousAttempt && isPossiblyPaidAtProvider(previousAttempt)) {
+    warnAboutProviderAttempt(KIV, payment, previousAttempt);
+  } else if (!empty(entity.payment_legacy_message)) {
+    KIV.execute("KIV:alert", { type: "warning", msg: entity.payment_legacy_message ?? "" });
+  }
+  setTimeout(() => {
+    if (!payment.isPageLeft()) KIV.TM.unblockLoading();
+  }, ProviderUtilities.delayPostExternalPayment());
+}
+
+const PAYMENT_ITEM_BY_KIND = { reservation: "reservation", document: "download", request: "request" } as const;
+
+/**
+ * Reloads a page that the browser has restored from its cache, because the form to the provider would still be open.
+ */
+function reloadWhenRestoredFromCache(view: Pay): void {
+  const reloadIfRestored = ({ persisted }: PageTransitionEvent) => {
+    if (persisted) reloadPage();
+  };
+  window.addEventListener("pageshow", reloadIfRestored);
+  view.on("destroy", () => window.removeEventListener("pageshow", reloadIfRestored));
+}

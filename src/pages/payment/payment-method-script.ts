@@ -1,0 +1,24 @@
+import type { Kiv } from "../../core/kiv.ts";
+import { type ExternalScript, loadConfiguredScript } from "../../services/provider-script.ts";
+
+export { isSafeExternalUrl, loadExternalScript } from "../../services/provider-script.ts";
+
+declare module "../../core/config/instance-settings.ts" {
+  interface InstanceSettings {
+    /** URLs of the payment scripts, by payment method. */
+    paymentScripts: Record<string, ExternalScript | undefined>;
+  }
+}
+
+/** Loads a payment method's script from the URL in the clinic's settings, or from the provider's public URL. */
+export const loadPaymentMethodScript = (
+  KIV: Kiv,
+  method: string,
+  defaultUrl?: string,
+  attributes: Record<string, string> = {},
+): Promise<HTMLScriptElement> =>
+  loadConfiguredScript(
+    KIV,
+    KIV.config.getInstanceConfig("paymentScripts")?.[method] ?? { src: defaultUrl },
+    attributes,
+  );

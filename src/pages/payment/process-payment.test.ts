@@ -1,0 +1,574 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { ResponseEnvelope } from "../../core/platform-data.ts";
+import type { RequestOptions } from "../../core/requests/request-types.ts";
+import { createTestWindowStore } from "../../core/testing.ts";
+import { findPendingPayment, savePendingPayment } from "../../services/pending-payments.ts";
+import { t } from "../../translations/translator.ts";
+import { markPaymentPageAsLeft, openPayment } from "./open-payment.ts";
+import {
+  DEFAULT_PROVIDER_UTILITIES,
+  POST_TO_PLATFORM,
+  type ProviderModule,
+  WAIT_FOR_PROVIDER,
+} from "./provider-contract.ts";
+import { createErrorResponse, createOkResponse, createPaymentKiv, createStatusResponse } from "./testing.ts";
+import { Pay } from "./view/pay-view.ts";
+
+/** A fake provider page that pays as soon as its button is tapped. `way` selects the submit method. */
+class FakeView extends Pay {
+  static way: 1 | 2 = POST_TO_PLATFORM;
+  override template = "payment-page";
+
+  override async submitClicked(): Promise<void> {
+    if (await this.prepareForPayment()) this.submit();
+  }
+  submit(additionalData: object = {}): void {
+    this.trigger("form:submit", { ...this.paymentModel, payment_method_nonce: "once", ...additionalData });
+  }
+}
+
+const onPaymentError = vi.fn();
+const provider: ProviderModule = {
+  ProviderView: { View: FakeView },
+  ProviderUtilities: {
+    ...DEFAULT_PROVIDER_UTILITIES,
+    rightSubmitMethod: () => FakeView.way,
+    actionAfterErrorAlert: onPaymentError,
+  },
+};
+let loadedProvider: ProviderModule | undefined = provider;
+vi.mock("./providers/index.ts", () => ({ loadProvider: async () => loadedProvider }));
+
+const GET = "GET reservations/12";
+const PAY = "POST reservations/12/_pay";
+const MINUTE_MS = 60_000;
+
+const advanceTime = (time = 0) => vi.advanceTimersByTimeAsync(time);
+
+async function openPaymentPage(replies: ReturnType<typeof createPaymentKiv>["replies"] = {}, app = createPaymentKiv()) {
+  Object.assign(app.replies, { [GET]: [createStatusResponse(0)] }, replies);
+  openPayment(app.KIV, "reservation", "12", "7");
+  await advanceTime();
+  return { ...app, view: app.KIV.mainRegion.currentView as FakeView };
+}
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  FakeView.way = POST_TO_PLATFORM;
+  onPaymentError.mockClear();
+});
+afterEach(() => {
+  markPaymentPageAsLeft();
+  vi.unstubAllGlobals();
+  vi.useRealTimers();
+});
+
+test("charges once after a double click, and then shows the appointment", async () => {
+  const app = await openPaymentPage({ [PAY]: [createOkResponse(undefined, "Thank you")] });
+  app.view.submitClicked();
+  app.view.submitClicked();
+  await advanceTime();
+  app.view.submitClicked();
+  await advanceTime();
+  expect(app.calls("POST")).toEqual([PAY]);
+  expect(app.visits).toEqual([["appointment", "12", "7", { type: "success", msg: "Thank you" }]]);
+  expect(app.stored).toEqual({});
+});
+
+const notFoundError = createErrorResponse("NOT_FOUND", "No such visit");
+
+test.each([
+  ["the clinic has refused the request", "7", notFoundError, "Kiv Payment Refused Title", "No such visit"],
+  [
+    "the link may be for another user",
+    "8",
+    notFoundError,
+    "Kiv Payment Refused Title",
+    "No such visit Kiv Payment Of Another Account",
+  ],
+  ["there was no response", "7", "lost" as const, "Page Failed Title", "Kiv Payment Not Loaded"],
+])("shows the reason on a page that cannot open: %s", async (_, signedInUserId, reply, title, reason) => {
+  const members = { pages: {}, getLoggedUserId: () => signedInUserId };
+  const { alerts } = await openPaymentPage({ [GET]: [reply] }, createPaymentKiv({ members }));
+  expect(document.querySelector("main h1")?.textContent?.trim()).toBe(t(title));
+  expect(alerts.map(({ msg }) => msg)).toEqual([reason]);
+});
+
+test.each([
+  ["a patient", {}, {}, true],
+  ["a patient's own phone app", { isFromAuthModePayment: () => true }, { schemaUrl: "tretigli" }, true],
+  ["the user of a payment link", { isFromAuthModePayment: () => true }, {}, false],
+  ["staff", { isAdminLoggedIn: () => true }, {}, false],
+])("lets only patients with their own session use and store a card: %s", async (_, members, query, isCardUsable) => {
+  const card = { user_payment: { user_paymentid: "3", last_four: "4417" } };
+  const { view } = await openPaymentPage(
+    { [GET]: [createStatusResponse(0, card)] },
+    createPaymentKiv({ members, query }),
+  );
+  const { hideSaveMethodCheckbox } = view.serializeData();
+  expect([view.paymentModel.user_paymentid, hideSaveMethodCheckbox]).toEqual([
+    isCardUsable ? "3" : undefined,
+    !isCardUsable,
+  ]);
+});
+
+test("returns to the patient's appointments if the payment is postponed", async () => {
+  const { view, visits: openedPages } = await openPaymentPage();
+  view.clearPayment();
+  expect(openedPages).toEqual([["list", "7"]]);
+});
+
+test("does not charge again if another window has paid", async () => {
+  const app = await openPaymentPage({ [GET]: [createStatusResponse(0), createStatusResponse(2)] });
+  app.view.submitClicked();
+  await advanceTime();
+  expect([app.calls("POST"), app.visits[0]?.[0]]).toEqual([[], "appointment"]);
+});
+
+test("does not charge for an appointment that was cancelled meanwhile", async () => {
+  const cancelled = { is_pending: 4, activityTitle: "Eye check" };
+  const app = await openPaymentPage({ [GET]: [createStatusResponse(0), createStatusResponse(0, cancelled)] });
+  app.view.submitClicked();
+  await advanceTime();
+  const alert = { type: "warning", msg: expect.stringMatching(/Eye check.*: Kiv Reservation Cancelled/) };
+  expect([app.calls("POST"), app.visits]).toEqual([[], [["list", "7", alert, true]]]);
+});
+
+test("charges only the price that the page shows", async () => {
+  const higherPrice = createStatusResponse(0, { online_activityPrice: 60 });
+  const app = await openPaymentPage({ [GET]: [createStatusResponse(0), higherPrice] });
+  app.view.submitClicked();
+  await advanceTime();
+  expect([app.calls("POST"), app.alerts.length]).toEqual([[], 1]);
+  const newView = app.KIV.mainRegion.currentView as FakeView;
+  expect(newView.paymentModel.amount).toBe(60);
+  newView.submitClicked();
+  await advanceTime();
+  expect(app.calls("POST")).toEqual([PAY]);
+});
+
+test("reloads the page only once if the record always contains another price", async () => {
+  const [page, changedRecord] = [createStatusResponse(0), createStatusResponse(0, { online_activityPrice: 60 })];
+  const app = await openPaymentPage({ [GET]: [page, changedRecord, page, changedRecord] });
+  app.view.submitClicked();
+  await advanceTime();
+  (app.KIV.mainRegion.currentView as FakeView).submitClicked();
+  await advanceTime();
+  expect(app.calls("POST")).toEqual([PAY]);
+});
+
+test("warns the patient if another window is on the provider's page", async () => {
+  const app = await openPaymentPage();
+  app.stored.payments_under_way = { "reservation/12": [{ by: "provider", ownerid: "7", at: Date.now() }] };
+  app.view.submitClicked();
+  await advanceTime();
+  expect([app.calls("POST"), app.alerts]).toEqual([[], [expect.objectContaining({ type: "warning" })]]);
+  app.view.submitClicked();
+  await advanceTime();
+  expect(app.calls("POST")).toEqual([PAY]);
+});
+
+test("warns before charging if another window has opened the provider's page meanwhile", async () => {
+  const app = await openPaymentPage();
+  app.view.submit = () => {};
+  app.view.submitClicked();
+  await advanceTime(1000);
+  savePendingPayment(app.KIV, "reservation/12", "provider");
+  const type = FakeView.prototype.submit.bind(app.view);
+  type();
+  await advanceTime(1000);
+  expect([app.calls("POST"), app.alerts.at(-1)?.msg]).toEqual([[], "Kiv Payment Left For Provider"]);
+  // The bank refuses this card, but the payment of the other window may still succeed.
+  app.replies[PAY] = [createErrorResponse("CARD_REFUSED")];
+  type();
+  await advanceTime();
+  expect([app.calls("POST"), findPendingPayment(app.KIV, "reservation/12")?.by]).toEqual([[PAY], "provider"]);
+});
+
+test("charges nothing in a further step if another window has paid", async () => {
+  const app = await openPaymentPage({
+    [PAY]: [createErrorResponse("VELQUIN_PAYMENT_STATUS_ONGOING"), createOkResponse()],
+  });
+  app.view.submitClicked();
+  await advanceTime();
+  app.replies[GET] = [createStatusResponse(2)];
+  app.view.submit({ payment_ongoing: 1 });
+  await advanceTime();
+  expect([app.calls("POST"), app.visits.length]).toEqual([[PAY], 1]);
+});
+
+test("does not check a payment that was refused because the session had expired", async () => {
+  let isLoggedIn = true;
+  const checkAjaxResponse = (response: ResponseEnvelope) => {
+    if (response.exception !== "VELQUIN_NOT_LOGGED_IN") return response;
+    isLoggedIn = false;
+    return undefined;
+  };
+  const app = await openPaymentPage(
+    { [PAY]: [createErrorResponse("VELQUIN_NOT_LOGGED_IN")] },
+    createPaymentKiv({ members: { isLoggedIn: () => isLoggedIn, checkAjaxResponse } }),
+  );
+  app.view.submitClicked();
+  await advanceTime();
+  expect([app.stored, app.visits, app.alerts]).toEqual([{}, [], []]);
+});
+
+test("waits while another window is sending a payment", async () => {
+  const app = await openPaymentPage();
+  app.stored.payments_under_way = { "reservation/12": [{ by: "sent", ownerid: "7", at: Date.now() }] };
+  app.view.submitClicked();
+  await advanceTime(5000);
+  app.replies[GET] = [createStatusResponse(2)];
+  await advanceTime(5000);
+  expect([app.calls("POST"), app.visits.length]).toEqual([[], 1]);
+});
+
+test("lets the next user pay although the previous payment has no response", async () => {
+  const request = vi.fn((_name: string, _options: LockOptions, run: () => Promise<unknown>) => run());
+  vi.stubGlobal("navigator", { locks: { request } });
+  const app = await openPaymentPage();
+  const { ajaxRest } = app.KIV;
+  app.KIV.ajaxRest = ((options: RequestOptions) => {
+    if (options.ajax?.options?.method !== "POST") return ajaxRest(options);
+    options.onResponseDiscarded?.();
+    return new Promise(() => {});
+  }) as typeof ajaxRest;
+  app.view.submitClicked();
+  await advanceTime();
+  const isFree = vi.fn();
+  request.mock.results[0]?.value.then(isFree);
+  await advanceTime();
+  vi.unstubAllGlobals();
+  expect(isFree).toHaveBeenCalled();
+});
+
+test("lets the patient pay with another card after a refusal", async () => {
+  const app = await openPaymentPage({
+    [PAY]: [createErrorResponse("CARD_REFUSED", "Your bank refuses."), createOkResponse()],
+  });
+  app.view.submitClicked();
+  await advanceTime();
+  expect(app.alerts).toMatchObject([{ type: "danger", msg: "Your bank refuses." }]);
+  expect([onPaymentError.mock.calls.length, app.visits]).toEqual([1, []]);
+  app.view.submitClicked();
+  await advanceTime();
+  expect([app.calls("POST").length, app.visits.length]).toEqual([2, 1]);
+});
+
+test("shows success after a refusal if an earlier request has charged the patient", async () => {
+  const app = await openPaymentPage({
+    [GET]: [createStatusResponse(0), createStatusResponse(0), createStatusResponse(0), createStatusResponse(2)],
+    [PAY]: [createErrorResponse("VELQUIN_RESERVATION_ERROR")],
+  });
+  app.view.submitClicked();
+  await advanceTime();
+  expect(app.visits).toEqual([["appointment", "12", "7", expect.objectContaining({ type: "success" })]]);
+});
+
+test("finds a successful payment after a lost response", async () => {
+  const unpaid = [createStatusResponse(0), createStatusResponse(0), createStatusResponse(0), createStatusResponse(0)];
+  const app = await openPaymentPage({ [GET]: [...unpaid, createStatusResponse(2)], [PAY]: ["lost"] });
+  app.view.submitClicked();
+  await advanceTime();
+  expect(app.visits).toEqual([]);
+  await advanceTime(4000);
+  expect(app.visits[0]?.[3]).toMatchObject({ type: "success" });
+  expect(app.calls("POST")).toHaveLength(1);
+});
+
+test("lets the patient pay again only after the payment has surely failed", async () => {
+  const app = await openPaymentPage({ [PAY]: ["lost", createOkResponse()] });
+  app.view.submitClicked();
+  await advanceTime(15_000);
+  app.view.submitClicked();
+  await advanceTime(10_000);
+  expect(app.calls("POST")).toHaveLength(1);
+  await advanceTime(10_000);
+  expect(app.alerts.at(-1)).toMatchObject({ type: "warning" });
+  app.view.submitClicked();
+  await advanceTime();
+  expect([app.calls("POST").length, app.visits.length]).toEqual([2, 1]);
+});
+
+test("offers to check again, but not to pay, without a connection", async () => {
+  const app = await openPaymentPage({
+    [GET]: [createStatusResponse(0), createStatusResponse(0), createStatusResponse(0), "lost"],
+    [PAY]: ["lost"],
+  });
+  app.view.submitClicked();
+  await advanceTime(MINUTE_MS);
+  app.view.submitClicked();
+  await advanceTime();
+  expect(app.calls("POST")).toHaveLength(1);
+  app.replies[GET] = [createStatusResponse(2)];
+  app.view.find<HTMLButtonElement>(".qv-payment__unknown button")?.click();
+  await advanceTime();
+  expect(app.visits).toHaveLength(1);
+});
+
+test("checks the platform after a reload before the patient can pay", async () => {
+  const first = await openPaymentPage({ [PAY]: ["lost"] });
+  first.view.submitClicked();
+  await advanceTime(1000);
+  markPaymentPageAsLeft();
+
+  const second = createPaymentKiv();
+  Object.assign(second.stored, first.stored);
+  const app = await openPaymentPage(
+    { [GET]: [createStatusResponse(0), createStatusResponse(0), createStatusResponse(1)] },
+    second,
+  );
+  app.view.submitClicked();
+  await advanceTime(MINUTE_MS);
+  expect([app.calls("POST"), app.visits.length]).toEqual([[], 1]);
+});
+
+test("charges nothing while the payment status is unknown", async () => {
+  const app = await openPaymentPage({
+    [GET]: [createStatusResponse(0), createStatusResponse(0), "lost", createStatusResponse(0)],
+    [PAY]: [createOkResponse()],
+  });
+  app.view.submitClicked();
+  await advanceTime();
+  expect([app.calls("POST"), app.alerts.at(-1)?.type]).toEqual([[], "danger"]);
+  app.view.submitClicked();
+  await advanceTime();
+  expect([app.calls("POST").length, app.visits.length]).toEqual([1, 1]);
+});
+
+test("shows an error if a further step is refused, although the platform reports the payment as submitted", async () => {
+  const app = await openPaymentPage({
+    [PAY]: [createErrorResponse("VELQUIN_PAYMENT_STATUS_ONGOING"), createErrorResponse("BANK", "Not confirmed")],
+  });
+  app.view.submitClicked();
+  await advanceTime();
+  app.replies[GET] = [createStatusResponse(1)];
+  app.view.submit({ payment_ongoing: 1 });
+  await advanceTime();
+  expect([app.visits, app.alerts.at(-1)?.msg]).toEqual([[], "Not confirmed"]);
+});
+
+test.each([
+  ["error", 0, "danger", undefined],
+  ["close", 0, "warning", undefined],
+  ["close", 2, "success", undefined],
+  // The clinic will receive the payment later.
+  ["success", 0, "success", "paid"],
+] as const)(
+  "shows the true result after the provider reports %s, with status %s",
+  async (reportedResult, state, type, pendingAttempt) => {
+    const app = await openPaymentPage();
+    FakeView.way = WAIT_FOR_PROVIDER;
+    app.view.submit = () => {};
+    app.view.submitClicked();
+    await advanceTime();
+    app.view.trigger("payment:handOver");
+    app.replies[GET] = [createStatusResponse(state)];
+    app.view.trigger("form:iframe:submit", reportedResult);
+    app.view.trigger("form:iframe:submit", reportedResult);
+    await advanceTime();
+    expect(app.visits).toEqual([expect.arrayContaining(["appointment", expect.objectContaining({ type })])]);
+    expect(findPendingPayment(app.KIV, "reservation/12")?.by).toBe(pendingAttempt);
+  },
+);
+
+test("does not charge again after a payment at the provider, even before the clinic has received it", async () => {
+  const app = await openPaymentPage();
+  savePendingPayment(app.KIV, "reservation/12", "paid");
+  app.view.submitClicked();
+  await advanceTime();
+  openPayment(app.KIV, "reservation", "12", "7");
+  await advanceTime();
+  const confirmingPage = ["appointment", "12", "7", { type: "success", msg: "Kiv Payment Being Confirmed" }, true];
+  expect([app.calls("POST"), app.visits]).toEqual([[], [confirmingPage, confirmingPage]]);
+});
+
+test("checks an error of the provider until the platform responds", async () => {
+  const app = await openPaymentPage();
+  app.view.submit = () => {};
+  app.view.submitClicked();
+  await advanceTime();
+  app.replies[GET] = ["lost"];
+  app.view.trigger("form:iframe:submit", "error");
+  await advanceTime(MINUTE_MS);
+  expect([app.visits, app.alerts]).toEqual([[], []]);
+  app.replies[GET] = [createStatusResponse(2)];
+  app.view.find<HTMLButtonElement>(".qv-payment__unknown button")?.click();
+  await advanceTime();
+  expect(app.visits).toEqual([["appointment", "12", "7", expect.objectContaining({ type: "success" })]]);
+});
+
+test("tells the patient about the money if a paid appointment was cancelled meanwhile", async () => {
+  const app = await openPaymentPage({ [GET]: [createStatusResponse(0), createStatusResponse(2, { is_pending: 3 })] });
+  app.view.submitClicked();
+  await advanceTime();
+  const alert = { type: "warning", msg: "Kiv Payment Of Cancelled Received" };
+  expect(app.visits).toEqual([["appointment", "12", "7", alert, true]]);
+});
+
+test("opens the appointment with an explanation if it cannot be paid online", async () => {
+  const unpayable = createStatusResponse(0, { payment_required: 0, payment_method: "" });
+  loadedProvider = undefined;
+  const app = await openPaymentPage({ [GET]: [unpayable] });
+  loadedProvider = provider;
+  expect([app.visits[0]?.[0], app.visits[0]?.[3]]).toEqual([
+    "appointment",
+    { type: "warning", msg: "Payment Forbidden Unverified Patient" },
+  ]);
+});
+
+test("lets the patient pay for a document again after a refund, and checks a lost response", async () => {
+  const app = createPaymentKiv();
+  const document = (payment_status: number) => createOkResponse({ downloadid: "9", price: "12.00", payment_status });
+  app.replies["GET downloads/9"] = [document(3)];
+  app.replies["POST downloads/9/_pay"] = ["lost"];
+  openPayment(app.KIV, "document", "9", "7");
+  await advanceTime();
+  (app.KIV.mainRegion.currentView as FakeView).submitClicked();
+  await advanceTime(5000);
+  expect([app.calls("POST"), app.visits]).toEqual([["POST downloads/9/_pay"], []]);
+  app.replies["GET downloads/9"] = [document(2)];
+  await advanceTime(5000);
+  expect(app.visits[0]?.[2]).toBe("user/7/documents/9");
+});
+
+test("ends a kiosk payment with the page that signs the patient out", async () => {
+  const app = await openPaymentPage(
+    { [PAY]: [createOkResponse()] },
+    createPaymentKiv({ members: { isKioskKiv: () => "7" } }),
+  );
+  app.view.submitClicked();
+  await advanceTime();
+  expect(app.visits).toEqual([["page", "availabilities", "kiosk/payment/12", { alert: expect.any(Object) }]]);
+  app.view.clearPayment();
+  expect(app.visits.at(-1)?.slice(0, 3)).toEqual(["page", "availabilities", "kiosk/unpaid/12"]);
+});
+
+test("treats a further step as part of the same payment", async () => {
+  const app = await openPaymentPage({
+    [PAY]: [createErrorResponse("VELQUIN_PAYMENT_STATUS_ONGOING"), createOkResponse()],
+  });
+  app.view.submitClicked();
+  await advanceTime();
+  expect([app.alerts, onPaymentError.mock.calls.length]).toEqual([[], 1]);
+  // The platform now reports the payment as submitted.
+  app.replies[GET] = [createStatusResponse(1)];
+  app.view.submit({ payment_ongoing: 1 });
+  await advanceTime();
+  expect([app.calls("POST").length, app.visits.length]).toEqual([2, 1]);
+});
+
+test.each<[string, ResponseEnvelope | "lost" | undefined, number, string]>([
+  ["nothing was sent yet", undefined, 0, "Kiv Payment Left Early"],
+  ["the clinic accepts", createOkResponse(undefined, "Thank you"), 2, "Thank you"],
+  ["the bank refuses", createErrorResponse("CARD_REFUSED", "Card refused"), 0, "Card refused"],
+  ["the bank asks for more", createErrorResponse("VELQUIN_PAYMENT_STATUS_ONGOING"), 0, "Kiv Payment Unfinished"],
+  ["the answer to a payment is lost", "lost", 2, "Transaction Ok Title"],
+  ["the payment is lost", "lost", 0, "Kiv Payment Not Received"],
+])(
+  "notifies a patient who has left the page before %s, without opening another page",
+  async (_, reply, state, expectedText) => {
+    const app = await openPaymentPage({ [PAY]: [reply ?? createOkResponse()] });
+    const leave = () => {
+      app.page.route = "reservations";
+    };
+    const { ajaxRest } = app.KIV;
+    app.KIV.ajaxRest = ((options: RequestOptions) => {
+      if (options.ajax?.options?.method === "POST") {
+        leave();
+        app.replies[GET] = [createStatusResponse(state)];
+      }
+      return ajaxRest(options);
+    }) as typeof ajaxRest;
+    app.view.submitClicked();
+    if (!reply) leave();
+    await advanceTime(30 * MINUTE_MS);
+    const msg = expect.stringMatching(new RegExp(`^Cardiology: Visit, .*: ${expectedText}$`));
+    expect([app.calls("POST").length, app.visits, app.alerts]).toEqual([
+      reply ? 1 : 0,
+      [],
+      [expect.objectContaining({ msg })],
+    ]);
+  },
+);
+
+const createKivWithUserStorage = () => createPaymentKiv({ members: { localStorage: createTestWindowStore({}, "7") } });
+
+test.each([
+  ["the platform was away for long", () => advanceTime(10 * MINUTE_MS)],
+  [
+    "the phone has slept",
+    () => {
+      vi.setSystemTime(Date.now() + 60 * MINUTE_MS);
+      return advanceTime(MINUTE_MS);
+    },
+  ],
+])("notifies a patient who has left the page even if %s", async (_, passTime) => {
+  const app = await openPaymentPage({ [PAY]: ["lost"] }, createKivWithUserStorage());
+  app.view.submitClicked();
+  await advanceTime();
+  app.page.route = "reservations";
+  app.replies[GET] = ["lost"];
+  await passTime();
+  expect(app.alerts).toMatchObject([{ msg: expect.stringMatching(/: Kiv Payment Unknown Text$/) }]);
+  app.replies[GET] = [createStatusResponse(2)];
+  await advanceTime(MINUTE_MS);
+  expect(app.alerts.slice(1)).toMatchObject([
+    { type: "success", msg: expect.stringMatching(/: Transaction Ok Title$/) },
+  ]);
+  expect([app.calls("POST").length, findPendingPayment(app.KIV, "reservation/12")]).toEqual([1, undefined]);
+});
+
+test("saves a payment with an unknown result, so that the app can check it after a restart", async () => {
+  vi.stubGlobal("KIV_globals", { fromMobileApp: true });
+  const app = await openPaymentPage(
+    { [PAY]: [createErrorResponse("CARD_REFUSED"), "lost"] },
+    createKivWithUserStorage(),
+  );
+  app.view.submitClicked();
+  await advanceTime();
+  expect(app.stored.changes).toEqual([]);
+  app.view.submit();
+  await advanceTime();
+  expect(app.stored.changes).toMatchObject([{ kind: "paymentChange", data: { id: "12", userid: "7" } }]);
+  app.replies[GET] = [createStatusResponse(2)];
+  await advanceTime(5000);
+  app.view.destroy();
+  expect(app.stored.changes).toEqual([]);
+});
+
+test.each([
+  ["the state changes", [createStatusResponse(0), createStatusResponse(2)], 10_000, ["appointment", "12", "7", null]],
+  [
+    "the clinic cancels",
+    [createStatusResponse(0, { is_pending: 4 })],
+    5000,
+    ["list", "7", expect.objectContaining({ type: "warning" }), true],
+  ],
+  ["the time is up", [createStatusResponse(0)], 20 * MINUTE_MS, ["appointment", "12", "7", null]],
+  ["the network comes back", ["lost", createStatusResponse(2)], 10_000, ["appointment", "12", "7", null]],
+] as const)("waits for the provider until %s", async (_case, responses, time, expectedPage) => {
+  FakeView.way = WAIT_FOR_PROVIDER;
+  const app = await openPaymentPage();
+  app.view.submitClicked();
+  await advanceTime();
+  app.replies[GET] = [...responses];
+  await advanceTime(time - 1000);
+  expect(app.visits).toEqual([]);
+  await advanceTime(30 * MINUTE_MS);
+  expect(app.visits).toEqual([expectedPage]);
+  expect(app.calls("POST")).toEqual([]);
+});
+
+test("charges a card entered for one payment instead of the stored one, and does not store it", async () => {
+  const storedCard = createStatusResponse(0, { user_payment: { user_paymentid: "44", card_type: "VISA" } });
+  const app = await openPaymentPage({ [GET]: [storedCard], [PAY]: ["lost"] });
+  expect(app.view.paymentModel).toMatchObject({ user_paymentid: "44", user_payment: { card_type: "visa" } });
+  app.view.submitClicked();
+  await advanceTime();
+  const { data } = app.sent.find(({ call }) => call === PAY) ?? {};
+  expect(data).toMatchObject({ payment_method_nonce: "once", resid: "12", amount: "45.00" });
+  for (const name of ["user_paymentid", "return", "notify_url", "business"]) expect(data).not.toHaveProperty(name);
+  expect(Object.keys(app.stored)).toHaveLength(1);
+  expect(JSON.stringify(app.stored)).not.toContain("once");
+});

@@ -1,0 +1,303 @@
+import type { Kiv } from "../../core/kiv.ts";
+import { getParentPageUrl } from "../../core/navigation/parent-frame.ts";
+import type { NumericValue } from "../../core/platform-data.ts";
+import { isPaymentStarted, isPaymentTaken } from "../../records/reservation-status.ts";
+import {
+  deletePendingPayment,
+  findPendingPayment,
+  isPossiblyPaidAtProvider,
+  type PaymentAttempt,
+  payInOneWindow,
+  savePendingPayment,
+} from "../../services/pending-payments.ts";
+import { t } from "../../translations/translator.ts";
+import { isMobileApp } from "../../utilities/browser.ts";
+import { empty } from "../../utilities/emptiness.ts";
+import { sleep } from "../../utilities/promises.ts";
+import { invalidatePaidData } from "./changes.ts";
+import { completeFoundPayment, completePayment, pollInBackground, pollPaymentRecord } from "./complete-payment.ts";
+import { notifyPaymentNotSent, notifyPaymentResult, savePendingPaymentChange } from "./notify-after-leaving.ts";
+import { getPayableAmount } from "./payment-model.ts";
+import {
+  CHECK_INTERVAL_MS,
+  deleteAttempt,
+  fetchRecordBeforePayment,
+  LATE_PAYMENT_TIMEOUT_MS,
+  NO_RESPONSE_TIMEOUT_MS,
+  type PaymentSession,
+} from "./payment-session.ts";
+import type { PaymentEntity } from "./payment-types.ts";
+import { PAYMENT_METHOD_SUBJECT, PAYMENT_NOT_SENT_CODE, PAYMENT_ONGOING_CODE } from "./provider-contract.ts";
+import { fetchPayableSilently, postPayment } from "./requests.ts";
+import type { ProviderResult } from "./result-handlers/result-handlers.ts";
+
+/** Covers the page with the loading mask and shows what is happening to the payment. */
+function showWaitingMask(KIV: Kiv, msg: string): void {
+  KIV.TM.blockLoading();
+  KIV.execute("KIV:alert", { type: "info", msg });
+}
+
+const isSameAmount = (firstAmount: NumericValue, secondAmount: NumericValue) =>
+  String(firstAmount) === String(secondAmount) || Number(firstAmount) === Number(secondAmount);
+
+/**
+ * Returns true if nothing may be charged from this page, because the record was paid, cancelled or changed its price
+ * since the page was opened. The patient then sees the page for the current status.
+ */
+function redirectIfOutdated(KIV: Kiv, payment: PaymentSession, currentRecord: PaymentEntity): boolean {
+  const { kind, resultHandlers, view, acceptedAmounts, reopenPage } = payment;
+  const amount = getPayableAmount(currentRecord, kind);
+  const isPriceAccepted =
+    empty(amount) || acceptedAmounts.some((acceptedAmount) => isSameAmount(acceptedAmount, amount));
+  if (!isPaymentStarted(currentRecord) && !resultHandlers.isCancelled(currentRecord) && isPriceAccepted) return false;
+  view.progress.advance("leave");
+  if (isPaymentStarted(currentRecord)) {
+    completeFoundPayment(KIV, payment, currentRecord);
+  } else if (resultHandlers.isCancelled(currentRecord)) {
+    invalidatePaidData(KIV, payment.kind);
+    resultHandlers.onCancelled(currentRecord);
+  } else {
+    KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Payment Price Changed") });
+    reopenPage(amount);
+  }
+  return true;
+}
+
+/**
+ * Returns true if another window has paid at the provider or is still there. Opens the result page, or warns the
+ * patient once.
+ */
+function handlePaymentInOtherWindow(KIV: Kiv, payment: PaymentSession): boolean {
+  if (findPendingPayment(KIV, payment.key)?.by === "paid") {
+    payment.view.progress.advance("leave");
+    return payment.resultHandlers.onProviderResult("success");
+  }
+  const otherAttempt = findPendingPayment(KIV, payment.key, isPossiblyPaidAtProvider);
+  if (!otherAttempt || otherAttempt.at <= (payment.notifiedAttempt ?? 0)) return false;
+  warnAboutProviderAttempt(KIV, payment, otherAttempt);
+  return true;
+}
+
+/** Warns the patient that they may already have paid at the provider, and polls the platform for that payment. */
+export function warnAboutProviderAttempt(KIV: Kiv, payment: PaymentSession, { at }: PaymentAttempt): void {
+  payment.notifiedAttempt = at;
+  KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Payment Left For Provider") });
+  pollInBackground(KIV, payment);
+}
+
+/** Saves that the patient is paying at the provider, which charges by itself. */
+export function saveProviderAttempt(KIV: Kiv, payment: PaymentSession, previousAttempt?: number): void {
+  payment.attempt = savePendingPayment(KIV, payment.key, "provider", previousAttempt);
+  payment.notifiedAttempt = payment.attempt;
+  KIV.localStorage.set("providerPayment", { route: KIV.getCurrentRoute(), parentPageUrl: getParentPageUrl(KIV) });
+}
+
+/** Returns whether there is still something to pay. Checked before a provider starts. */
+export async function checkStillPayable(KIV: Kiv, payment: PaymentSession): Promise<boolean> {
+  const currentRecord = payment.isPageLeft() ? undefined : await fetchRecordBeforePayment(KIV, payment);
+  if (payment.isPageLeft()) {
+    notifyPaymentNotSent(payment, currentRecord);
+    return false;
+  }
+  if (!currentRecord) {
+    KIV.execute("KIV:alert", { type: "danger", msg: t("Kiv Payment Not Begun") });
+    return false;
+  }
+  return !redirectIfOutdated(KIV, payment, currentRecord) && !handlePaymentInOtherWindow(KIV, payment);
+}
+
+/**
+ * Refreshes the record if the patient has not started to pay or typed anything. Otherwise the page stays unchanged,
+ * because the pay button checks the record too.
+ */
+export async function refreshPayment(KIV: Kiv, payment: PaymentSession): Promise<boolean> {
+  const { view } = payment;
+  const fields = () => view.findAll<HTMLInputElement>("input:not([type=checkbox], [type=radio])");
+  const hasTypedText = () => fields().some(({ value, defaultValue }) => value !== defaultValue);
+  const isUntouched = () => !payment.isPageLeft() && view.progress.step === "form" && !hasTypedText();
+  if (!isUntouched()) return true;
+  const currentRecord = await fetchPayableSilently(KIV, payment);
+  if (currentRecord && isUntouched()) redirectIfOutdated(KIV, payment, currentRecord);
+  return currentRecord !== undefined;
+}
+
+/** Sends the payment to the platform, so that it charges the patient once. */
+export async function sendPayment(KIV: Kiv, payment: PaymentSession, data: Record<string, unknown>): Promise<void> {
+  const { view, key } = payment;
+  if (payment.isPageLeft() || !view.progress.advance("post")) return;
+  showWaitingMask(KIV, t("Kiv Payment Being Sent"));
+  // Resolves too if the response is withheld because the user has changed. Otherwise the lock would stop the next user
+  // from paying.
+  await payInOneWindow(
+    key,
+    () =>
+      new Promise<void>((resolve, reject) => checkAndSendPayment(KIV, payment, data, resolve).then(resolve, reject)),
+  );
+}
+
+async function checkAndSendPayment(
+  KIV: Kiv,
+  payment: PaymentSession,
+  data: Record<string, unknown>,
+  onWithheld: () => void,
+): Promise<void> {
+  const { kind, id, view, resultHandlers, provider, key } = payment;
+  const { progress } = view;
+  // Checks the record again, because another window may have paid while the patient was entering the card. A further
+  // step (such as a bank code) stops only if the record is surely paid, because the platform already reports the
+  // payment as started.
+  const isFurtherStep = !empty(data.payment_ongoing);
+  const previousRecord = await (isFurtherStep ? fetchPayableSilently : fetchRecordBeforePayment)(KIV, payment);
+  if (payment.isPageLeft()) {
+    notifyPaymentNotSent(payment, previousRecord);
+    return;
+  }
+  if (isFurtherStep) {
+    if (previousRecord && isPaymentTaken(previousRecord)) {
+      progress.advance("found");
+      completeFoundPayment(KIV, payment, previousRecord);
+      return;
+    }
+  } else if (previousRecord && redirectIfOutdated(KIV, payment, previousRecord)) {
+    return;
+  } else if (!previousRecord || handlePaymentInOtherWindow(KIV, payment)) {
+    // If the patient has already seen the result page, this event is not allowed and nothing more happens.
+    if (!progress.advance("refused")) return;
+    KIV.TM.unblockLoading();
+    if (!previousRecord) KIV.execute("KIV:alert", { type: "danger", msg: t("Kiv Payment Not Begun") });
+    provider.actionAfterErrorAlert(view, { result: "ERROR", exception: PAYMENT_NOT_SENT_CODE });
+    return;
+  }
+  payment.attempt = savePendingPayment(KIV, key, "sent", isFurtherStep ? payment.attempt : undefined);
+  // Saves the payment for the next start, because a phone may close the app and open it on another page.
+  if (isMobileApp()) savePendingPaymentChange(KIV, payment);
+  const response = await postPayment(KIV, kind, id, data, payment.requestContext, onWithheld);
+  // Updates the saved attempt even after the patient has left the page, so that the next payment page knows whether to
+  // check it.
+  if (response?.exception === PAYMENT_ONGOING_CODE) saveProviderAttempt(KIV, payment, payment.attempt);
+  else if (response?.result === "OK") deletePendingPayment(KIV, key);
+  else if (response) deleteAttempt(KIV, payment);
+  invalidatePaidData(KIV, payment.kind);
+  if (payment.isPageLeft()) {
+    // Does not wait for the notification, so that the patient can open the payment again immediately.
+    void notifyPaymentResult(KIV, payment, response);
+    return;
+  }
+  if (!KIV.isLoggedIn()) return;
+  if (!response) {
+    progress.advance("silence");
+    await checkUnknownPayment(KIV, payment);
+    return;
+  }
+  savePendingPaymentChange(KIV, payment);
+  if (response.result === "OK") {
+    progress.advance("accepted");
+    completePayment(KIV, payment, response.msg);
+    return;
+  }
+  if (response.exception === PAYMENT_ONGOING_CODE) {
+    progress.advance("ongoing");
+    KIV.execute("KIV:clearAlert");
+    KIV.TM.unblockLoading();
+    provider.actionAfterErrorAlert(view, response);
+    return;
+  }
+  // Checks the record after a refusal, because an earlier attempt without a response may have charged the patient.
+  // After a further step, "submitted" is not enough, because it may describe the refused payment.
+  const currentRecord = await fetchPayableSilently(KIV, payment);
+  if (payment.isPageLeft()) {
+    void notifyPaymentResult(KIV, payment, response);
+    return;
+  }
+  if (currentRecord && (isFurtherStep ? isPaymentTaken(currentRecord) : isPaymentStarted(currentRecord))) {
+    progress.advance("found");
+    completeFoundPayment(KIV, payment, currentRecord);
+  } else if (resultHandlers.onRefused(response)) {
+    progress.advance("leave");
+  } else {
+    progress.advance("refused");
+    KIV.TM.unblockLoading();
+    KIV.execute("KIV:alert", {
+      type: "danger",
+      msg: response.msg || t("Transaction Ko Title"),
+      subject: PAYMENT_METHOD_SUBJECT,
+    });
+    provider.actionAfterErrorAlert(view, response);
+  }
+}
+
+/**
+ * Checks the result of a payment without a response. While the result is unknown, the page offers to check again, but
+ * not to pay.
+ */
+export async function checkUnknownPayment(KIV: Kiv, payment: PaymentSession, sentAt = Date.now()): Promise<void> {
+  const { view, provider } = payment;
+  view.toggleCheckAgainNotice(undefined);
+  showWaitingMask(KIV, t("Kiv Payment Being Looked Up"));
+  for (;;) {
+    const currentRecord = await fetchPayableSilently(KIV, payment);
+    if (payment.isPageLeft()) return notifyPaymentResult(KIV, payment, undefined, sentAt);
+    if (currentRecord && isPaymentStarted(currentRecord)) {
+      view.progress.advance("found");
+      completeFoundPayment(KIV, payment, currentRecord);
+      return;
+    }
+    if (Date.now() - sentAt >= (currentRecord ? LATE_PAYMENT_TIMEOUT_MS : NO_RESPONSE_TIMEOUT_MS)) {
+      KIV.TM.unblockLoading();
+      if (currentRecord) break;
+      KIV.execute("KIV:clearAlert");
+      return view.toggleCheckAgainNotice(() => checkUnknownPayment(KIV, payment, sentAt));
+    }
+    await sleep(CHECK_INTERVAL_MS);
+    if (payment.isPageLeft()) return notifyPaymentResult(KIV, payment, undefined, sentAt);
+  }
+  deleteAttempt(KIV, payment);
+  view.progress.advance("missing");
+  KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Payment Not Received") });
+  // Resets the card, because the provider charges each card token only once.
+  provider.actionAfterErrorAlert(view, { result: "ERROR", exception: PAYMENT_NOT_SENT_CODE });
+  pollInBackground(KIV, payment);
+}
+
+/** Waits until the platform knows of the payment, because the provider charges by itself. */
+export function waitForProvider(KIV: Kiv, payment: PaymentSession): void {
+  const { view, resultHandlers, key } = payment;
+  if (payment.isPageLeft() || !view.progress.advance("wait")) return;
+  saveProviderAttempt(KIV, payment);
+  pollPaymentRecord(KIV, payment, resultHandlers.shouldStopWaiting, (currentRecord) => {
+    // The patient may have paid before closing the provider's window.
+    const isFinished =
+      view.progress.advance("end") ||
+      (currentRecord && isPaymentStarted(currentRecord) && view.progress.advance("found"));
+    if (!isFinished) return;
+    if (currentRecord && isPaymentStarted(currentRecord)) deletePendingPayment(KIV, key);
+    invalidatePaidData(KIV, payment.kind);
+    resultHandlers.onWaitFinished(currentRecord);
+  });
+}
+
+/** Handles the result that the provider's window reports. The platform decides whether the payment was successful. */
+export async function handleProviderResult(KIV: Kiv, payment: PaymentSession, result: ProviderResult): Promise<void> {
+  const { view, resultHandlers, kind, key } = payment;
+  const { progress } = view;
+  if (payment.isPageLeft() || !progress.advance("report")) return;
+  // Saves the payment as paid, because the provider may notify the platform later than the patient.
+  if (result === "success") savePendingPayment(KIV, key, "paid", payment.attempt);
+  KIV.TM.blockLoading();
+  const currentRecord = await fetchPayableSilently(KIV, payment);
+  if (payment.isPageLeft()) return;
+  if (!currentRecord && result !== "success") {
+    await checkUnknownPayment(KIV, payment);
+    return;
+  }
+  KIV.TM.unblockLoading();
+  if (currentRecord && isPaymentStarted(currentRecord)) {
+    progress.advance("found");
+    completeFoundPayment(KIV, payment, currentRecord);
+    return;
+  }
+  if (result === "success") invalidatePaidData(KIV, payment.kind);
+  else deleteAttempt(KIV, payment);
+  progress.advance(result === "close" && kind === "request" ? "close" : "end");
+  if (!resultHandlers.onProviderResult(result)) KIV.TM.show(view.find("#paymentConditionContainer"));
+}

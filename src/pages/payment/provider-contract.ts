@@ -1,0 +1,67 @@
+import type { Kiv } from "../../core/kiv.ts";
+import type { Id, ResponseEnvelope } from "../../core/platform-data.ts";
+import type { StoredPaymentMethod } from "../../records/user-fields.ts";
+import type { CardModel, PaymentEntity, PaymentKind, PaymentModel } from "./payment-types.ts";
+import type { Pay, PaymentViewOptions } from "./view/pay-view.ts";
+
+/** What the page does after the view has triggered "form:submit". */
+export const WAIT_FOR_PROVIDER = 1;
+export const POST_TO_PLATFORM = 2;
+
+/** Error code of a payment that needs another step, such as a code from the bank. */
+export const PAYMENT_ONGOING_CODE = "VELQUIN_PAYMENT_STATUS_ONGOING";
+
+/** Error code of a payment that was never sent to the platform. The entered card data can be used again. */
+export const PAYMENT_NOT_SENT_CODE = "NOT_SENT";
+
+/** Subject of alerts about the payment method. These alerts disappear when the patient selects another method. */
+export const PAYMENT_METHOD_SUBJECT = "way-to-pay";
+
+/** Functions that each payment provider implements. `View` is the provider's own view class. */
+export interface ProviderUtilities<View extends Pay = Pay> {
+  /**
+   * Adds the provider's fields. Returns undefined if the payment is impossible. The provider has then shown an alert
+   * and opened another page.
+   */
+  completePaymentModel(
+    KIV: Kiv,
+    model: PaymentModel,
+    entity: PaymentEntity,
+    userid: Id | null,
+    kind: PaymentKind,
+  ): PaymentModel | undefined;
+  saveUserPaymentFail(view: View): void;
+  saveUserPaymentSuccess(view: View, storedPayment: StoredPaymentMethod): void;
+  /** Milliseconds for which the loading mask stays after the view is shown. */
+  delayPostExternalPayment(): number;
+  /**
+   * `WAIT_FOR_PROVIDER` polls the platform until it knows of the payment. `POST_TO_PLATFORM` sends the payment to the
+   * platform.
+   */
+  rightSubmitMethod(KIV: Kiv, data: Record<string, unknown>): 1 | 2 | null;
+  completeProfilePaymentModel(model: CardModel, user_payment_info: Record<string, unknown>): CardModel;
+  /**
+   * Called after the patient has seen an error, or without an alert if the payment needs another step
+   * (`…_STATUS_ONGOING`).
+   */
+  actionAfterErrorAlert(view: View, response: ResponseEnvelope): void;
+  /** Returns false if the provider's data for this appointment are missing. */
+  checkReservationResponse(entity: PaymentEntity): boolean;
+}
+
+export interface ProviderModule<View extends Pay = Pay> {
+  ProviderView: { View: new (KIV: Kiv, options: PaymentViewOptions) => View };
+  ProviderUtilities: ProviderUtilities<View>;
+}
+
+/** Default functions for providers. Each provider overrides only what differs. */
+export const DEFAULT_PROVIDER_UTILITIES: ProviderUtilities = {
+  completePaymentModel: (_KIV, model) => model,
+  saveUserPaymentFail: () => {},
+  saveUserPaymentSuccess: () => {},
+  delayPostExternalPayment: () => 0,
+  rightSubmitMethod: () => null,
+  completeProfilePaymentModel: (model) => model,
+  actionAfterErrorAlert: () => {},
+  checkReservationResponse: () => true,
+};

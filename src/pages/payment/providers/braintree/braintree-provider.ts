@@ -1,0 +1,64 @@
+import type { Kiv } from "../../../../core/kiv.ts";
+import { t } from "../../../../translations/translator.ts";
+import { empty } from "../../../../utilities/emptiness.ts";
+import { openPageAfterPayment } from "../../kiosk-end-page.ts";
+import type { PaymentEntity } from "../../payment-types.ts";
+import {
+  DEFAULT_PROVIDER_UTILITIES,
+  POST_TO_PLATFORM,
+  type ProviderModule,
+  type ProviderUtilities,
+} from "../../provider-contract.ts";
+import { removePaymentPageFromHistory } from "../../result-handlers/result-handlers.ts";
+import type { PaymentViewOptions } from "../../view/pay-view.ts";
+import { CARD_UTILITIES } from "../cards/card-utilities.ts";
+import { BraintreeView } from "./braintree-view.ts";
+
+interface BraintreeEntity extends PaymentEntity {
+  braintree_client_token?: string | null;
+}
+
+const completePaymentModel: ProviderUtilities["completePaymentModel"] = (
+  KIV,
+  model,
+  entity: BraintreeEntity,
+  userid,
+  kind,
+) => {
+  const token = entity.braintree_client_token;
+  const isTokenMissing = !token || empty(token) || token === "error";
+  if (isTokenMissing) {
+    const alert = { type: "danger", msg: t("Braintree Token Error") } as const;
+    if (kind === "reservation") {
+      removePaymentPageFromHistory(KIV);
+      openPageAfterPayment(KIV, entity.resid ?? "", alert, () => KIV.goToMyReservations(userid ?? undefined, alert));
+      return undefined;
+    }
+    // Shows the alert on the payment page in all other cases: a stored card can be used without a token, and documents
+    // and payment requests can be paid only here.
+    KIV.execute("KIV:alert", alert);
+  }
+  return {
+    ...model,
+    braintree_client_token: isTokenMissing ? "" : token,
+    ...(kind === "reservation" && { resid: entity.id ?? entity.resid }),
+    ...(kind === "document" && { downloadid: entity.downloadid }),
+  };
+};
+
+/** Creates the provider. `requiresBankCheck` lets the card holder's bank confirm each new card. */
+export const braintree = (requiresBankCheck: boolean): ProviderModule<BraintreeView> => ({
+  ProviderView: {
+    View: class extends BraintreeView {
+      constructor(KIV: Kiv, options: PaymentViewOptions) {
+        super(KIV, options, requiresBankCheck);
+      }
+    },
+  },
+  ProviderUtilities: {
+    ...DEFAULT_PROVIDER_UTILITIES,
+    ...CARD_UTILITIES,
+    completePaymentModel,
+    rightSubmitMethod: () => POST_TO_PLATFORM,
+  },
+});

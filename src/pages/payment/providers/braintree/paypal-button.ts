@@ -1,0 +1,40 @@
+import type { Kiv } from "../../../../core/kiv.ts";
+import type { CardFields } from "./card-fields.ts";
+import { loadCardService, loadPaypalButton } from "./sdk.ts";
+
+interface PaypalButtonOptions {
+  isTest: boolean;
+  onAccountSelected: (nonce: string | undefined, email: string) => void;
+}
+
+const style = { size: "responsive", color: "blue", shape: "rect", label: "generic" };
+
+/** Adds the PayPal button to the form. Returns the device data that the provider needs for its fraud check. */
+export async function showPaypalButton(
+  KIV: Kiv,
+  { client }: CardFields,
+  options: PaypalButtonOptions,
+): Promise<string | undefined> {
+  const service = await loadCardService(KIV);
+  const [deviceCollector, checkout, button] = await Promise.all([
+    service.dataCollector.create({ client, paypal: true }).catch(() => undefined),
+    service.paypalCheckout.create({ client }),
+    loadPaypalButton(KIV),
+  ]);
+  await button.render(
+    {
+      env: options.isTest ? "sandbox" : "production",
+      style,
+      payment: () => checkout.createPayment({ flow: "vault", enableShippingAddress: false }),
+      onAuthorize: async (approval) => {
+        const { nonce, details } = await checkout.tokenizePayment(approval);
+        options.onAccountSelected(nonce, details?.email ?? "");
+      },
+      // Does nothing, because the page is unchanged after the patient has closed the PayPal window.
+      onCancel: () => {},
+      onError: (error) => KIV.log(`PayPal: ${error}`),
+    },
+    "#paypal-button",
+  );
+  return deviceCollector?.deviceData;
+}

@@ -1,0 +1,25 @@
+import { Pay } from "../../view/pay-view.ts";
+import "../cards/brand-icons.ts";
+import "./no-card-editor.hbs";
+
+/** Base class for providers that do not store cards in the profile. */
+export abstract class PayViewWithoutCardStorage extends Pay {
+  override render(): this {
+    if (!this.options.isCompletePayment) this.template = "no-card-editor";
+    return super.render();
+  }
+
+  override events() {
+    return { "click #closeProfilePaymentForm": () => void this.KIV.trigger("profile:edit"), ...super.events() };
+  }
+
+  override onShow(): void {
+    if (!this.options.isCompletePayment) return;
+    this.KIV.trigger("showBack", false);
+    this.KIV.trigger("hideBottomBar", true);
+  }
+
+  back(): void {
+    this.KIV.navigateBack();
+  }
+}

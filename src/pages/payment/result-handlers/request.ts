@@ -1,0 +1,50 @@
+import type { AlertOptions } from "../../../core/page/commands.ts";
+import { isPaymentStarted } from "../../../records/reservation-status.ts";
+import { paymentKey } from "../../../services/pending-payments.ts";
+import { t } from "../../../translations/translator.ts";
+import { setFinalRefusal } from "../final-refusals.ts";
+import {
+  type CreateResultHandlers,
+  danger,
+  hasPaymentStatusChanged,
+  returnToOpenerOrShow,
+  success,
+} from "./result-handlers.ts";
+
+/** Errors after which another attempt cannot succeed. */
+const FINAL_REFUSALS = ["E_VELQUIN_REQUEST_EXPIRED", "E_VELQUIN_REQUEST_ERROR", "E_VELQUIN_REQUEST_NOT_PRESENT"];
+
+export const createRequestResultHandlers: CreateResultHandlers = (KIV, entity, id, userid) => {
+  const showResult = (alert: AlertOptions | null) =>
+    returnToOpenerOrShow(KIV, () => KIV.trigger("payment:payRequest", id, userid ?? "", "success", alert));
+  const showFailure = (alert: AlertOptions | null) =>
+    KIV.trigger("payment:payRequest", id, userid ?? "", "failed", alert);
+
+  return {
+    redirectIfNotPayable() {
+      if (!isPaymentStarted(entity)) return false;
+      showResult(success(t("Request Already Paid")));
+      return true;
+    },
+    onPaid: (msg) => showResult(success(msg ?? t("Transaction Ok Title"))),
+    onProviderResult(result) {
+      if (result === "success") showResult(null);
+      else if (result === "error") showFailure(danger(t("Transaction Ko Title")));
+      return result !== "close";
+    },
+    onRefused({ exception = "", msg = "" }) {
+      const isFinal = FINAL_REFUSALS.includes(exception);
+      if (isFinal) {
+        setFinalRefusal(paymentKey("request", id), msg);
+        // Shows no alert, because the result page explains the error.
+        showFailure(null);
+      }
+      return isFinal;
+    },
+    isCancelled: () => false,
+    onCancelled: () => {},
+    shouldStopWaiting: (currentRecord) => hasPaymentStatusChanged(currentRecord, entity),
+    // Shows the result page after the wait. It displays the current status, because a late payment may still succeed.
+    onWaitFinished: () => showResult(null),
+  };
+};

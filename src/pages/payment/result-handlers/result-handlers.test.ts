@@ -1,0 +1,197 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import * as leaving from "../../../core/navigation/leave-page.ts";
+import * as pageProblem from "../../../core/navigation/page-problem.ts";
+import { createOutcomeView, payRequestDone } from "../outcome/request-outcome.ts";
+import { ResponseFailed, ResponsePending, ResponseSuccess } from "../outcome/request-outcome-views.ts";
+import type { PaymentEntity } from "../payment-types.ts";
+import { DEFAULT_PROVIDER_UTILITIES, type ProviderModule } from "../provider-contract.ts";
+import { appointment, createErrorResponse, createOkResponse, createPaymentKiv } from "../testing.ts";
+import { createDocumentResultHandlers } from "./document.ts";
+import { createRequestResultHandlers } from "./request.ts";
+import { createReservationResultHandlers } from "./reservation.ts";
+import type { CreateResultHandlers } from "./result-handlers.ts";
+
+const provider = { ProviderUtilities: DEFAULT_PROVIDER_UTILITIES } as ProviderModule;
+const providerWithoutData = {
+  ProviderUtilities: { ...DEFAULT_PROVIDER_UTILITIES, checkReservationResponse: () => false },
+} as unknown as ProviderModule;
+const fromApp = { isFromAuthModePayment: () => true, isAuthModeEnabled: () => true };
+const schema = { schemaUrl: "tretigli" };
+
+let appUrlParams: URLSearchParams | undefined;
+beforeEach(() => {
+  appUrlParams = undefined;
+  vi.spyOn(leaving, "replaceWithUrl").mockImplementation((url) => {
+    appUrlParams = new URLSearchParams(url.split("?")[1]);
+  });
+});
+afterEach(() => void vi.restoreAllMocks());
+
+const createHandlers = (
+  createResultHandlers: CreateResultHandlers,
+  entity: PaymentEntity,
+  options: Parameters<typeof createPaymentKiv>[0] = {},
+) => {
+  const app = createPaymentKiv(options);
+  const requests: unknown[][] = [];
+  app.KIV.on("payment:payRequest", (...details) => void requests.push(details));
+  return { ...app, requests, resultHandlers: createResultHandlers(app.KIV, entity, "12", "7") };
+};
+
+test.each<[string, PaymentEntity, ProviderModule, string | undefined, string?]>([
+  ["can be paid", {}, provider, undefined],
+  ["has no data of its provider", { is_pending: 4 }, providerWithoutData, "list", "danger"],
+  ["does not exist", { resid: "", payment_required: null }, provider, "list", "danger"],
+  ["the clinic has cancelled", { is_pending: 4 }, provider, "appointment", "warning"],
+  ["the patient has missed", { is_pending: "6" }, provider, "appointment", "warning"],
+  ["the insurance pays", { insurance_payment_disabled: 1 }, provider, "list", "warning"],
+  ["is free", { activityPrice: "0.00", online_activityPrice: "" }, provider, "appointment", "success"],
+  ["need not be paid online", { payment_required: 0 }, provider, "appointment", "warning"],
+  ["is paid", { payment_status: 1 }, provider, "appointment", "success"],
+])("shows the right page for an appointment that %s", (_case, fields, module, expectedPage, type) => {
+  const { resultHandlers, visits } = createHandlers(createReservationResultHandlers, { ...appointment, ...fields });
+  expect(resultHandlers.redirectIfNotPayable(module)).toBe(expectedPage !== undefined);
+  expect(visits.map(([openedPage]) => openedPage)).toEqual(expectedPage ? [expectedPage] : []);
+  if (type) expect(visits[0]).toContainEqual(expect.objectContaining({ type }));
+});
+
+test.each([
+  ["VELQUIN_RESERVATION_ERROR", "list", "warning"],
+  ["VELQUIN_PAYMENT_LEGACY_ERROR", "appointment", "warning"],
+  ["CARD_REFUSED", undefined, "danger"],
+])("handles the error %s of an appointment", (exception, expectedPage, type) => {
+  const browserCase = createHandlers(createReservationResultHandlers, appointment);
+  expect(browserCase.resultHandlers.onRefused(createErrorResponse(exception))).toBe(expectedPage !== undefined);
+  expect(browserCase.visits[0]?.[0]).toBe(expectedPage);
+  const appCase = createHandlers(createReservationResultHandlers, appointment, { members: fromApp, query: schema });
+  expect(appCase.resultHandlers.onRefused(createErrorResponse(exception))).toBe(true);
+  expect([appCase.visits, appUrlParams?.get("response"), appUrlParams?.get("alertType")]).toEqual([[], "error", type]);
+});
+
+test("returns to the phone app after the payment, but not with an unsafe URL scheme", () => {
+  createHandlers(createReservationResultHandlers, appointment, {
+    members: fromApp,
+    query: schema,
+  }).resultHandlers.onPaid("Thanks & bye");
+  expect(Object.fromEntries(appUrlParams ?? [])).toMatchObject({
+    response: "success",
+    alertMsg: "Thanks & bye",
+    resid: "12",
+  });
+  appUrlParams = undefined;
+  const unsafeSchemeCase = createHandlers(createReservationResultHandlers, appointment, {
+    members: fromApp,
+    query: { schemaUrl: "javascript" },
+  });
+  unsafeSchemeCase.resultHandlers.onPaid();
+  expect([appUrlParams, unsafeSchemeCase.visits[0]?.[0]]).toEqual([undefined, "appointment"]);
+});
+
+const paidDocument: PaymentEntity = { downloadid: "12", episodeid: "5", price: "9", payment_status: 0 };
+
+test.each([
+  ["E_VELQUIN_DOWNLOAD_EXPIRED", "dossier/user/7/episodes/5"],
+  ["CARD_REFUSED", undefined],
+])("handles the error %s of a document", (exception, route) => {
+  const { resultHandlers, visits } = createHandlers(createDocumentResultHandlers, paidDocument);
+  expect(resultHandlers.onRefused(createErrorResponse(exception))).toBe(route !== undefined);
+  expect(visits[0]?.[2]).toBe(route);
+  // The clinic may accept the next attempt.
+  expect(resultHandlers.redirectIfNotPayable(provider)).toBe(false);
+});
+
+test("waits until a document is paid and can be opened", () => {
+  const { resultHandlers } = createHandlers(createDocumentResultHandlers, paidDocument);
+  const states = [
+    { is_downloadable: 1, payment_status: "2" },
+    { is_downloadable: 1, payment_status: 1 },
+    { is_downloadable: 0, payment_status: 5 },
+  ] as const;
+  expect(states.map((state) => resultHandlers.shouldStopWaiting(state))).toEqual([true, false, false]);
+});
+
+test("shows the result on the page if the phone app does not open", () => {
+  vi.useFakeTimers();
+  const { resultHandlers, visits } = createHandlers(createReservationResultHandlers, appointment, {
+    members: fromApp,
+    query: schema,
+  });
+  resultHandlers.onPaid();
+  expect(visits).toEqual([]);
+  vi.runAllTimers();
+  vi.useRealTimers();
+  expect(visits).toEqual([["appointment", "12", "7", expect.objectContaining({ type: "success" })]]);
+});
+
+test("returns the episode to the phone app when the provider's page of a document is closed", () => {
+  createHandlers(createDocumentResultHandlers, paidDocument, {
+    members: fromApp,
+    query: schema,
+  }).resultHandlers.onProviderResult("close");
+  expect(Object.fromEntries(appUrlParams ?? [])).toMatchObject({
+    alertType: "warning",
+    episodeid: "5",
+    downloadid: "null",
+  });
+});
+
+test.each([
+  ["E_VELQUIN_REQUEST_EXPIRED", "failed"],
+  ["CARD_REFUSED", undefined],
+])("handles the error %s of a payment request", (exception, outcome) => {
+  const { resultHandlers, requests } = createHandlers(createRequestResultHandlers, { payment_status: 0 });
+  expect(resultHandlers.onRefused(createErrorResponse(exception))).toBe(outcome !== undefined);
+  expect(requests[0]?.[2]).toBe(outcome);
+  expect(resultHandlers.redirectIfNotPayable(provider)).toBe(false);
+});
+
+test("waits until the status of a payment request changes", () => {
+  const { resultHandlers } = createHandlers(createRequestResultHandlers, { payment_status: 0 });
+  const states = ["0", 0, null, 1, 2];
+  expect(states.map((payment_status) => resultHandlers.shouldStopWaiting({ payment_status }))).toEqual([
+    false,
+    false,
+    true,
+    true,
+    true,
+  ]);
+});
+
+test.each([
+  ["success", 2, ResponseSuccess, /Success/],
+  ["success", 1, ResponseSuccess, /Pending/],
+  ["success", 0, ResponsePending, /Open/],
+  ["success", 0, ResponseSuccess, /Pending/, { isPending: true }],
+  ["success", 3, ResponseSuccess, /Refunded/],
+  ["success", null, ResponsePending, /Pending/, { isPending: true }],
+  ["success", 0, ResponseFailed, /Failed/, { refusal: "Too late" }],
+  ["failed", 0, ResponseFailed, /Failed/],
+  ["failed", 1, ResponseSuccess, /Pending/],
+  ["failed", 2, ResponseSuccess, /Success/],
+  ["success", undefined, ResponseFailed, /Failed/],
+] as const)(
+  'shows the true status on the page "%s" of a request with status %s',
+  (response, payment_status, View, title, options: { isPending?: boolean; refusal?: string } = {}) => {
+    const request = payment_status === undefined ? undefined : { payment_status, created: 1, price: "5" };
+    const view = createOutcomeView(createPaymentKiv().KIV, request, response, { pay: () => {}, ...options });
+    expect(view).toBeInstanceOf(View);
+    expect(view.render().find("h1")?.textContent).toMatch(title);
+  },
+);
+
+test("shows when a payment request is confirmed, and reports no failure while the status is unknown", async () => {
+  vi.useFakeTimers();
+  const app = createPaymentKiv();
+  const title = () => document.querySelector("h1")?.textContent;
+  const request = (payment_status: number) => createOkResponse({ payment_status, created: 1, price: "5" });
+  app.replies["GET payment_requests/9"] = ["lost", request(0), request(1), request(2)];
+  const failedPage = vi.spyOn(pageProblem, "showFailedPage").mockImplementation(() => {});
+  await payRequestDone(app.KIV, "9", "7", "success");
+  expect([failedPage.mock.calls.length, title()]).toEqual([1, undefined]);
+  payRequestDone(app.KIV, "9", "7", "success");
+  await vi.advanceTimersByTimeAsync(6000);
+  expect(title()).toMatch(/Pending/);
+  await vi.advanceTimersByTimeAsync(6000);
+  expect(title()).toMatch(/Success/);
+  vi.useRealTimers();
+});

@@ -1,0 +1,95 @@
+import { useEffect, useState } from "react";
+import type { Kiv } from "../../core/kiv.ts";
+import { useKiv } from "../../kit/index.ts";
+import { useRefresh } from "../../kit/use-app-event.ts";
+import { refreshPrescribedServices } from "../../records/fetch-prescribed-services.ts";
+import { findPrescriptionPatient } from "../../records/prescription-patient.ts";
+import {
+  getPrescriptionSearch,
+  getSavedPrescription,
+  isPrescribedServiceBooked,
+  type PrescribedActivity,
+  type PrescriptionSearch,
+  saveFoundPrescription,
+  savePrescriptionSearch,
+} from "../../records/prescription-search.ts";
+import { startBooking } from "../../scheduling/booking-draft.ts";
+import type { CriteriaFields } from "../../scheduling/criteria.ts";
+import { omitMissingFields } from "../../utilities/record-keys.ts";
+import { PrescribedServices } from "./prescribed-services.tsx";
+import { PrescriptionForm } from "./prescription-form.tsx";
+import "./prescriptions.css";
+
+/**
+ * Starts a booking of the chosen service for the patient of the prescription. The prescription's data are stored
+ * separately and not in the search criteria.
+ */
+async function startPrescribedBooking(
+  KIV: Kiv,
+  person: CriteriaFields,
+  search: PrescriptionSearch,
+  { activityid, activityTitle }: PrescribedActivity,
+): Promise<void> {
+  const patient = await findPrescriptionPatient(KIV, search.user_idnumber);
+  if (KIV.getCurrentPage() !== "prescriptions") return;
+  savePrescriptionSearch(KIV, { ...search, activityid });
+  const patientCriteria = patient === undefined ? person : omitMissingFields({ userid: patient });
+  startBooking(KIV, { ...patientCriteria, activityid, activityTitle }, { entity: "activity", isPrescribed: true });
+}
+
+function Prescriptions({ person }: { person: CriteriaFields }) {
+  const KIV = useKiv();
+  const [search, setSearch] = useState(() => getSavedPrescription(KIV));
+  useEffect(() => void KIV.trigger("showBack", false), [KIV]);
+
+  /**
+   * Fetches the prescription again, because a service may have been booked meanwhile and cannot be booked twice.
+   * Returns false if the request fails.
+   */
+  const refreshPrescription = async (): Promise<boolean> => {
+    if (!search) return true;
+    const previousPrescription = getSavedPrescription(KIV);
+    const newPrescription = await refreshPrescribedServices(KIV, search);
+    // Ignores the response if the user has discarded the prescription or chosen a service meanwhile.
+    if (newPrescription && getSavedPrescription(KIV) === previousPrescription) {
+      if (getPrescriptionSearch(KIV)) savePrescriptionSearch(KIV, newPrescription);
+      else saveFoundPrescription(KIV, newPrescription);
+      setSearch((current) => (current === search ? newPrescription : current));
+    }
+    return newPrescription !== undefined;
+  };
+  useRefresh(refreshPrescription);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, for whoever comes back to it
+  useEffect(() => void refreshPrescription().catch(KIV.log), []);
+
+  const openPrescription = (prescription: PrescriptionSearch) => {
+    const [firstActivity, ...otherActivities] = prescription.activities ?? [];
+    if (firstActivity && otherActivities.length === 0 && !isPrescribedServiceBooked(firstActivity)) {
+      void startPrescribedBooking(KIV, person, prescription, firstActivity);
+      return;
+    }
+    saveFoundPrescription(KIV, prescription);
+    setSearch(prescription);
+  };
+  const discardPrescription = () => {
+    savePrescriptionSearch(KIV, undefined);
+    setSearch(undefined);
+  };
+
+  return (
+    <div className="qv-page-stack qv-prescriptions">
+      {search ? (
+        <PrescribedServices
+          activities={search.activities ?? []}
+          onChoose={(activity) => void startPrescribedBooking(KIV, person, search, activity)}
+          onBack={discardPrescription}
+        />
+      ) : (
+        <PrescriptionForm person={person} onFound={openPrescription} />
+      )}
+    </div>
+  );
+}
+
+/** Renders the page. `person` is the patient of the search that led here. It is empty if there was none. */
+export const renderPrescriptionsPage = (person: CriteriaFields) => <Prescriptions person={person} />;

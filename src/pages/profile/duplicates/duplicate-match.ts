@@ -1,0 +1,60 @@
+import { constants } from "../../../core/constants.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import type { ResponseEnvelope } from "../../../core/platform-data.ts";
+import type { RequestOptions } from "../../../core/requests/request-types.ts";
+import { ALWAYS_SETTLE_OPTIONS } from "../../../core/requests/requests.ts";
+import { sanitizeToFormatting } from "../../../kit/sanitize-markup.ts";
+import { t } from "../../../translations/translator.ts";
+
+const { STRONG_MATCHING, WEAK_MATCHING } = constants;
+
+/** Checks whether the clinic knows the person already. Resolves with undefined if the user has seen an error. */
+export const checkDuplicates = (
+  KIV: Kiv,
+  data: Record<string, unknown>,
+  options: RequestOptions = { loading: { enabled: true } },
+): Promise<ResponseEnvelope<string | Record<string, string>> | undefined> =>
+  KIV.ajaxRest<string | Record<string, string>>({
+    fetch_fn: "check_duplicates",
+    ajax: { options: { method: "POST" }, data },
+    ...ALWAYS_SETTLE_OPTIONS,
+    ...options,
+  }).catch(() => undefined);
+
+/** The kind of match and its details: an id or a contact, and a message. */
+export interface DuplicateMatch {
+  code: string;
+  details: string[];
+}
+
+/** Parses "code###detail|detail". Returns undefined if there is no match. */
+export function parseMatch(text: unknown): DuplicateMatch | undefined {
+  if (typeof text !== "string" || !text) return undefined;
+  const [code = "", ...details] = text.split("###");
+  return { code, details: details.join("###").split("|") };
+}
+
+/** Whether the clinic has a record of the person, but no account. */
+export const hasNoAccount = ({ code, details }: DuplicateMatch): boolean => code === STRONG_MATCHING && !details[1];
+
+/** Returns the text for a match that this page cannot handle. */
+export const getMatchMessage = ({ details }: DuplicateMatch, msg: string | undefined): string =>
+  (details[1] && sanitizeToFormatting(details[1]).__html) || msg || t("Something Went Wrong");
+
+export interface ListedMatch {
+  id: string;
+  /** HTML that allows only formatting, because patients have typed the names in it. */
+  description: string;
+  /** Whether the new patient can become a family member of this patient. */
+  parent: boolean;
+}
+
+/** Returns the matching patients from whom staff can choose. Returns undefined for other kinds of matches. */
+export function getListedMatches({ code, details }: DuplicateMatch): ListedMatch[] | undefined {
+  if (code !== STRONG_MATCHING && code !== WEAK_MATCHING) return undefined;
+  return details.filter(Boolean).map((item) => {
+    const [id = "", ...description] = item.split("@@@");
+    const markup = description.join("@@@");
+    return { id, description: sanitizeToFormatting(markup).__html, parent: /addParentEnabled/i.test(markup) };
+  });
+}

@@ -1,0 +1,157 @@
+import { isConsentField as isConsentQuestion, isSupportedCustomField } from "../../../core/config/profile-fields.ts";
+import { constants } from "../../../core/constants.ts";
+import { dateType } from "../../../core/formats/human-dates.ts";
+import type { NumericValue } from "../../../core/platform-data.ts";
+import { sharedConstants } from "../../../core/shared-constants.ts";
+import { externalLinkProtocolValidator } from "../../../services/form-posting.ts";
+import { t } from "../../../translations/translator.ts";
+import { toWholeNumber, toWholeNumberOrZero } from "../../../utilities/numbers.ts";
+import { type FormContext, hasOnlyCustomFields, hasPatientRulesForStaff, isStaffForm } from "./field-policy.ts";
+import type { ConsentLink, FieldKind, FormField } from "./types.ts";
+
+/** A field that the clinic has added to the data of its patients. */
+export interface CustomField {
+  enabled?: NumericValue;
+  /** 0 for hidden, 1 for optional, 2 for required. */
+  policy?: NumericValue;
+  /** Translation key of the field's name. */
+  specific?: string;
+  properties?: {
+    type?: NumericValue;
+    placeholder?: string;
+    chars_type?: NumericValue;
+    chars_limit?: NumericValue;
+    editable?: NumericValue;
+    options?: string;
+    date_type?: NumericValue;
+    description_title?: string;
+    /** HTML. */
+    description?: string;
+    policy_type?: NumericValue;
+    policy_external_link?: string;
+    policy_custom_text?: string;
+  };
+}
+
+export type CustomFieldName = "custom_0" | "custom_1" | "custom_2" | "custom_3" | "custom_4";
+const CUSTOM_FIELD_NAMES: CustomFieldName[] = ["custom_0", "custom_1", "custom_2", "custom_3", "custom_4"];
+
+declare module "../../../core/config/instance-settings.ts" {
+  interface InstanceSettings {
+    customsLoginConfigurations: Partial<Record<CustomFieldName, CustomField>>;
+    /** For one-time users. */
+    ot_customsLoginConfigurations: Partial<Record<CustomFieldName, CustomField>>;
+  }
+}
+
+const { CUSTOM_FIELD_INPUT, CUSTOM_FIELD_TEXTAREA, CUSTOM_FIELD_SELECT, CUSTOM_FIELD_DATE, CUSTOM_FIELD_CONSENT } =
+  sharedConstants;
+
+const FIELD_KINDS: Record<number, FieldKind | undefined> = {
+  [CUSTOM_FIELD_INPUT]: "text",
+  [CUSTOM_FIELD_TEXTAREA]: "longText",
+  [CUSTOM_FIELD_SELECT]: "choice",
+  [CUSTOM_FIELD_DATE]: "date",
+  [CUSTOM_FIELD_CONSENT]: "consent",
+};
+
+export const isConsentField = isConsentQuestion;
+
+/** Returns the link to the policy of a consent: a web page or a text. Returns undefined if there is none. */
+export function getConsentLink(KIV: FormContext["KIV"], { properties = {} }: CustomField): ConsentLink | undefined {
+  const { placeholder: label, policy_type, policy_external_link, policy_custom_text = "" } = properties;
+  if (!label) return undefined;
+  if (String(policy_type) === "1") {
+    return { label, target: { page: externalLinkProtocolValidator(KIV, policy_external_link) ?? "" } };
+  }
+  return String(policy_type) === "2" ? { label, target: { text: policy_custom_text } } : undefined;
+}
+
+function isInForm(context: FormContext, name: string, customField: CustomField): boolean {
+  const { variant, fieldsToComplete = [] } = context.settings;
+  if (toWholeNumberOrZero(customField.enabled) === 0) return false;
+  const isHidden = toWholeNumber(customField.policy) === constants.FIELD_INVISIBLE;
+  if (isHidden && !hasOnlyCustomFields(context)) return false;
+  if (variant === "invitation") return false;
+  if (variant === "completion") return fieldsToComplete.includes(name);
+  if (variant === "editing" && context.KIV.isAdminLoggedIn()) return false;
+  // Patients change their own consents on the privacy page. Nobody can give them for a family member.
+  return !(isConsentField(customField) && ["editing", "relative"].includes(variant));
+}
+
+/** Returns the properties that depend on the kind of field. */
+function getKindProps(context: FormContext, customField: CustomField): Partial<FormField> {
+  const { properties = {} } = customField;
+  switch (FIELD_KINDS[toWholeNumberOrZero(properties.type)]) {
+    case "text":
+      return {
+        placeholder: properties.placeholder,
+        digitsOnly: toWholeNumber(properties.chars_type) === 1,
+        maxLength: toWholeNumberOrZero(properties.chars_limit) || undefined,
+        error: t("Textfield Is Mandatory"),
+      };
+    case "longText":
+      return { placeholder: properties.placeholder, error: t("Textarea Is Mandatory") };
+    case "choice": {
+      const options = (properties.options ?? "").split(",").flatMap((option) => option.trim() || []);
+      return { options: options.map((value) => ({ value, label: value })), error: t("Select From Dropdown") };
+    }
+    case "date": {
+      const { placeholder = "", pattern = [] } = dateType(context.KIV, properties.date_type ?? 0);
+      const fullPlaceholder = [properties.placeholder, placeholder].filter(Boolean).join(" ");
+      return {
+        placeholder: fullPlaceholder,
+        dateParts: pattern as FormField["dateParts"],
+        error: t("Date Should Be Correct"),
+      };
+    }
+    case "consent":
+      return { link: getConsentLink(context.KIV, customField), error: t("Privacy NO"), section: "privacy" };
+    default:
+      return {};
+  }
+}
+
+const E2E_IDS: Partial<Record<FieldKind, string>> = {
+  text: "custom-field-text",
+  longText: "custom-field-textarea",
+  choice: "custom-field-list",
+  date: "custom-field-date",
+  consent: "custom-field-privacy",
+};
+
+function createCustomField(context: FormContext, name: CustomFieldName, customField: CustomField): FormField[] {
+  const { properties = {}, specific } = customField;
+  const kind = FIELD_KINDS[toWholeNumberOrZero(properties.type)];
+  if (!kind || !isSupportedCustomField(customField) || !isInForm(context, name, customField)) return [];
+  const isRequiredByClinic = toWholeNumber(customField.policy) === constants.FIELD_COMPULSORY;
+  const isReadOnly = !isRequiredByClinic && toWholeNumber(properties.editable) === 0;
+  const title = properties.description_title || (specific ? t(specific) : "");
+  const isCompletion = context.settings.variant === "completion";
+  return [
+    {
+      name,
+      key: name,
+      section: "additional",
+      kind,
+      label: title || properties.placeholder || "",
+      error: "",
+      description: properties.description,
+      isRequired: isRequiredByClinic && (!isStaffForm(context) || hasPatientRulesForStaff(context)),
+      isLocked: !isCompletion && (isReadOnly || toWholeNumber(context.user.cannot_edit) === 1),
+      e2eid: `${E2E_IDS[kind]}-${name}`,
+      ...getKindProps(context, customField),
+    },
+  ];
+}
+
+export function getCustomFields({ KIV, settings }: FormContext): [CustomFieldName, CustomField][] {
+  const isOneTime = settings.variant === "oneTime";
+  const customFields = KIV.config.getInstanceConfig(
+    isOneTime ? "ot_customsLoginConfigurations" : "customsLoginConfigurations",
+  );
+  return CUSTOM_FIELD_NAMES.flatMap((name) => (customFields?.[name] ? [[name, customFields[name]]] : []));
+}
+
+export const createCustomFields = (context: FormContext): FormField[] =>
+  getCustomFields(context).flatMap(([name, customField]) => createCustomField(context, name, customField));

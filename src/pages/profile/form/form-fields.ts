@@ -1,0 +1,51 @@
+import { getFieldError } from "../validation/index.ts";
+import { createChannelFields, createConsentFields } from "./consent-fields.ts";
+import { createCustomFields } from "./custom-fields.ts";
+import { type FormContext, isAboutAnotherPerson } from "./field-policy.ts";
+import { createPersonFields } from "./person-fields.ts";
+import type { FormField, FormSection } from "./types.ts";
+
+/** The sections in the order of the form. */
+export const SECTION_ORDER: FormSection[] = [
+  "name",
+  "contacts",
+  "channels",
+  "personal",
+  "document",
+  "address",
+  "payment",
+  "additional",
+  "invoice",
+  "password",
+  "survey",
+  "privacy",
+];
+
+/**
+ * Whether a locked value from an identity provider is invalid here. The field is then unlocked, because the user could
+ * not continue otherwise.
+ */
+function isInvalidFromProvider({ KIV, settings, user }: FormContext, field: FormField): boolean {
+  if (settings.variant !== "signOn" || !["email", "postcode"].includes(field.kind)) return false;
+  const value = String((user as Record<string, unknown>)[field.name] ?? "");
+  return (
+    getFieldError(KIV, { ...field, isLocked: false }, value, { isRelative: false, country: user.country }) !== undefined
+  );
+}
+
+/** Returns all fields of the form, depending on the clinic's settings, the user's record and the screen. */
+export function getFormFields(context: FormContext): FormField[] {
+  const { settings } = context;
+  if (settings.part === "password") return [];
+  const fields = [
+    ...createPersonFields(context),
+    ...createChannelFields(context),
+    ...(settings.extraFields ?? []),
+    ...createConsentFields(context),
+    ...createCustomFields(context),
+  ];
+  return fields
+    .map((field) => (isAboutAnotherPerson(context) ? { ...field, autoComplete: undefined } : field))
+    .map((field) => (field.isLocked && isInvalidFromProvider(context, field) ? { ...field, isLocked: false } : field))
+    .sort((field, otherField) => SECTION_ORDER.indexOf(field.section) - SECTION_ORDER.indexOf(otherField.section));
+}

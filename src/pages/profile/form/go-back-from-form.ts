@@ -1,0 +1,14 @@
+import type { Kiv } from "../../../core/kiv.ts";
+import { getReturnRoute } from "../../../core/navigation/return-route.ts";
+
+/** Leaves a form without saving. Returns to the page that opened it, or otherwise to the previous page. */
+export function goBackFromForm(KIV: Kiv): void {
+  const { page, route } = getReturnRoute(KIV);
+  if (page === "dossier" || route.includes("/user")) {
+    KIV.goToAnchorPage(null, "dossier");
+  } else if (KIV.getCurrentPage() === KIV.getLastPage()) {
+    KIV.navigateBack();
+  } else {
+    KIV.goToLastPage();
+  }
+}

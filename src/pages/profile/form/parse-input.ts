@@ -1,0 +1,42 @@
+import { getInstanceDateOrder } from "../../../core/formats/date-helpers.ts";
+import { joinInDateOrder } from "../../../core/formats/human-dates.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import { type DatePart, getEditedDate } from "../../../kit/inputs/date-typing.ts";
+import { parsePhoneNumber } from "../../../utilities/phone-number.ts";
+import { normalizeCode } from "../../../utilities/text.ts";
+import type { FormField } from "./types.ts";
+
+export const getDateParts = (KIV: Kiv, { dateParts }: FormField) =>
+  dateParts ?? (getInstanceDateOrder(KIV) as DatePart[]);
+
+/** Browsers fill in a birthday as 1990-12-31, whatever format the page uses. */
+function parseAutofilledDate(KIV: Kiv, inputText: string): string | undefined {
+  const [, Y, m, d] = /^(\d{4})-(\d\d)-(\d\d)$/.exec(inputText) ?? [];
+  return Y && m && d ? joinInDateOrder(KIV, { d, m, Y }, "/") : undefined;
+}
+
+/** Returns the field's new text after typing, pasting or autofill. Returns undefined if the input is not allowed. */
+export function parseInput(
+  KIV: Kiv,
+  field: FormField,
+  previousText: string,
+  inputText: string,
+  isCursorAtEnd: boolean,
+) {
+  switch (field.kind) {
+    case "tel":
+      return parsePhoneNumber(inputText);
+    case "birthday":
+    case "date": {
+      return (
+        parseAutofilledDate(KIV, inputText) ??
+        getEditedDate(previousText, inputText, isCursorAtEnd, getDateParts(KIV, field))
+      );
+    }
+    default: {
+      if (!field.digitsOnly) return inputText;
+      const digits = normalizeCode(inputText);
+      return /\D/.test(digits) || digits.length > (field.maxLength ?? digits.length) ? undefined : digits;
+    }
+  }
+}

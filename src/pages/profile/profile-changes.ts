@@ -1,0 +1,152 @@
+import type { Kiv } from "../../core/kiv.ts";
+import type { ChangeCheck, ChangeKind } from "../../core/page/change-tracker.ts";
+import type { SharedDataKind } from "../../core/page/request-context.ts";
+import type { Id, ResponseEnvelope } from "../../core/platform-data.ts";
+import { isInvitationAccepted } from "../../core/session/pending-verification.ts";
+import { convertToStoredFields, type UserFields } from "../../records/user-fields.ts";
+import { fetchSignedInUser, fetchUserInBackground, hasStoredData } from "../../records/user-requests.ts";
+import { t } from "../../translations/translator.ts";
+import { empty } from "../../utilities/emptiness.ts";
+import { pickKeys } from "../../utilities/record-keys.ts";
+
+/** Changed data of a user, family member or patient, for the change tracker. */
+
+export interface ChangedData {
+  userid: Id;
+  /** The fields as they are sent, but never a password. */
+  fields: Record<string, unknown>;
+}
+
+/** Exceptions that mean: the data are saved, and a verification code was sent to the new contact. */
+export const CODE_SENT_EXCEPTIONS = [
+  "VELQUIN_VCODE_RESENT_AND_USER_INVALIDATED",
+  "VELQUIN_VCODE_RESENT_AND_DOSSIER_STRONG_AUTH_INVALIDATED",
+];
+/** Exception that means: the data are saved, and the health record is locked again. */
+const RECORD_LOCKED_EXCEPTION = "VELQUIN_DOSSIER_STRONG_AUTH_INVALIDATED";
+
+/** Returns "OK" for errors that mean that the data are saved, but another step is required. */
+export const treatSavedAsOk = (response: ResponseEnvelope | undefined): ResponseEnvelope | undefined =>
+  response && [...CODE_SENT_EXCEPTIONS, RECORD_LOCKED_EXCEPTION].includes(response.exception ?? "")
+    ? { ...response, result: "OK" }
+    : response;
+
+export const isSignedInUser = (KIV: Kiv, userid: Id | undefined) => String(userid) === String(KIV.getLoggedUserId());
+
+const CONTACT_FIELDS = ["phone", "email"] as const;
+export const getChangedContacts = (fields: object) => CONTACT_FIELDS.filter((name) => name in fields);
+
+/** Whether the change contains a contact of the signed-in user that the clinic may want to verify. */
+export const mayNeedVerification = (KIV: Kiv, { userid, fields }: ChangedData): boolean =>
+  isSignedInUser(KIV, userid) && KIV.isValidationEnabled() && getChangedContacts(fields).length > 0;
+
+/** Whether the user's record shows that a changed contact is not verified yet. Needed if there was no response. */
+export const isVerificationPending = (KIV: Kiv, data: ChangedData, currentUser: UserFields | undefined): boolean =>
+  currentUser !== undefined && mayNeedVerification(KIV, data) && empty(currentUser.validated);
+
+const done = () => t("Your request was processed successfully.");
+const getPasswordSavedText = () => t("Password Update Completed");
+
+const createDataChange = (
+  name: string,
+  /** Returns the text for a value that must be unique, but belongs to somebody else. */
+  getDuplicateText: () => string,
+  invalidates?: SharedDataKind,
+): ChangeKind<ChangedData, UserFields> => ({
+  name,
+  ...(invalidates && { invalidates }),
+  async check(KIV, { userid, fields }) {
+    const currentUser = await fetchUserInBackground(KIV, userid);
+    if (!currentUser) return undefined;
+    const isMade = hasStoredData(currentUser, fields);
+    // Updates the app's own copy of the data, because there was no response to do that.
+    if (isMade && isSignedInUser(KIV, userid))
+      KIV.updateLoggedUserData({ ...convertToStoredFields(fields), validated: currentUser.validated });
+    else if (isMade && String(userid) in (KIV.getLoggedUserData()?.parents ?? {})) {
+      KIV.updateLoggedUserDataParents(userid, currentUser);
+    }
+    return { isMade, currentRecord: currentUser };
+  },
+  getAlert(KIV, data, { state, response, currentRecord }, isStillOnPage) {
+    // The record does not contain the changed fields, so the result stays unknown. Only a user who still sees the form
+    // can save again.
+    if (state === "unknown" && currentRecord)
+      return { msg: t(isStillOnPage ? "Kiv Profile Change Unknown" : "Kiv Profile Change Unseen") };
+    if (state === "made" && isVerificationPending(KIV, data, currentRecord))
+      return { type: "info", msg: t("Vcode Pending Validation") };
+    if (state === "made")
+      return { type: response?.exception ? "info" : "success", msg: response?.msg || t("Kiv Changes Saved") };
+    return response?.exception === "VELQUIN_USER_DUPLICATE" ? { msg: getDuplicateText() } : {};
+  },
+});
+
+export const ownDataChange = createDataChange("ownDataChange", () => t("User Update Unique Matching"));
+export const familyMemberChange = createDataChange(
+  "familyMemberChange",
+  () => t("Family Member Update Unique Matching"),
+  "family",
+);
+
+const basePatientChange = createDataChange("patientChange", () => t("User Update Unique Matching"), "patients");
+export const patientChange: typeof basePatientChange = {
+  ...basePatientChange,
+  getAlert(KIV, data, result, isStillOnPage) {
+    const { state, response } = result;
+    if (state === "made" && !response?.exception) {
+      return { type: "success", msg: t("Kiv Operator Update Patient Success Banner") };
+    }
+    return response?.msg
+      ? { msg: response.msg }
+      : (basePatientChange.getAlert?.(KIV, data, result, isStillOnPage) ?? {});
+  },
+};
+
+/**
+ * The result cannot be checked, because no record contains the password. The alert says so, because the user must know
+ * which password is valid.
+ */
+export const newPasswordChange: ChangeKind<object> = {
+  name: "newPasswordChange",
+  check: async () => ({}),
+  getAlert(_KIV, _data, { state }) {
+    if (state === "unknown") return { msg: t("Kiv Expired Password Update Unknown") };
+    return state === "made" ? { msg: getPasswordSavedText() } : {};
+  },
+};
+
+/** Fields that decide which steps the signed-in user still has to complete. */
+const ACCOUNT_STATUS_FIELDS = ["privacy", "privacy_history", "pwd_expired", "validated"] as const;
+
+async function checkSignedInUser(
+  KIV: Kiv,
+  isMade: (currentUser: UserFields) => boolean,
+): Promise<ChangeCheck<UserFields> | undefined> {
+  const currentUser = await fetchSignedInUser(KIV);
+  if (!currentUser) return undefined;
+  KIV.updateLoggedUserData(pickKeys(currentUser, ACCOUNT_STATUS_FIELDS));
+  return { isMade: isMade(currentUser), currentRecord: currentUser };
+}
+
+/** Replaces an expired password. The user's record shows whether there is a new one. */
+export const expiredPasswordChange: ChangeKind<object, UserFields> = {
+  name: "expiredPasswordChange",
+  check: (KIV) => checkSignedInUser(KIV, ({ pwd_expired }) => empty(pwd_expired)),
+  getAlert: (_KIV, _data, { state }) => (state === "made" ? { msg: getPasswordSavedText() } : {}),
+};
+
+export const invitationChange: ChangeKind<object, UserFields> = {
+  name: "invitationChange",
+  async check(KIV) {
+    const checkResult = await checkSignedInUser(KIV, (currentUser) => isInvitationAccepted(KIV, currentUser));
+    // If contacts are not verified, the record may not show whether a password was set, so the result stays unknown.
+    return checkResult?.isMade || KIV.isValidationEnabled() ? checkResult : checkResult && {};
+  },
+  getAlert: (_KIV, _data, { state }) => (state === "made" ? { msg: t("Kiv Invite User Validation Success") } : {}),
+};
+
+/** Accepts the clinic's new privacy policy. `before` is the date of the previous acceptance. */
+export const privacyPolicyChange: ChangeKind<{ before: string }, UserFields> = {
+  name: "privacyPolicyChange",
+  check: (KIV, { before }) => checkSignedInUser(KIV, () => String(KIV.getPrivacyHistoryPrivacyModified()) !== before),
+  getAlert: (_KIV, _data, { state }) => (state === "made" ? { msg: done() } : {}),
+};

@@ -1,0 +1,26 @@
+import type { Kiv } from "../../core/kiv.ts";
+import type { AlertOptions } from "../../core/page/commands.ts";
+import { saveListPosition } from "../../shell/list-position.ts";
+
+/**
+ * Opens a part of the profile and marks the history entry, so that `goBackToProfile` can return. `goBackToList` uses
+ * other entries, for the list from which a booking has led here.
+ */
+export function openProfilePart(KIV: Kiv, openPage: () => void): void {
+  saveListPosition(KIV);
+  openPage();
+  window.history.replaceState({ ...window.history.state, isFromProfile: true }, "");
+}
+
+/** Goes back to the profile. Returns false if this part was not opened from there. */
+export function goBackToProfile(KIV: Kiv): boolean {
+  const isFromProfile = Boolean(window.history.state?.isFromProfile);
+  if (isFromProfile) KIV.navigateBack();
+  return isFromProfile;
+}
+
+/** Opens the profile and then shows the alert, because opening a page closes existing alerts. */
+export function reopenProfile(KIV: Kiv, alert: AlertOptions): void {
+  KIV.once("route:action", () => KIV.execute("KIV:alert", alert));
+  KIV.trigger("profile:edit");
+}

@@ -1,0 +1,53 @@
+import type { Kiv } from "../../../core/kiv.ts";
+import { loadDraft, saveDraft } from "../../../core/memory/drafts.ts";
+import { getToken27 } from "../../../records/sso-requests.ts";
+import type { UserFields } from "../../../records/user.ts";
+import { getPendingServiceNames } from "../../../scheduling/booking-detour.ts";
+import { t } from "../../../translations/translator.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { REGISTRATION_SOURCE_VOICE_SYSTEM } from "./settings.ts";
+
+/** The data of a new user from an identity provider, and the page that should open afterwards. */
+export interface ExternalIdentity {
+  user: UserFields;
+  forcedPage?: string;
+  forcedRoute?: string;
+}
+
+const EXTERNAL_SIGN_IN_DRAFT = "sign-on";
+
+/**
+ * Removes the token from the URL, because anybody who opens the URL again could read the user's data. Saves it as a
+ * draft, which survives a reload.
+ */
+export function moveTokenToDraft(KIV: Kiv, tokenid: string): string {
+  if (!tokenid) return String(loadDraft(KIV, EXTERNAL_SIGN_IN_DRAFT).tokenid ?? "");
+  saveDraft(KIV, EXTERNAL_SIGN_IN_DRAFT, { tokenid });
+  KIV.navigate("profile/spid", { replace: true }, true);
+  return tokenid;
+}
+
+/** Returns the user's data, or undefined if the external sign-in has expired. */
+export async function fetchIdentity(KIV: Kiv, tokenid: string): Promise<ExternalIdentity | undefined> {
+  if (!tokenid) return undefined;
+  const token = await getToken27(KIV, tokenid).catch(() => undefined);
+  if (!token?.entity_data) return undefined;
+  const { force_page, force_route, ...user } = token.entity_data;
+  return { user, forcedPage: force_page || undefined, forcedRoute: force_route || undefined };
+}
+
+export function leaveExpiredSignIn(KIV: Kiv): void {
+  KIV.changePage("login", null, { alert: { type: "danger", msg: t("Sign On Registration Expired") } });
+}
+
+/** Names the services of the booking that requires this registration. */
+export function getBookingText(KIV: Kiv): string | undefined {
+  const serviceNames = getPendingServiceNames(KIV);
+  return serviceNames ? t("KIV Currently Booking", [serviceNames]) : undefined;
+}
+
+/** Returns the phone number of a user who has called the clinic's voice system. */
+export function getCallerPhone(KIV: Kiv): string | undefined {
+  const { registration_src, phone } = KIV.querystring;
+  return Number(registration_src) === REGISTRATION_SOURCE_VOICE_SYSTEM && !empty(phone) ? phone : undefined;
+}

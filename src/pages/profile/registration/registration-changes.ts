@@ -1,0 +1,112 @@
+import type { Kiv } from "../../../core/kiv.ts";
+import type { ChangeKind } from "../../../core/page/change-tracker.ts";
+import { getPendingChanges } from "../../../core/page/pending-change-storage.ts";
+import { getFullName, type UserFields } from "../../../records/user-fields.ts";
+import { t } from "../../../translations/translator.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { pickKeys } from "../../../utilities/record-keys.ts";
+import { checkDuplicates, hasNoAccount, parseMatch } from "../duplicates/duplicate-match.ts";
+import { toUserRecord } from "../form/form-values.ts";
+import type { FormValues } from "../form/types.ts";
+
+const IDENTITY_FIELDS = ["fname", "social_name", "lname", "lname_2", "birthday", "phone", "email", "idnumber"] as const;
+
+interface NewAccount {
+  person: Pick<UserFields, (typeof IDENTITY_FIELDS)[number]>;
+}
+
+/**
+ * Creates an account, for the change tracker. The registration starts only if no such account exists, so an account
+ * that is found later belongs to this visitor.
+ */
+export const newAccountChange: ChangeKind<NewAccount, true> = {
+  name: "newAccountChange",
+  createsRecord: true,
+  isEasilyConfused: () => true,
+  async check(KIV, { person }) {
+    const response = await checkDuplicates(KIV, person, { background: true });
+    if (response?.result !== "OK") return undefined;
+    const match = parseMatch(response.return);
+    return match && !hasNoAccount(match) ? { isMade: true, currentRecord: true } : { isMade: false };
+  },
+  getAlert: (_KIV, _data, { state }) => (state === "made" ? { msg: t("Kiv Registration Made") } : {}),
+};
+
+interface OneTimeUser extends NewAccount {
+  /** Id of a similar record that existed before. Empty if there was none, and undefined if that is unknown. */
+  known?: string;
+}
+
+/**
+ * Registers a one-time user. The response contains the session, so a lost response means that the user has to register
+ * again.
+ */
+export const oneTimeUserChange: ChangeKind<OneTimeUser> = {
+  name: "oneTimeUserChange",
+  createsRecord: true,
+  isEasilyConfused: () => true,
+  async check(KIV, { person }) {
+    const response = await checkDuplicates(KIV, person, { background: true });
+    return response?.result === "OK" ? { isMade: false } : undefined;
+  },
+};
+
+/**
+ * Finds the id of a similar record without an account. Returns an empty `record` if there is none, and no `record` if
+ * the request fails.
+ */
+async function findRecordWithoutAccount(
+  KIV: Kiv,
+  { person }: NewAccount,
+): Promise<{ record?: string; isKnownPerson?: boolean }> {
+  const response = await checkDuplicates(KIV, person, { background: true });
+  if (response?.result !== "OK") return {};
+  const match = parseMatch(response.return);
+  // "s" stands for a patient, "sp" for a family member.
+  const isKnownPerson = /^sp?$/.test(match?.code ?? "");
+  return { record: match && hasNoAccount(match) ? match.details[0] : "", isKnownPerson };
+}
+
+/**
+ * Saves in `data` which similar record exists before the registration, because that may be another patient. Returns
+ * true if the clinic knows somebody with this name and birthday. Call this before the first attempt.
+ */
+export async function saveKnownRecord(KIV: Kiv, data: OneTimeUser): Promise<boolean> {
+  const { record, isKnownPerson = false } = await findRecordWithoutAccount(KIV, data);
+  if (record !== undefined) data.known = record;
+  return isKnownPerson;
+}
+
+/** Finds the record that a previous attempt has created for the same person, although its response was lost. */
+export async function findRecordOfPreviousAttempt(KIV: Kiv, data: OneTimeUser): Promise<string | undefined> {
+  if (data.known === undefined) return undefined;
+  const { record } = await findRecordWithoutAccount(KIV, data);
+  return record === data.known ? undefined : record;
+}
+
+export function createOneTimeUserChange(KIV: Kiv, values: FormValues) {
+  const person = pickKeys(toUserRecord(values), IDENTITY_FIELDS);
+  const subjectName = getFullName(person).trim();
+  const subject = `visitor:${[subjectName, person.birthday, person.phone, person.email].join(":")}`;
+  const previousData = getPendingChanges(KIV).find((pendingChange) => pendingChange.subject === subject)?.data as
+    | OneTimeUser
+    | undefined;
+  const data: OneTimeUser = { ...previousData, person };
+  return { isRetry: previousData !== undefined, change: { subject, subjectName, data } };
+}
+
+/**
+ * Returns subject and data of a new account for the change tracker. Keeps the subject if the visitor has corrected some
+ * data after an unanswered attempt.
+ */
+export function createNewAccountChange(KIV: Kiv, data: FormValues) {
+  const person = pickKeys(toUserRecord(data), IDENTITY_FIELDS);
+  const subjectName = getFullName(person).trim();
+  const isSamePerson = ({ person: sentPerson }: NewAccount) =>
+    getFullName(sentPerson).trim() === subjectName ||
+    (["phone", "email"] as const).some((name) => !empty(sentPerson[name]) && sentPerson[name] === person[name]);
+  const pendingChange = getPendingChanges(KIV).find(
+    ({ kind, data }) => kind === newAccountChange.name && isSamePerson(data as NewAccount),
+  );
+  return { subject: pendingChange?.subject ?? `account:${subjectName}`, subjectName, data: { person } };
+}

@@ -1,0 +1,183 @@
+import type { Kiv } from "../../../core/kiv.ts";
+import { submitChange } from "../../../core/page/change-tracker.ts";
+import type { AlertOptions } from "../../../core/page/commands.ts";
+import { getPendingChanges } from "../../../core/page/pending-change-storage.ts";
+import type { RequestContext } from "../../../core/page/request-context.ts";
+import { getCreatedPersonId, type Id, type ResponseEnvelope } from "../../../core/platform-data.ts";
+import type { UserFields } from "../../../records/user.ts";
+import { getFullName } from "../../../records/user-fields.ts";
+import { showChoiceDialog } from "../../../shell/choice-dialog.ts";
+import { t } from "../../../translations/translator.ts";
+import { escapeMarkup } from "../../../utilities/text.ts";
+import { toUserRecord } from "../form/form-values.ts";
+import type { FormHandle, FormValues, Submission } from "../form/types.ts";
+import { familyMemberChange, treatSavedAsOk } from "../profile-changes.ts";
+import { getFieldsToSend, saveUserChanges, sendUserRecord, showSaveError } from "../save-profile.ts";
+import { parseEmptyData } from "../validation/index.ts";
+import {
+  createNewFamilyMemberChange,
+  newFamilyMemberChange,
+  normalizeName,
+  removedFamilyMemberChange,
+} from "./family-changes.ts";
+import { getReturnWithPatient } from "./family-navigation.ts";
+import { findInFamily, isAccountHolder, saveCompletionDraft } from "./same-name.ts";
+
+/** Opens the list of family members, or only shows an alert if the user has left the page. */
+function showFamilyList(KIV: Kiv, requestContext: RequestContext, alert: AlertOptions): void {
+  if (!requestContext.isStillOnPage()) requestContext.notify(alert);
+  else KIV.changePage("profile", "profile/family/list", { alert });
+}
+
+function sendFamilyMember(
+  KIV: Kiv,
+  existingMember: UserFields | undefined,
+  data: FormValues,
+  form: FormHandle,
+  requestContext: RequestContext,
+): Promise<ResponseEnvelope | undefined> {
+  const record = KIV.request("user:entity:new");
+  if (existingMember) record.set(existingMember);
+  const holderField: FormValues = { parentid: String(KIV.getLoggedUserId() ?? "") };
+  return sendUserRecord(KIV, record, { ...parseEmptyData(data), ...holderField }, form, true, requestContext);
+}
+
+/** Returns to the page that needed a patient, or opens the family. Staying on the form could add the person twice. */
+function leaveForm(KIV: Kiv, id: Id | undefined, alert: AlertOptions, requestContext: RequestContext): void {
+  const returnWithPatient = getReturnWithPatient(KIV);
+  if (id && returnWithPatient && requestContext.isStillOnPage()) returnWithPatient(id, alert);
+  else showFamilyList(KIV, requestContext, alert);
+}
+
+/** Saves the changed data of a family member. */
+async function updateFamilyMember(
+  KIV: Kiv,
+  familyMember: UserFields,
+  data: FormValues,
+  form: FormHandle,
+): Promise<void> {
+  const updatedMember = { ...familyMember, ...toUserRecord(data) };
+  const userid = familyMember.id ?? "";
+  await saveUserChanges(KIV, familyMemberChange, {
+    userid,
+    subjectName: getFullName(updatedMember).trim(),
+    data,
+    form,
+    async send(requestContext) {
+      const response = treatSavedAsOk(await sendFamilyMember(KIV, familyMember, data, form, requestContext));
+      if (response?.result === "OK" && requestContext.isSameUser())
+        KIV.updateLoggedUserDataParents(userid, updatedMember);
+      return response;
+    },
+    goOn: (alert, requestContext) => leaveForm(KIV, userid, alert, requestContext),
+  });
+}
+
+/** Asks if the names differ, because an equal birthday may belong to a twin. */
+async function isSamePerson(KIV: Kiv, previousName: string, currentName: string): Promise<boolean> {
+  if (normalizeName(previousName) === normalizeName(currentName)) return true;
+  const choice = await showChoiceDialog(
+    KIV,
+    t("Kiv Relative Added Before", [previousName, currentName].map(escapeMarkup)),
+    [
+      { action: "other", label: t("Kiv Relative Other", [currentName]) },
+      { action: "same", label: t("Kiv Relative Same") },
+    ],
+  );
+  return choice === "same";
+}
+
+/**
+ * Checks whether the typed person is known already. Returns true if another page was opened for that person, or if the
+ * user has closed the question.
+ */
+async function handleKnownPerson(KIV: Kiv, familyMember: UserFields, form: FormHandle): Promise<boolean> {
+  const isHolder = await isAccountHolder(KIV, familyMember, true);
+  if (isHolder === undefined) return true;
+  const existingId = isHolder ? String(KIV.getLoggedUserId()) : await findInFamily(KIV, familyMember);
+  if (!existingId) return existingId === undefined;
+  form.markSaved();
+  saveCompletionDraft(KIV, existingId, familyMember);
+  const returnWithPatient = getReturnWithPatient(KIV);
+  if (returnWithPatient) returnWithPatient(existingId);
+  else if (isHolder) KIV.trigger("profile:family:list");
+  else KIV.trigger("profile:family:edit", existingId);
+  return true;
+}
+
+async function addFamilyMember(KIV: Kiv, data: FormValues, form: FormHandle): Promise<void> {
+  const familyMember = toUserRecord(data);
+  const { subject } = createNewFamilyMemberChange(KIV, familyMember);
+  // Skips that check if an earlier attempt got no response. The change tracker then finds the family member.
+  const hasPendingAttempt = getPendingChanges(KIV).some((pendingChange) => pendingChange.subject === subject);
+  if (!hasPendingAttempt && (await handleKnownPerson(KIV, familyMember, form))) return;
+  await submitChange(KIV, newFamilyMemberChange, {
+    ...createNewFamilyMemberChange(KIV, familyMember),
+    // If an earlier attempt without response has added the family member, updates that record.
+    async send(requestContext, existingMember) {
+      const isSame = existingMember && (await isSamePerson(KIV, existingMember.name, getFullName(familyMember)));
+      const response = treatSavedAsOk(
+        await sendFamilyMember(KIV, isSame ? { id: existingMember.id } : undefined, data, form, requestContext),
+      );
+      return response?.result === "OK" && isSame ? { ...response, return: existingMember.id } : response;
+    },
+    onOutcomeKnown({ state, response, currentRecord }) {
+      const id = currentRecord?.id ?? (response && getCreatedPersonId(response));
+      if (state === "made" && id) KIV.updateLoggedUserDataParents(id, { ...familyMember, id });
+    },
+    show({ state, response, currentRecord }, alert, requestContext) {
+      if (state === "made") {
+        form.markSaved();
+        leaveForm(KIV, currentRecord?.id ?? (response && getCreatedPersonId(response)), alert, requestContext);
+      } else if (response?.exception === "VELQUIN_USER_MAX_RELATIVES_NUM") {
+        showFamilyList(KIV, requestContext, alert);
+      } else showSaveError(form, { state, response }, alert, requestContext);
+    },
+  });
+}
+
+/** Adds a family member, or saves the changed data of an existing one. */
+export async function saveFamilyMember(
+  KIV: Kiv,
+  familyMember: UserFields | undefined,
+  submission: Submission,
+  form: FormHandle,
+): Promise<void> {
+  if (!familyMember && Object.keys(submission.values).length > 0) return addFamilyMember(KIV, submission.values, form);
+  const changes = familyMember ? getFieldsToSend(KIV, familyMember.id ?? "", submission) : {};
+  if (familyMember && Object.keys(changes).length > 0) return updateFamilyMember(KIV, familyMember, changes, form);
+  const alert = { type: "warning" as const, msg: t("KIV Edit Profile No Information Has Changed") };
+  const returnWithPatient = getReturnWithPatient(KIV);
+  if (returnWithPatient && familyMember?.id) returnWithPatient(familyMember.id, alert);
+  else KIV.execute("KIV:alert", alert);
+}
+
+export async function removeFamilyMember(KIV: Kiv, familyMember: UserFields): Promise<void> {
+  const choice = await showChoiceDialog(KIV, t("Delete Account", [escapeMarkup(getFullName(familyMember).trim())]), [
+    { action: "keep", label: t("Clear") },
+    { action: "remove", label: t("Kiv Remove Relative"), look: "danger" },
+  ]);
+  if (choice !== "remove") return;
+  const id = String(familyMember.id ?? "");
+  KIV.TM.blockLoading();
+  await submitChange(KIV, removedFamilyMemberChange, {
+    subject: `relative:${id}`,
+    subjectName: getFullName(familyMember).trim(),
+    data: { id },
+    async send(requestContext) {
+      const response = await KIV.request("user:entity:new")
+        .set(familyMember)
+        .destroy({ requestContext })
+        .catch(() => undefined);
+      if (requestContext.isStillOnPage()) KIV.TM.unblockLoading();
+      return response;
+    },
+    onOutcomeKnown({ state, response }) {
+      if (state === "made") KIV.updateLoggedUserDataParents((response && getCreatedPersonId(response)) || id);
+    },
+    show({ state }, alert, requestContext) {
+      if (state === "made") showFamilyList(KIV, requestContext, alert);
+      else requestContext.notify(alert);
+    },
+  });
+}

@@ -1,0 +1,139 @@
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { pendingChanges } from "../../core/page/pending-changes.ts";
+import type { ResponseEnvelope } from "../../core/platform-data.ts";
+import type { RequestOptions } from "../../core/requests/request-types.ts";
+import { createSessionKiv } from "../../core/session/session-testing.ts";
+import type { FormValues } from "./form/types.ts";
+import { familyMemberChange, ownDataChange } from "./profile-changes.ts";
+import { getFieldsToSend, saveUserChanges } from "./save-profile.ts";
+
+const code = "VELQUIN_VCODE_RESENT_AND_USER_INVALIDATED";
+const noResponse = { result: "ERROR", exception: "NO_ANSWER" } as const;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  pendingChanges.clear();
+});
+afterEach(() => void vi.useRealTimers());
+
+/**
+ * Signs in a user of a clinic that verifies new contacts. `stored` is the platform's record, or undefined if it cannot
+ * be fetched.
+ */
+function createClinic(stored: object | undefined) {
+  const { KIV, place: getOpenPage, signIn } = createSessionKiv({ settings: { validation_required: 0 } });
+  signIn({ validated: 5, city: "Verona", parents: { 8: "Leo Neri" } });
+  KIV.isValidationEnabled = () => true;
+  KIV.ajaxRest = (async (_: RequestOptions) =>
+    stored ? { result: "OK", return: stored } : noResponse) as unknown as typeof KIV.ajaxRest;
+  const alerts: unknown[] = [];
+  KIV.commands.setHandler("KIV:alert", (alert) => void alerts.push([alert?.type, alert?.msg]));
+  const form = { showErrors: vi.fn(), markSaved: vi.fn(), clearPassword: vi.fn(), sendAgain: vi.fn() };
+  const save = async (data: FormValues, response: ResponseEnvelope, userid = 7) => {
+    const goOn = vi.fn();
+    const kind = userid === 7 ? ownDataChange : familyMemberChange;
+    const savingPromise = saveUserChanges(KIV, kind, {
+      userid,
+      subjectName: "Ana",
+      data,
+      form,
+      send: async () => response,
+      goOn,
+    });
+    await vi.advanceTimersByTimeAsync(3000);
+    await savingPromise;
+    return {
+      told: alerts,
+      nextPageAlerts: goOn.mock.calls.map(([alert]) => [alert.type, alert.msg]),
+      place: getOpenPage() ?? "",
+    };
+  };
+  return { KIV, form, save };
+}
+
+const createRefusal = (fields: Partial<ResponseEnvelope>): ResponseEnvelope => ({
+  result: "ERROR",
+  msg: "Text",
+  ...fields,
+});
+
+it.each<[string, FormValues, ResponseEnvelope, object, object, number?]>([
+  ["accepted", { city: "Roma" }, { result: "OK", msg: "Saved" }, {}, { nextPageAlerts: [["success", "Saved"]] }],
+  [
+    "found after a lost answer",
+    { city: "Roma" },
+    noResponse,
+    { city: "Roma" },
+    { nextPageAlerts: [["success", "Kiv Changes Saved"]] },
+  ],
+  [
+    "given a new number, which waits for its code",
+    { phone: "1" },
+    createRefusal({ exception: code }),
+    {},
+    { place: "login vcode" },
+  ],
+  ["the same without an answer", { phone: "1" }, noResponse, { phone: "1", validated: "" }, { place: "login vcode" }],
+  [
+    "the same, saved once more",
+    { phone: "1" },
+    { result: "OK" },
+    { phone: "1", validated: "" },
+    { place: "login vcode" },
+  ],
+  [
+    "given a number that is confirmed",
+    { phone: "1" },
+    { result: "OK", msg: "Saved" },
+    { validated: 6 },
+    { nextPageAlerts: [["success", "Saved"]] },
+  ],
+  [
+    "a relative's, whose contact nobody confirms",
+    { phone: "1" },
+    createRefusal({ exception: code }),
+    {},
+    { nextPageAlerts: [["info", "Text"]] },
+    8,
+  ],
+])("counts data as saved: %s", async (_, data, response, stored, expected, userid) => {
+  const { form, save } = createClinic(stored);
+  expect(await save(data, response, userid)).toEqual({ told: [], nextPageAlerts: [], place: "", ...expected });
+  expect(form.markSaved).toHaveBeenCalledOnce();
+});
+
+it.each<[string, ResponseEnvelope, string, object[]]>([
+  [
+    "a duplicate",
+    createRefusal({ exception: "VELQUIN_USER_DUPLICATE", return: [{ user_id: 1 }] }),
+    "User Update Unique Matching",
+    [],
+  ],
+  ["a refused field", createRefusal({ return: { city: "Wrong" } }), "Text", [{ city: "Wrong" }]],
+])("shows why data were refused, and marks the fields: %s", async (_, response, text, errors) => {
+  const { form, save } = createClinic({ city: "Verona" });
+  expect(await save({ city: "Roma" }, response)).toMatchObject({ told: [["danger", text]], nextPageAlerts: [] });
+  expect(form.showErrors.mock.calls.flat()).toEqual(errors);
+  expect(form.markSaved).not.toHaveBeenCalled();
+});
+
+it("keeps the form open if the user has typed more meanwhile", async () => {
+  const { form, save } = createClinic({ city: "Roma" });
+  form.markSaved.mockReturnValue(true);
+  expect(await save({ city: "Roma" }, noResponse)).toMatchObject({
+    told: [["success", "Kiv Changes Saved"]],
+    nextPageAlerts: [],
+  });
+});
+
+it("sends the fields of an unanswered save again, even if they have their old values", async () => {
+  const { KIV, save } = createClinic(undefined);
+  await save({ city: "Roma", cp: "00100" }, noResponse);
+  const values = { city: "Verona", cp: "00100", lname: "Ruiz", phone: "2" };
+  expect(getFieldsToSend(KIV, 7, { values, changes: { phone: "2" } })).toEqual({
+    city: "Verona",
+    cp: "00100",
+    phone: "2",
+  });
+  expect(getFieldsToSend(KIV, 8, { values, changes: {} })).toEqual({});
+});

@@ -1,0 +1,144 @@
+import type { Kiv } from "../../core/kiv.ts";
+import { type ChangeResult, submitChange } from "../../core/page/change-tracker.ts";
+import type { AlertOptions } from "../../core/page/commands.ts";
+import { getPendingChanges } from "../../core/page/pending-change-storage.ts";
+import type { RequestContext } from "../../core/page/request-context.ts";
+import type { Id, ResponseEnvelope } from "../../core/platform-data.ts";
+import { restoreSessionCookie } from "../../core/session/browser-session.ts";
+import { resetDossierAuth } from "../../core/session/dossier-auth.ts";
+import { updateSavedLoginContact } from "../../core/session/login-contact.ts";
+import { getDossierOTPVerification } from "../../health-record/settings.ts";
+import type { User, UserData, UserFields } from "../../records/user.ts";
+import { fetchUserInBackground } from "../../records/user-requests.ts";
+import { t } from "../../translations/translator.ts";
+import type { FieldErrors, FormHandle, FormValues, Submission } from "./form/types.ts";
+import {
+  type ChangedData,
+  CODE_SENT_EXCEPTIONS,
+  getChangedContacts,
+  isSignedInUser,
+  isVerificationPending,
+  mayNeedVerification,
+  type ownDataChange,
+  treatSavedAsOk,
+} from "./profile-changes.ts";
+
+/**
+ * Sends the form's data. Returns undefined if a field is invalid or the request fails; the user has then seen an error.
+ */
+export async function sendUserRecord(
+  KIV: Kiv,
+  record: User,
+  data: FormValues,
+  form: FormHandle,
+  isFamilyMember = false,
+  requestContext?: RequestContext,
+): Promise<ResponseEnvelope | undefined> {
+  // The response for a one-time user opens a session, so the current user's cookie has to be kept.
+  const onWithheld = () => data.onetime_user && restoreSessionCookie(KIV);
+  const savingPromise = record.save(data as UserData, isFamilyMember, {
+    requestContext,
+    onResponseDiscarded: onWithheld,
+  });
+  if (!savingPromise) {
+    const errors = Object.entries(record.validationError as FieldErrors);
+    form.showErrors(Object.fromEntries(errors.map(([name, key]) => [name, t(key)])));
+    return undefined;
+  }
+  KIV.TM.blockLoading();
+  const response = await savingPromise.catch(() => undefined);
+  // Only removes the loader of this page, not that of another one.
+  if (!requestContext || requestContext.isStillOnPage()) KIV.TM.unblockLoading();
+  return response;
+}
+
+const getUserSubject = (userid: Id) => `person:${userid}`;
+
+/**
+ * Returns the changed fields. If a previous save has no known result yet, its fields are sent again, even if they have
+ * their old values now.
+ */
+export function getFieldsToSend(KIV: Kiv, userid: Id, { values, changes }: Submission): FormValues {
+  const pendingChange = getPendingChanges(KIV).find(({ subject }) => subject === getUserSubject(userid))?.data as
+    | ChangedData
+    | undefined;
+  const pendingFields = Object.entries(values).filter(([name]) => name in (pendingChange?.fields ?? {}));
+  return { ...Object.fromEntries(pendingFields), ...changes };
+}
+
+/** Marks the fields that the platform has refused, and shows the reason. */
+export function showSaveError(
+  form: FormHandle,
+  { response }: ChangeResult,
+  alert: AlertOptions,
+  requestContext: RequestContext,
+): void {
+  const errors = response?.return && typeof response.return === "object" ? (response.return as FieldErrors) : {};
+  // For a duplicate, `return` contains the other users and no field errors.
+  if (response?.exception !== "VELQUIN_USER_DUPLICATE") form.showErrors(errors);
+  requestContext.notify(alert);
+}
+
+interface SaveOptions {
+  userid: Id;
+  subjectName: string;
+  data: FormValues;
+  form: FormHandle;
+  send(requestContext: RequestContext): Promise<ResponseEnvelope | undefined>;
+  /** Opens the next page after the data are saved, if the user is still here. */
+  goOn(alert: AlertOptions, requestContext: RequestContext): void;
+  /** Returns true if the screen handles the refusal itself. */
+  onRefused?(response: ResponseEnvelope, requestContext: RequestContext): boolean;
+}
+
+/**
+ * Adds the exception for a pending verification. After a save without response, a second save changes nothing and gets
+ * a plain "OK", although the new contact is not verified yet.
+ */
+async function addPendingVerification(KIV: Kiv, data: ChangedData, response: ResponseEnvelope | undefined) {
+  const isPlainSuccess = response?.result === "OK" && !response.exception;
+  if (!isPlainSuccess || !mayNeedVerification(KIV, data)) return response;
+  const currentUser = await fetchUserInBackground(KIV, data.userid).catch(() => undefined);
+  return isVerificationPending(KIV, data, currentUser)
+    ? { ...response, exception: CODE_SENT_EXCEPTIONS[0], msg: t("Vcode Pending Validation") }
+    : response;
+}
+
+/** Saves the changed data of an existing user. */
+export function saveUserChanges(
+  KIV: Kiv,
+  kind: typeof ownDataChange,
+  { userid, subjectName, data, form, send, goOn, onRefused }: SaveOptions,
+): Promise<ChangeResult<UserFields>> {
+  const { password: _, ...fields } = data;
+  const changedData = { userid, fields };
+  const previousUser = isSignedInUser(KIV, userid) ? { ...KIV.getLoggedUserData() } : {};
+  let hasNewInput = false;
+  return submitChange(KIV, kind, {
+    subject: getUserSubject(userid),
+    subjectName,
+    data: changedData,
+    send: async (requestContext) =>
+      addPendingVerification(KIV, changedData, treatSavedAsOk(await send(requestContext))),
+    onOutcomeKnown({ state, response }) {
+      if (state !== "made") return;
+      hasNewInput = form.markSaved();
+      for (const name of getChangedContacts(fields)) updateSavedLoginContact(KIV, previousUser[name], fields[name]);
+      const isRecordLocked = response?.exception && isSignedInUser(KIV, userid);
+      if (isRecordLocked && getDossierOTPVerification(KIV)) resetDossierAuth(KIV);
+    },
+    show(result, alert, requestContext) {
+      const { state, response, currentRecord } = result;
+      const isCodeSent = CODE_SENT_EXCEPTIONS.includes(response?.exception ?? "") && isSignedInUser(KIV, userid);
+      if (state === "made" && (isCodeSent || isVerificationPending(KIV, changedData, currentRecord))) {
+        const [contact, otherContact] = getChangedContacts(fields);
+        KIV.permanentLocalStorage.set("contactToConfirm", otherContact ? undefined : contact);
+        KIV.changePage("login", "vcode", { alert });
+      } else if (state === "made" && hasNewInput) {
+        // Only shows an alert, because the user has typed something new while the data were being saved.
+        requestContext.notify(alert);
+      } else if (state === "made") goOn(alert, requestContext);
+      else if (!response || !onRefused?.(response, requestContext)) showSaveError(form, result, alert, requestContext);
+    },
+  });
+}

@@ -1,0 +1,27 @@
+import { getEarlierAppointmentTermsText } from "../../../records/earlier-appointment-terms.ts";
+import { isReservationStartPast, isUnacceptedOffer } from "../../../records/reservation-status.ts";
+import { t } from "../../../translations/translator.ts";
+import { getMarkupText } from "../../../utilities/text.ts";
+import { findReplacedReservation } from "../appointment-texts.ts";
+import { replaceAppointment } from "../thunks.ts";
+import type { AppointmentAction } from "./appointment-action.ts";
+import { refuse } from "./refuse-offer.tsx";
+
+/** Accepts an earlier slot and cancels the later appointment that it replaces. */
+export const replace: AppointmentAction = {
+  name: "replace",
+  place: "offer",
+  label: () => t("KIV Reservation Print Replace Dialog Confirm Button Label"),
+  isShown: (KIV, reservation) => isUnacceptedOffer(reservation) && !isReservationStartPast(KIV, reservation),
+  note(KIV, reservation, { reservations }) {
+    const questionText = getMarkupText(reservation.replace_reservation_text ?? "");
+    const terms = getEarlierAppointmentTermsText(
+      KIV,
+      reservation,
+      findReplacedReservation(reservation, reservations.data),
+    );
+    const expiryText = refuse.isShown(KIV, reservation) ? "" : t("Kiv Offer Lapses");
+    return [questionText, terms, expiryText].filter(Boolean).join(" ");
+  },
+  run: ({ KIV, reservation, dispatch }) => void dispatch(replaceAppointment(KIV, reservation)),
+};

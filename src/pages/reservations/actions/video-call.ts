@@ -1,0 +1,65 @@
+import { isDateToday } from "../../../core/formats/date-helpers.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import { isPageBlockVisible } from "../../../records/appointment-page-blocks.ts";
+import type { ReservationFields } from "../../../records/reservation-fields.ts";
+import { isPayButtonVisible } from "../../../records/reservation-payment.ts";
+import {
+  getReservationStartDate,
+  isFreeAfterDiscount,
+  isPaymentCompulsory,
+  isPaymentOpen,
+  isRemoteMeetingReservation,
+  isReservationApproved,
+  isReservationStartPast,
+  isReservationToApprove,
+  isReservationUserConfirmed,
+} from "../../../records/reservation-status.ts";
+import { openVideoMeeting } from "../../../records/video-meeting.ts";
+import { t } from "../../../translations/translator.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import type { AppointmentAction } from "./appointment-action.ts";
+
+/** Returns false if the app was opened from the video consultation, because the patient is already in the call. */
+const isVideoButtonAllowed = (KIV: Kiv) =>
+  !KIV.config.isKIVLauncherFromVideoConsultation(KIV) && isPageBlockVisible(KIV, "start_video_button");
+
+const isConfirmed = (reservation: ReservationFields) =>
+  isReservationApproved(reservation) || isReservationUserConfirmed(reservation);
+
+const hasVideoCall = (KIV: Kiv, reservation: ReservationFields) =>
+  isVideoButtonAllowed(KIV) &&
+  isRemoteMeetingReservation(reservation) &&
+  (isConfirmed(reservation) || isReservationToApprove(reservation)) &&
+  empty(reservation.checked_out);
+
+const isToday = (KIV: Kiv, reservation: ReservationFields) =>
+  isDateToday(KIV, getReservationStartDate(KIV, reservation));
+
+/** Returns whether the appointment has a video call on a later day. */
+export const isCallOnLaterDay = (KIV: Kiv, reservation: ReservationFields): boolean =>
+  hasVideoCall(KIV, reservation) && !isToday(KIV, reservation) && !isReservationStartPast(KIV, reservation);
+
+/**
+ * Returns a text that explains why the patient cannot join yet: the payment or the clinic's confirmation is missing.
+ */
+function openNote(KIV: Kiv, reservation: ReservationFields): string {
+  if (!isReservationToApprove(reservation)) return "";
+  if (isPayButtonVisible(KIV, reservation)) return t("Kiv Pay Online To Start Meeting");
+  const isPaymentMissing =
+    isPaymentCompulsory(reservation) && isPaymentOpen(reservation) && !isFreeAfterDiscount(reservation);
+  const isTooLate = isPaymentMissing && isReservationStartPast(KIV, reservation);
+  return t(isTooLate ? "Kiv Video Too Late To Pay" : "Kiv Video Once Confirmed");
+}
+
+export const call: AppointmentAction = {
+  name: "call",
+  place: "call",
+  label: () => t("KIV Call: video visit"),
+  icon: "VideoLight",
+  isShown: (KIV, reservation) => hasVideoCall(KIV, reservation) && isToday(KIV, reservation),
+  isDisabled: (reservation) => !isConfirmed(reservation) || empty(reservation.meeting_join_url),
+  note: openNote,
+  async run({ KIV, reservation }) {
+    await openVideoMeeting(KIV, reservation, "meeting_join_url");
+  },
+};

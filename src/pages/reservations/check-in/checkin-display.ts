@@ -1,0 +1,78 @@
+import type { Kiv } from "../../../core/kiv.ts";
+import { isPageBlockVisible } from "../../../records/appointment-page-blocks.ts";
+import { type CheckinCodeInfo, type CheckinConfiguration, getCheckinCodeInfo } from "../../../records/checkin-code.ts";
+import type { ReservationFields } from "../../../records/reservation-fields.ts";
+import {
+  getReservationStartDate,
+  isOnSiteReservation,
+  isPatientExpected,
+  isReservationBeforeToday,
+} from "../../../records/reservation-status.ts";
+import { isMobileApp } from "../../../utilities/browser.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { toWholeNumber } from "../../../utilities/numbers.ts";
+import type { ReservationsState } from "../store.ts";
+
+export interface CheckinDisplay {
+  /** Shows the code, or after the check-in where the patient has to go. */
+  isCodeVisible: boolean;
+  isButtonVisible: boolean;
+  /** The code will appear after the payment. */
+  payBefore: boolean;
+  code: CheckinCodeInfo;
+}
+
+export const getCheckinConfiguration = (
+  KIV: Kiv,
+  { resid }: ReservationFields,
+  configurations: ReservationsState["checkinConfigs"],
+): CheckinConfiguration => configurations[KIV.getDBNameById(resid ?? "")] ?? {};
+
+/**
+ * Returns false if the appointment is over or cancelled, or if the patient has checked in without getting further
+ * instructions.
+ */
+const canCheckIn = (KIV: Kiv, reservation: ReservationFields): boolean =>
+  isOnSiteReservation(reservation) &&
+  isPatientExpected(reservation) &&
+  !isReservationBeforeToday(KIV, reservation) &&
+  !(!empty(reservation.checked_in) && empty(reservation.checkin_info)) &&
+  !empty(reservation.checkin_code);
+
+export function getCheckinDisplay(
+  KIV: Kiv,
+  reservation: ReservationFields,
+  configurations: ReservationsState["checkinConfigs"],
+): CheckinDisplay {
+  const configuration = getCheckinConfiguration(KIV, reservation, configurations);
+  const code = getCheckinCodeInfo(KIV, reservation, configuration);
+  const hiddenDisplay = { isCodeVisible: false, isButtonVisible: false, payBefore: false, code };
+  if ((!code.visibility && !code.payBefore) || !canCheckIn(KIV, reservation)) return hiddenDisplay;
+
+  const isAllowed = (action: "view" | "submit") =>
+    KIV.getLoggedUser().isUserCertified() || KIV.config.isExternalUserAllowed(KIV, "checkin", action);
+  const isCheckedIn = !empty(reservation.checkin_info);
+  const isButtonEnabled = KIV.isFromKEZ111()
+    ? isPageBlockVisible(KIV, "checkin_button")
+    : isMobileApp() && !empty(configuration.showCheckinButtonInApp);
+  const isCodeVisible =
+    isCheckedIn || (!empty(configuration.showCheckinCodeInAppointmentDetailPage) && isAllowed("view"));
+  const isButtonVisible = !isCheckedIn && KIV.config.isMobile() && isButtonEnabled && isAllowed("submit");
+  return { isCodeVisible, isButtonVisible, payBefore: !code.visibility && (isCodeVisible || isButtonVisible), code };
+}
+
+export type CheckinState = "open" | "tooEarly" | "tooLate";
+
+/**
+ * Returns "open" if the patient can check in now, otherwise whether it is too early or too late. A limit that the
+ * clinic has not set is ignored.
+ */
+export function getCheckinState(
+  KIV: Kiv,
+  reservation: ReservationFields,
+  { checkinMaxMinutesBeforeAppointment, checkinMaxAdvanceTime }: CheckinConfiguration,
+): CheckinState {
+  const minutesLeft = (getReservationStartDate(KIV, reservation).getTime() - Date.now()) / 60_000;
+  if (minutesLeft > toWholeNumber(checkinMaxMinutesBeforeAppointment)) return "tooEarly";
+  return -minutesLeft > toWholeNumber(checkinMaxAdvanceTime) ? "tooLate" : "open";
+}

@@ -1,0 +1,7 @@
+import { UiText } from "../../../kit/index.ts";
+
+export const CheckinHint = ({ children }: { children: string }) => (
+  <UiText size="medium" color="text_light">
+    {children}
+  </UiText>
+);

@@ -1,7 +1,0 @@
-import { UiText } from "../../../kit/index.ts";
-
-export const Hint = ({ children }: { children: string }) => (
-  <UiText size="medium" color="text_light">
-    {children}
-  </UiText>
-);

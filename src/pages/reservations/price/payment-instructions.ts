@@ -1,0 +1,44 @@
+import type { Kiv } from "../../../core/kiv.ts";
+import { isPageBlockVisible } from "../../../records/appointment-page-blocks.ts";
+import { isCancellationUnknown } from "../../../records/appointment-subject.ts";
+import { formatPaymentDeadline, getPaymentDeadline } from "../../../records/payment-deadline.ts";
+import type { ReservationFields } from "../../../records/reservation-fields.ts";
+import {
+  isOnlinePaymentBarred,
+  isPayButtonVisible,
+  isPaymentWaitingForClinicSystem,
+} from "../../../records/reservation-payment.ts";
+import {
+  isFreeAfterDiscount,
+  isPatientExpected,
+  isPaymentCompulsory,
+  isPaymentOpen,
+  isReservationStartPast,
+} from "../../../records/reservation-status.ts";
+import { t } from "../../../translations/translator.ts";
+
+/**
+ * Explains how to pay, for patients who must pay in advance but cannot do so in the app. Returns an empty text for all
+ * others.
+ */
+export function getPaymentInstructions(KIV: Kiv, reservation: ReservationFields): string {
+  const isPaymentRequired =
+    isPaymentCompulsory(reservation) &&
+    isPaymentOpen(reservation) &&
+    !isFreeAfterDiscount(reservation) &&
+    isPatientExpected(reservation) &&
+    !isReservationStartPast(KIV, reservation) &&
+    !isCancellationUnknown(reservation);
+  if (!isPaymentRequired || isPayButtonVisible(KIV, reservation)) return "";
+  if (!isPageBlockVisible(KIV, "pay_button")) return t("Kiv Pay By Phone");
+  if (isOnlinePaymentBarred(KIV)) return t("Kiv Pay Once Identified");
+  return t(isPaymentWaitingForClinicSystem(reservation) ? "Kiv Booking Payment Later" : "Kiv Pay By Phone");
+}
+
+/** Returns the payment deadline. Returns an empty text if the patient need not pay in advance. */
+export function getPaymentDeadlineText(KIV: Kiv, reservation: ReservationFields): string {
+  const canPay = isPayButtonVisible(KIV, reservation);
+  if (!canPay && !getPaymentInstructions(KIV, reservation)) return "";
+  const deadline = getPaymentDeadline(KIV, reservation);
+  return deadline && !canPay ? t("Kiv Unpaid Deadline", [deadline]) : formatPaymentDeadline(KIV, reservation);
+}

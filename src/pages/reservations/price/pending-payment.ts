@@ -1,0 +1,93 @@
+import { useEffect, useMemo } from "react";
+import type { Kiv } from "../../../core/kiv.ts";
+import { useKiv } from "../../../kit/index.ts";
+import { applyPendingPaymentToAppointment } from "../../../records/apply-pending-payment.ts";
+import type { ReservationFields } from "../../../records/reservation-fields.ts";
+import { isPayButtonVisible } from "../../../records/reservation-payment.ts";
+import { fetchLatestReservation } from "../../../records/reservation-requests.ts";
+import {
+  isPaymentOpen,
+  isPaymentSettled,
+  isPaymentStarted,
+  isPaymentTaken,
+  isReservationCancelled,
+} from "../../../records/reservation-status.ts";
+import { deletePendingPayment, findPendingPayment, paymentKey } from "../../../services/pending-payments.ts";
+import { pollPayment, takePaymentResult } from "../../../services/provider-return.ts";
+import { t } from "../../../translations/translator.ts";
+import { useReservationsDispatch } from "../store.ts";
+import { fetchReservationList } from "../thunks.ts";
+
+const getPaymentKey = ({ resid }: ReservationFields) => paymentKey("reservation", resid ?? "");
+
+/**
+ * Returns whether the patient has paid, or started to pay in this browser, but the clinic has not received the money
+ * yet.
+ */
+export const isPaymentPending = (KIV: Kiv, reservation: ReservationFields): boolean =>
+  isPaymentOpen(reservation)
+    ? findPendingPayment(KIV, getPaymentKey(reservation)) !== undefined
+    : !isPaymentSettled(reservation);
+
+/**
+ * Returns the appointment including a payment that the patient has just made. Shows an alert if the patient has
+ * cancelled the payment at the provider.
+ */
+export function useReservationWithPendingPayment(reservation: ReservationFields): ReservationFields {
+  const KIV = useKiv();
+  const { isProviderUnpaid, known: updatedReservation } = useMemo(() => {
+    const key = getPaymentKey(reservation);
+    const result = takePaymentResult(KIV, key);
+    // Does not report a cancelled payment while an earlier attempt is still pending.
+    return {
+      isProviderUnpaid: result === "unpaid" && !findPendingPayment(KIV, key),
+      known: applyPendingPaymentToAppointment(KIV, reservation),
+    };
+  }, [KIV, reservation]);
+  const isPaymentCancelled = isProviderUnpaid && isPayButtonVisible(KIV, updatedReservation);
+  useEffect(() => {
+    if (isPaymentCancelled) KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Reservation Cancelled Payment") });
+  }, [KIV, isPaymentCancelled]);
+  return updatedReservation;
+}
+
+/** Confirms a payment once, after the patient has returned from the provider's page. */
+function usePaymentConfirmation(key: string, isTaken: boolean, isCancelled: boolean): void {
+  const KIV = useKiv();
+  useEffect(() => {
+    if (isCancelled || !isTaken || !findPendingPayment(KIV, key)) return;
+    deletePendingPayment(KIV, key);
+    KIV.execute("KIV:alert", { type: "success", msg: t("Kiv Payment Arrived") });
+  }, [KIV, key, isTaken, isCancelled]);
+}
+
+/** Polls a pending payment and updates the page when it arrives, so that the patient does not pay twice. */
+export function usePendingPaymentPolling(reservation: ReservationFields): void {
+  const KIV = useKiv();
+  const dispatch = useReservationsDispatch();
+  const resid = reservation.resid ?? "";
+  const key = getPaymentKey(reservation);
+  const isCancelled = isReservationCancelled(reservation);
+  const isUnpaid = isPaymentOpen(reservation);
+  const isPending =
+    (isCancelled || !isUnpaid || isPayButtonVisible(KIV, reservation)) &&
+    isPaymentPending(KIV, reservation) &&
+    findPendingPayment(KIV, key) !== undefined;
+  usePaymentConfirmation(key, isPaymentTaken(reservation), isCancelled);
+
+  useEffect(() => {
+    if (!isPending) return;
+    const showPaidReservation = () => {
+      if (isCancelled) deletePendingPayment(KIV, key);
+      KIV.clearResponseCacheItemsByJsonFn("reservations");
+      dispatch(fetchReservationList(KIV, resid));
+      if (isCancelled) KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Payment Arrived After Cancellation") });
+    };
+    return pollPayment(
+      KIV,
+      () => fetchLatestReservation(KIV, resid),
+      (response) => response?.return !== undefined && (isUnpaid ? isPaymentStarted : isPaymentSettled)(response.return),
+      showPaidReservation,
+    );
+  }, [KIV, dispatch, resid, key, isPending, isCancelled, isUnpaid]);
+}

@@ -1,0 +1,32 @@
+import { formatDayWithYear } from "../../../core/formats/human-dates.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import type { ReservationFields } from "../../../records/reservation-fields.ts";
+import { getPaymentDetails, type PriceRow, getPriceRows as rowsOf } from "../../../records/reservation-price.ts";
+import { isPaymentSettled } from "../../../records/reservation-status.ts";
+import { t } from "../../../translations/translator.ts";
+import { SHORT_WEEK_DAYS } from "../../../utilities/date-names.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+
+export { isPriceVisible, type PriceRow } from "../../../records/reservation-price.ts";
+
+export const getReservationPriceRows = (KIV: Kiv, reservation: ReservationFields): PriceRow[] =>
+  rowsOf(KIV, reservation, { start: t("KIV Price Start"), total: t("Total: price") });
+
+/**
+ * Returns the details of an online payment, such as its transaction number. Returns no rows for a payment at the
+ * clinic, which has its own receipt.
+ */
+export function getPaymentRows(KIV: Kiv, reservation: ReservationFields): PriceRow[] {
+  const { payment_info_date, paymentid } = reservation;
+  const payment = getPaymentDetails(reservation);
+  if (!payment || paymentid === "cash" || !isPaymentSettled(reservation)) return [];
+  const { invoiceid, installments } = payment.info ?? {};
+  const rows: [string, unknown, string?][] = [
+    [t("KIV Print Reservation Invoice ID"), invoiceid],
+    [t("KIV Print Reservation Installments"), installments],
+    [t("Transaction"), paymentid, payment_info_date ? formatDayWithYear(KIV, payment_info_date, SHORT_WEEK_DAYS) : ""],
+  ];
+  return rows
+    .filter(([, value]) => !empty(value))
+    .map(([label, value, secondLine]) => ({ label, values: [String(value), ...(secondLine ? [secondLine] : [])] }));
+}

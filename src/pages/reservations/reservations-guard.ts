@@ -1,0 +1,33 @@
+import type { Kiv } from "../../core/kiv.ts";
+import { getClinicSignInRoute } from "../../core/session/insurer-portal.ts";
+import { hasAppointmentList } from "../../records/appointment-list.ts";
+import { isMobileApp } from "../../utilities/browser.ts";
+import { empty } from "../../utilities/emptiness.ts";
+
+/** Returns whether the user may open the page. Redirects to another page if not. */
+export function reservationsGuard(KIV: Kiv): boolean {
+  const route = KIV.getCurrentRoute() ?? "";
+  const isSingleAppointment = /\/print\//.test(route);
+  // Visitors may open an appointment that they have just booked.
+  if (!KIV.isLoggedIn() && empty(KIV.localStorage.get("last_reservation_added"))) {
+    // Opens the sign-in by code if a one-time user follows a link to the appointment.
+    const signInRoute = isSingleAppointment ? getClinicSignInRoute(KIV) : null;
+    KIV.changePage("login", signInRoute, { anchor: { page: "reservations", route: KIV.getCurrentRoute() } });
+    return false;
+  }
+  if (KIV.isAdminLoggedIn()) {
+    // Redirects staff who follow a patient's link to their own page for the same patient and appointment.
+    const [, userid] = /\/userid\/([^/]+)/.exec(route) ?? [];
+    const [, resid] = /\/print\/([^/]+)/.exec(route) ?? [];
+    const routeParts = ["patients", userid && `user/${userid}`, resid && `print/${resid}`];
+    KIV.changePage("patients", routeParts.filter(Boolean).join("/"));
+    return false;
+  }
+  // Redirects only from the list. A single appointment can be opened even if the clinic hides the list.
+  if (!isSingleAppointment && !hasAppointmentList(KIV)) {
+    KIV.changePage("dossier");
+    return false;
+  }
+  if (isMobileApp(true)) KIV.checkOpenAppRateDialog();
+  return true;
+}

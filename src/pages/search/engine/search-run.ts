@@ -1,0 +1,242 @@
+import type { Kiv } from "../../../core/kiv.ts";
+import type { AlertOptions } from "../../../core/page/commands.ts";
+import type { View } from "../../../screen/index.ts";
+import { empty, realEmpty } from "../../../utilities/emptiness.ts";
+import {
+  getIgnoredFilters,
+  isWidgetActive,
+  isWidgetHidden,
+  type WidgetName,
+  type WidgetRules,
+  type WidgetStates,
+} from "../widget-rules.ts";
+import type { Base } from "./base.ts";
+import type { SearchField } from "./widget-types.ts";
+
+/** Shows the loading state only after this time. Most lists arrive sooner, and the page would flicker. */
+const LOADING_DELAY_MS = 300;
+
+/** The names with which other pages check whether locations and doctors can be selected. */
+const SHARED_VISIBILITY_NAMES = { areas: "Area", resources: "Resource" } as const;
+
+/**
+ * Updates the widgets of the search page after each selection. Clears widgets that are no longer needed, and reloads
+ * lists whose filters have changed.
+ */
+export class SearchRun {
+  private waiting: ReturnType<typeof setTimeout> | undefined;
+  private isLoadingShown = false;
+  private warning: View | undefined;
+  /** Selections that the platform still has to allow. Each promise resolves with whether the item was selected. */
+  private readonly pendingSelections = new Map<Base, Promise<boolean>>();
+
+  constructor(private readonly KIV: Kiv) {}
+
+  /** Updates the widgets after a selection. Also reloads lists that have failed. */
+  run(): void {
+    for (const widget of this.widgets) {
+      if (widget.hasFailed) widget.cancelRequests();
+      widget.hasFailed = false;
+    }
+    this.updateWidgets();
+  }
+
+  updateWidgets(): void {
+    const { widgets } = this;
+    for (const widget of widgets) {
+      if (this.hasToEmpty(widget)) widget.clearUnneededWidget();
+    }
+    const loadingWidgets = new Set<WidgetName>();
+    let isAnyListLoading = false;
+    for (const widget of widgets.filter(this.hasToFill)) {
+      const { requiredBefore, earlierFilters, mutualFilters } = widget.question;
+      widget.laterFilterNames = this.getLaterFilterNames(widget);
+      const filterKey = this.getFilterKey(widget);
+      if (widget.loadedFilterKey !== filterKey) widget.cancelRequests();
+      // Waits for the earlier lists, because one of them may clear its selection. The calendar has no list, but would
+      // move on the page while other lists appear.
+      const mustWait =
+        [...requiredBefore, ...earlierFilters, ...mutualFilters].some((name) => loadingWidgets.has(name)) ||
+        (widget.name === "Date" && isAnyListLoading);
+      isAnyListLoading ||= !widget.hasFailed;
+      loadingWidgets.add(widget.name);
+      if (!mustWait && !widget.isLoading && !widget.hasFailed) void widget.loadList(filterKey);
+    }
+    this.show();
+  }
+
+  async waitForSelection(widget: Base, selectionCheck: Promise<boolean>): Promise<void> {
+    this.pendingSelections.set(widget, selectionCheck);
+    this.updateLoadingState();
+    await selectionCheck;
+    if (this.pendingSelections.get(widget) !== selectionCheck) return;
+    this.pendingSelections.delete(widget);
+    this.updateLoadingState();
+  }
+
+  /** Resolves with whether all pending selections were allowed. Undefined if there are none. */
+  get choice(): Promise<boolean> | undefined {
+    if (this.pendingSelections.size === 0) return undefined;
+    return Promise.all(this.pendingSelections.values()).then((taken) => taken.every(Boolean));
+  }
+
+  isWidgetLoading = (widget: Base): boolean => this.pendingSelections.has(widget) || this.hasToFill(widget);
+
+  /** Shows why an item could not be selected, until the next selection. */
+  showWarning(alert: AlertOptions): void {
+    this.KIV.execute("KIV:alert", alert);
+    this.warning = this.KIV.alertRegion.currentView;
+  }
+
+  closeWarning(): void {
+    if (this.warning && this.warning === this.KIV.alertRegion.currentView) this.KIV.execute("KIV:clearAlert");
+    this.warning = undefined;
+  }
+
+  stop(): void {
+    this.closeWarning();
+    for (const widget of this.widgets) widget.cancelRequests();
+    this.pendingSelections.clear();
+    this.updateLoadingState();
+  }
+
+  /** True if a value is missing that the search needs. */
+  isSearchBlocked = (): boolean =>
+    this.widgets.some((widget) => !this.isShared(widget) && !this.isUnneeded(widget) && widget.isBlockingSearch());
+
+  /** True if the user has started to select another appointment that is not in the list yet. */
+  isSelectingNextAppointment = (): boolean =>
+    this.widgets.some((widget) => !this.isShared(widget) && widget.isChosenByUser());
+
+  /**
+   * True if the user can add another appointment. All appointments need the same location, and the service must not be
+   * set by a link or prescription.
+   */
+  canAddAppointment(): boolean {
+    const { searchObject } = this.KIV;
+    const hasLocation =
+      !realEmpty(searchObject?.get("areaid")) || !isWidgetHidden(this.questions, "Area", this.answers);
+    return hasLocation && empty(searchObject?.preFilters.activityid);
+  }
+
+  hasToFill = (widget: Base): boolean =>
+    this.isActive(widget) &&
+    (widget.isLoading || widget.hasFailed || widget.loadedFilterKey !== this.getFilterKey(widget));
+
+  /** Returns the fields that must not filter the widget's list. */
+  getIgnoredFields(widget: Base): SearchField[] {
+    const { questions, answers, KIV } = this;
+    return getIgnoredFilters(questions, widget.question, answers).flatMap((name) => [
+      ...(KIV.widgets[name]?.selectionFields ?? []),
+    ]);
+  }
+
+  /* The state of the widgets */
+
+  /** If two widgets share a region, only the visible one counts. */
+  private get widgets(): Base[] {
+    return Object.values(this.KIV.widgets).filter((widget) => !widget.is_off);
+  }
+
+  private get questions(): WidgetRules[] {
+    return Object.values(this.KIV.widgets).map(({ question }) => question);
+  }
+
+  private get answers(): WidgetStates {
+    const getWidgetState = (widget: Base) => ({
+      hasValue: widget.hasSelection,
+      isPrefilled: widget.isPrefilled(),
+      isForced: widget.isPreFilteredWidget(),
+      hiddenWidgets: widget.getHiddenWidgets(),
+    });
+    return Object.fromEntries(this.widgets.map((widget) => [widget.name, getWidgetState(widget)]));
+  }
+
+  private isUnneeded = (widget: Base): boolean => isWidgetHidden(this.questions, widget.name, this.answers);
+
+  /** True if the value of the first appointment applies to all others. */
+  private isShared = (widget: Base): boolean => Boolean(this.KIV.searchObjects?.length) && widget.isPreFilteredWidget();
+
+  /** Hidden widgets load no list. Otherwise their only item would be selected without the user's knowledge. */
+  private isActive = (widget: Base): boolean =>
+    this.KIV.searchAppLayout?.isSelecting !== false &&
+    !this.isShared(widget) &&
+    (this.isDoctorFromUrl(widget) || isWidgetActive(this.questions, widget.question, this.answers));
+
+  /** True for the doctor of a link, who is shown at once, whatever else is missing. */
+  private isDoctorFromUrl = (widget: Base): boolean => widget.name === "Resource" && widget.isPreFilteredWidget();
+
+  /** Keeps values of the URL until their list has loaded, unless the widget is not needed. */
+  private hasToEmpty(widget: Base): boolean {
+    if (widget.isPreFilteredWidget() || this.isActive(widget)) return false;
+    return Boolean(widget.region.currentView) || widget.isLoading || (widget.hasSelection && this.isUnneeded(widget));
+  }
+
+  private getLaterFilterNames({ name, question }: Base): WidgetName[] {
+    const { questions, answers } = this;
+    const ignoredNames = getIgnoredFilters(questions, question, answers);
+    const laterWidgets = questions.filter(
+      (otherWidget) => otherWidget.earlierFilters.includes(name) && !ignoredNames.includes(otherWidget.name),
+    );
+    return laterWidgets.map((widgetRules) => widgetRules.name).filter((widgetName) => answers[widgetName]?.hasValue);
+  }
+
+  /** Returns the current values of all widgets that filter this list. */
+  private getFilterKey({ question: { earlierFilters, mutualFilters }, laterFilterNames }: Base): string {
+    const { KIV, answers } = this;
+    const fields = [
+      ...[...earlierFilters, ...laterFilterNames].map((name) => KIV.widgets[name]?.targetFilters[0]),
+      ...mutualFilters.map((name) => (answers[name]?.isPrefilled ? undefined : KIV.widgets[name]?.targetFilters[0])),
+    ];
+    const values = fields.map((field) => field && KIV.searchObject?.get(field));
+    return values.map((value) => (realEmpty(value) ? "" : String(value))).join("|");
+  }
+
+  /* Updating the page */
+
+  private show(): void {
+    const { KIV, widgets } = this;
+    for (const [type, name] of Object.entries(SHARED_VISIBILITY_NAMES)) {
+      if (isWidgetHidden(this.questions, name, this.answers)) KIV.forceSearchEntitiesVisibility(type, 0);
+      else KIV.restoreSearchEntitiesVisibility(type);
+    }
+    const emptyWidget = widgets.find((widget) => widget.isListEmpty() && !this.hasToFill(widget));
+    if (!emptyWidget) KIV.execute("KIV:search:clearAlert");
+    else if (!this.isAnyWidgetLoading) {
+      const selectedWidgets = widgets.filter(({ hasSelection }) => hasSelection);
+      // If nothing above this widget is selected, only the URL can have emptied its list.
+      const isOutdated =
+        selectedWidgets.length > 0 &&
+        selectedWidgets.every((widget) => widgets.indexOf(widget) >= widgets.indexOf(emptyWidget));
+      emptyWidget.notifyEmptyList(isOutdated);
+    }
+    KIV.searchAppLayout?.showUnavailableMessage(
+      widgets
+        .filter(this.isUnneeded)
+        .map((widget) => widget.getLostSelectionMessage())
+        .join(""),
+    );
+    this.updateLoadingState();
+    KIV.trigger("search:button:visibility", this.isSearchBlocked());
+  }
+
+  private get isAnyWidgetLoading(): boolean {
+    return this.widgets.some(({ isLoading }) => isLoading);
+  }
+
+  private updateLoadingState(): void {
+    const isWaiting = this.isAnyWidgetLoading || this.pendingSelections.size > 0;
+    const setLoadingShown = (isShown: boolean) => {
+      this.isLoadingShown = isShown;
+      this.KIV.searchAppLayout?.showLoading(isShown);
+    };
+    if (isWaiting && !this.isLoadingShown) {
+      this.waiting ??= setTimeout(setLoadingShown, LOADING_DELAY_MS, true);
+      return;
+    }
+    clearTimeout(this.waiting);
+    this.waiting = undefined;
+    // Keeps the loading state, because an automatic selection may load further lists.
+    if (this.isLoadingShown) setLoadingShown(isWaiting);
+  }
+}

@@ -1,0 +1,396 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import type { Kiv } from "../../../core/kiv.ts";
+import { updateBookingDraft } from "../../../scheduling/booking-draft.ts";
+import { encodeFormData } from "../../../utilities/query.ts";
+import type { SearchEntity } from "../page-state.ts";
+import { search } from "../start-search.ts";
+import { createFakeCatalogue, createSearchKiv, type Offer, waitForPromises } from "../testing.ts";
+import { initWidgetFlow, resetWidgetsFlow } from "../widget-flow.ts";
+import type { EntityBase } from "./entity-base.ts";
+
+const optionalSetting = { default: 0 };
+const everyCriterion = { insurances: optionalSetting, areas: optionalSetting, resources: optionalSetting };
+
+const defaultOffers: Offer[] = [
+  ["i1", "a1", "north", "r1"],
+  ["i1", "a1", "south", "r2"],
+  ["i1", "a2", "south", "r1"],
+  ["i2", "a1", "north", "r1"],
+  ["i2", "a3", "south", "r2"],
+  ["i2", "a3", "south", "r3"],
+];
+
+const FIELDS_BY_WIDGET = {
+  Insurance: "insuranceid",
+  TypologyActivity: "activityid",
+  Area: "areaid",
+  Resource: "resourceid",
+} as const;
+type Name = keyof typeof FIELDS_BY_WIDGET;
+
+const widget = (KIV: Kiv, name: Name) => KIV.widgets[name] as EntityBase;
+const getListedIds = (KIV: Kiv, name: Name) => widget(KIV, name).collection.pluck(FIELDS_BY_WIDGET[name]);
+const getSelectedIds = (KIV: Kiv) =>
+  Object.fromEntries(
+    Object.values(FIELDS_BY_WIDGET).map((field) => [field, String(KIV.searchObject?.get(field) ?? "")]),
+  );
+
+const selectItem = async (KIV: Kiv, name: Name, id: string) => {
+  const item = widget(KIV, name).collection.get(id);
+  if (!item) throw new Error(`${name} does not offer ${id}`);
+  await KIV.execute("KIV:widget:select", name, item);
+  await waitForPromises();
+};
+
+function open(
+  settings: Record<string, unknown> = everyCriterion,
+  {
+    entity = "activity" as SearchEntity,
+    criteria = {},
+    members = {},
+    offered = defaultOffers,
+    several = [] as string[],
+  } = {},
+) {
+  const page = createSearchKiv(settings, members);
+  const catalogue = createFakeCatalogue(offered);
+  const { KIV } = page;
+  KIV.SearchApp.entity = entity;
+  updateBookingDraft(KIV, { several: several.map((activityid) => ({ activityid })) });
+  initWidgetFlow(KIV, entity, catalogue.kinds, { areaid: "", ...criteria });
+  search(KIV, encodeFormData(criteria));
+  return { ...page, ...catalogue };
+}
+
+beforeEach(() => {
+  vi.useRealTimers();
+});
+
+test("each selection filters the later lists, and the only item is selected automatically", async () => {
+  const { KIV, answerAll, route } = open();
+  await answerAll();
+  expect(getListedIds(KIV, "TypologyActivity")).toEqual(["a1", "a2", "a3"]);
+  expect(getListedIds(KIV, "Area")).toEqual([]);
+
+  await selectItem(KIV, "TypologyActivity", "a3");
+  await answerAll();
+  expect(getSelectedIds(KIV)).toEqual({ insuranceid: "", activityid: "a3", areaid: "south", resourceid: "" });
+  expect(getListedIds(KIV, "Resource")).toEqual(["r2", "r3"]);
+  expect(route()).toContain("search/activity/query/");
+  expect(route()).toContain("activityid=a3&activityTitle=a3&areaid=south");
+  expect(document.querySelector("#area_widget-region .one_solution")?.textContent).toBe("south");
+});
+
+test("clears an automatically selected doctor together with the location", async () => {
+  const { KIV, answerAll } = open();
+  await answerAll();
+  await selectItem(KIV, "TypologyActivity", "a1");
+  await answerAll();
+  await selectItem(KIV, "Area", "north");
+  await answerAll();
+  expect(getSelectedIds(KIV)).toMatchObject({ areaid: "north", resourceid: "r1" });
+  // The app has selected the doctor, so that selection does not filter the locations.
+  expect(getListedIds(KIV, "Area")).toEqual(["north", "south"]);
+  await KIV.execute("KIV:widget:deselect", "Area");
+  await waitForPromises();
+  await answerAll();
+  expect(getSelectedIds(KIV)).toMatchObject({ areaid: "", resourceid: "" });
+});
+
+test.each<[string, Record<string, string>, string]>([
+  ["an earlier visit goes, since its place tells more", { activityid: "a1", areaid: "north", province: "Verona" }, ""],
+  ["a link stays, also once a place is chosen and the page is loaded anew", { province: "Verona" }, "Verona"],
+])("a province without a widget: the one of %s", async (_, criteria, province) => {
+  const { KIV, kinds, answerAll, requests, route } = open(everyCriterion, { criteria });
+  const isFilteredByProvince = () => requests.every(({ query }) => (query.province ?? "") === province);
+  expect(isFilteredByProvince()).toBe(true);
+  await answerAll();
+  await selectItem(KIV, "TypologyActivity", "a2");
+  await answerAll();
+  expect(getSelectedIds(KIV).areaid).toBe("south");
+
+  initWidgetFlow(KIV, "activity", kinds);
+  search(KIV, route().replace(/.*query\//, ""));
+  await answerAll();
+  await selectItem(KIV, "TypologyActivity", "a1");
+  expect([isFilteredByProvince(), KIV.searchObject?.get("province")]).toEqual([true, province]);
+  await answerAll();
+  // The user has not selected a location.
+  expect(getSelectedIds(KIV).areaid).toBe(criteria.areaid ?? "");
+});
+
+test("shows the selected item while its list is reloading", async () => {
+  const offered: Offer[] = ["north", "south"].flatMap((place) =>
+    ["r1", "r2"].map((doctor): Offer => ["i1", "a1", place, doctor]),
+  );
+  const { KIV, answerAll, requests } = open({ areas: optionalSetting, resources: optionalSetting }, { offered });
+  await answerAll();
+  await selectItem(KIV, "Resource", "r2");
+  await answerAll();
+  await selectItem(KIV, "Area", "south");
+  expect(requests.map(({ field }) => field)).toContain("resourceid");
+  const shown = document.querySelector("#resource_widget-region .qv-criterion--retired .js-list")?.textContent;
+  expect(shown).toContain("r2");
+  await answerAll();
+});
+
+test("the doctor of a link filters the services until the user clears the doctor", async () => {
+  const { KIV, answerAll } = open(everyCriterion, { criteria: { resourceid: "r2" } });
+  await answerAll();
+  expect(getListedIds(KIV, "TypologyActivity")).toEqual(["a1", "a3"]);
+  await selectItem(KIV, "TypologyActivity", "a1");
+  await answerAll();
+  expect(getSelectedIds(KIV).resourceid).toBe("r2");
+  await KIV.execute("KIV:widget:deselect", "Resource");
+  await waitForPromises();
+  await answerAll();
+  expect(getListedIds(KIV, "TypologyActivity")).toEqual(["a1", "a2", "a3"]);
+  expect(getSelectedIds(KIV)).toMatchObject({ activityid: "a1", resourceid: "" });
+});
+
+test("ignores a list that was requested for an earlier selection", async () => {
+  const { KIV, answerAll, take } = open();
+  await answerAll();
+  await selectItem(KIV, "Insurance", "i1");
+  const firstRequest = take("activityid");
+  await selectItem(KIV, "Insurance", "i2");
+  const secondRequest = take("activityid");
+  await secondRequest.answer();
+  await firstRequest.answer();
+  expect(getListedIds(KIV, "TypologyActivity")).toEqual(["a1", "a3"]);
+  await answerAll();
+  expect(getSelectedIds(KIV)).toMatchObject({ insuranceid: "i2", activityid: "" });
+});
+
+test("ignores a list if the selection was cleared in the meantime", async () => {
+  const { KIV, answerAll, take } = open();
+  await answerAll();
+  await selectItem(KIV, "TypologyActivity", "a3");
+  const areas = take("areaid");
+  await KIV.execute("KIV:widget:deselect", "TypologyActivity");
+  await areas.answer();
+  await answerAll();
+  expect(getSelectedIds(KIV)).toMatchObject({ activityid: "", areaid: "" });
+  expect(document.querySelector("#area_widget-region")?.children).toHaveLength(0);
+});
+
+test("changes nothing on another page after the user has left the search", async () => {
+  const { KIV, answerAll, take, routes } = open();
+  await answerAll();
+  await selectItem(KIV, "TypologyActivity", "a1");
+  const areas = take("areaid");
+  const before = routes.length;
+  KIV.mainRegion.reset();
+  await areas.answer();
+  expect(routes).toHaveLength(before);
+  resetWidgetsFlow(KIV);
+  resetWidgetsFlow(KIV);
+  expect(KIV.searchObject).toBeNull();
+});
+
+test("does not wait for a failed list, and requests it again after the next selection", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  const { KIV, take } = open();
+  const isWaiting = () => !KIV.searchAppLayout?.find(".js-waiting")?.classList.contains("qv-hide");
+  expect(isWaiting()).toBe(false);
+  vi.advanceTimersByTime(1000);
+  expect(isWaiting()).toBe(true);
+  vi.useRealTimers();
+  await take("insuranceid").answer();
+  await take("activityid").fail();
+  expect(isWaiting()).toBe(false);
+  await selectItem(KIV, "Insurance", "i2");
+  await take("activityid").answer();
+  expect(getListedIds(KIV, "TypologyActivity")).toEqual(["a1", "a3"]);
+});
+
+test("requests a failed list again after a click on its button", async () => {
+  const { KIV, take } = open();
+  const clearAlert = vi.fn();
+  KIV.commands.setHandlers({ "KIV:clearAlert": clearAlert });
+  await take("insuranceid").answer();
+  await take("activityid").fail();
+  KIV.widgets.TypologyActivity?.region.el.querySelector("button")?.click();
+  expect(clearAlert).toHaveBeenCalledOnce();
+  await take("activityid").answer();
+  expect(getListedIds(KIV, "TypologyActivity")).toHaveLength(3);
+});
+
+test("reports an empty or refused list and blocks the search, but still loads the other widgets", async () => {
+  const { KIV, take } = open();
+  const blocked = vi.fn();
+  KIV.on("search:button:visibility", blocked);
+  await take("insuranceid").answer({ result: "ERROR" });
+  expect(blocked).toHaveBeenLastCalledWith(true);
+  await take("activityid").answer();
+  expect(getListedIds(KIV, "TypologyActivity")).toHaveLength(3);
+});
+
+test("reports an insurance without services, even if a service was selected before", async () => {
+  const criteria = { insuranceid: "i1", activityid: "a1" };
+  const { KIV, take, answerAll } = open(everyCriterion, { criteria });
+  const clearAlert = vi.fn();
+  await take("insuranceid").answer();
+  KIV.commands.setHandlers({ "KIV:search:clearAlert": clearAlert });
+  await take("activityid").answer({ return: { results: [] } } as never);
+  await answerAll();
+  expect(getSelectedIds(KIV).activityid).toBe("");
+  expect(clearAlert).not.toHaveBeenCalled();
+  await selectItem(KIV, "Insurance", "i2");
+  expect(clearAlert).toHaveBeenCalled();
+});
+
+test("restores the search from the URL, without items that the clinic no longer offers", async () => {
+  const criteria = { insuranceid: "i1", activityid: "a1", areaid: "gone", resourceid: "r2" };
+  const { KIV, answerAll } = open(everyCriterion, { criteria: { ...criteria, areaid: "south" } });
+  await answerAll();
+  expect(getSelectedIds(KIV)).toEqual({ ...criteria, areaid: "south" });
+  expect(widget(KIV, "Resource").collection.selected?.id).toBe("r2");
+
+  const outdatedSearch = open(everyCriterion, { criteria: { activityid: "a1", areaid: "gone" } });
+  await outdatedSearch.answerAll();
+  expect(getSelectedIds(outdatedSearch.KIV).areaid).toBe("");
+});
+
+test("the patient can change the day and the hours of a link", () => {
+  const querystring: Record<string, unknown> = { start_date: "20/02/2099", minTime: "480", areaid: "north" };
+  const { KIV } = open(everyCriterion, { members: { querystring }, criteria: { start_date: "01/02/2099" } });
+  expect(KIV.searchObject?.getFiltersToSearch()).toMatchObject({ start_date: "20/02/2099", minTime: "480" });
+  expect(KIV.searchObject?.preFilters).toEqual({ areaid: "north" });
+  expect(querystring).toEqual({ areaid: "north" });
+});
+
+test.each(["31/02/2099", "02/14/2099", "01/02/2020"])(
+  "a link or URL with the past or invalid day %s starts today",
+  (start_date) => {
+    for (const options of [{ criteria: { start_date } }, { members: { querystring: { start_date } } }]) {
+      const { KIV } = open(everyCriterion, options);
+      expect(KIV.searchObject?.getFiltersToSearch().start_date).toBe("");
+    }
+  },
+);
+
+test.each([
+  ["activity", everyCriterion],
+  ["area", everyCriterion],
+  ["resource", everyCriterion],
+  ["activity", { ...everyCriterion, insurances: { default: 1 } }],
+  ["resource", { ...everyCriterion, insurances: { default: 1 } }],
+] as const)("restores all criteria of the %s search from the URL, with the insurances %j", async (entity, settings) => {
+  const criteria = { insuranceid: "i1", activityid: "a1", areaid: "south", resourceid: "r2" };
+  const { KIV, answerAll } = open(settings, { entity, criteria });
+  await answerAll();
+  expect(getSelectedIds(KIV)).toEqual(criteria);
+});
+
+test("waits for the check of free slots, and ignores it after another selection", async () => {
+  const checks: ((answer: boolean) => void)[] = [];
+  const { KIV, answerAll } = open();
+  await answerAll();
+  await selectItem(KIV, "TypologyActivity", "a1");
+  await answerAll();
+  widget(KIV, "Resource").beforeUserSelect = () => new Promise<boolean>((resolve) => checks.push(resolve));
+  await selectItem(KIV, "Area", "north").then(answerAll);
+  await KIV.execute("KIV:widget:deselect", "Area").then(answerAll);
+  const items = widget(KIV, "Resource").collection;
+  const [first, second] = items.models;
+  if (!first || !second) throw new Error("Two doctors are needed");
+  const slow = KIV.execute("KIV:widget:select", "Resource", first);
+  const quick = KIV.execute("KIV:widget:select", "Resource", second);
+  checks[1]?.(true);
+  await quick;
+  checks[0]?.(true);
+  await slow;
+  await answerAll();
+  expect(getSelectedIds(KIV).resourceid).toBe(second.id);
+});
+
+test("shows the doctor of a link at once, without loading other lists earlier", async () => {
+  const settings = { ...everyCriterion, insurances: { default: 1 } };
+  const { KIV, answerAll } = open(settings, { members: { querystring: { resourceid: "r2" } } });
+  await answerAll();
+  expect([getListedIds(KIV, "Resource"), getListedIds(KIV, "TypologyActivity")]).toEqual([["r2"], []]);
+  expect(KIV.searchRun.isSearchBlocked()).toBe(true);
+});
+
+test("loads no other list before a compulsory insurance is selected", async () => {
+  const { KIV, answerAll, requests } = open({ ...everyCriterion, insurances: { default: 1 } });
+  await answerAll();
+  expect(KIV.searchRun.isSearchBlocked()).toBe(true);
+  expect(getListedIds(KIV, "TypologyActivity")).toEqual([]);
+  await selectItem(KIV, "Insurance", "i1");
+  expect(requests.map(({ field }) => field)).toEqual(["activityid"]);
+  await answerAll();
+  await selectItem(KIV, "TypologyActivity", "a1").then(answerAll);
+  expect(KIV.searchRun.isSearchBlocked()).toBe(false);
+  await KIV.execute("KIV:widget:deselect", "Insurance").then(answerAll);
+  expect(getSelectedIds(KIV)).toEqual({ insuranceid: "", activityid: "", areaid: "", resourceid: "" });
+  expect(KIV.searchRun.isSearchBlocked()).toBe(true);
+});
+
+/** A random generator with a seed, so that a failing order can be repeated. */
+const createRandom = (seed: number) => () => {
+  seed = (seed * 1103515245 + 12345) % 2147483648;
+  return seed / 2147483648;
+};
+
+const names = Object.keys(FIELDS_BY_WIDGET) as Name[];
+const orders = (["activity", "area", "resource"] as const).flatMap((entity) =>
+  Array.from({ length: 25 }, (_, index) => ({ entity, seed: index + 1 })),
+);
+
+// One test for each seed, so that the name of a failing test shows which order to repeat.
+test.each(orders)(
+  "the $entity search shows what it searches, in any order of responses and selections (seed $seed)",
+  async ({ entity, seed }) => {
+    // Uses fake timers, so that only the seed decides when time passes.
+    vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+    const random = createRandom(seed);
+    const pick = <Value>(values: Value[]) => values[Math.floor(random() * values.length)];
+    const { KIV, requests, answerAll, offered } = open(everyCriterion, { entity });
+    for (let step = 0; step < 25; step += 1) {
+      const request = random() < 0.6 ? pick(requests) : undefined;
+      const name = pick(names) ?? "Area";
+      const { region, collection } = widget(KIV, name);
+      const isUsable = region.currentView && !region.currentView.el.hasAttribute("aria-hidden");
+      const item = isUsable ? pick(collection.models) : undefined;
+      if (request) {
+        requests.splice(requests.indexOf(request), 1);
+        await (random() < 0.1 ? request.fail() : request.answer());
+      } else if (random() < 0.2) await KIV.execute("KIV:widget:deselect", name);
+      else if (item) await KIV.execute("KIV:widget:select", name, item);
+      else vi.advanceTimersByTime(1000);
+    }
+    // Loads the lists again that have failed.
+    KIV.searchRun.run();
+    await answerAll();
+    const shown = Object.fromEntries(
+      names.map((name) => [FIELDS_BY_WIDGET[name], widget(KIV, name).collection.selected?.id ?? ""]),
+    );
+    expect(shown).toEqual(getSelectedIds(KIV));
+    // The list of the first widget is complete, so that the user can select another item.
+    const first = ({ activity: "TypologyActivity", area: "Area", resource: "Resource" } as const)[entity];
+    expect(getListedIds(KIV, first)).toEqual(
+      offered(FIELDS_BY_WIDGET[first], { insuranceid: getSelectedIds(KIV).insuranceid }),
+    );
+    if (entity === "activity" && shown.activityid) {
+      expect(getListedIds(KIV, "Area")).toEqual(offered("areaid", { ...getSelectedIds(KIV), areaid: "" }));
+    }
+  },
+);
+
+test.each([
+  ["nothing more is asked for", {}, 0],
+  ["a further one was being chosen when the page was loaded anew", { activityid: "a3" }, 1],
+])("with two added appointments, where %s", async (_, criteria, asked) => {
+  const { KIV, requests, answerAll } = open(
+    { ...everyCriterion, kivAllowMultipleReservations: 1 },
+    { criteria, several: ["a1", "a2"], offered: [["i2", "a3", "south", "r2"]] },
+  );
+  expect(requests.map(({ field }) => field)).toEqual(asked ? ["activityid"] : []);
+  await answerAll();
+  expect(getSelectedIds(KIV).activityid).toBe(asked ? "a3" : "");
+  document.querySelector<HTMLElement>("#enableNewSearch")?.click();
+  await answerAll();
+  expect(getSelectedIds(KIV)).toMatchObject({ insuranceid: "", activityid: "a3", areaid: "" });
+});

@@ -1,0 +1,186 @@
+import { expect, test } from "vitest";
+import { realEmpty } from "../../../utilities/emptiness.ts";
+import type { SearchEntity } from "../page-state.ts";
+import { search } from "../start-search.ts";
+import { createFakeCatalogue, createSearchKiv, type Offer, waitForPromises } from "../testing.ts";
+import { initWidgetFlow } from "../widget-flow.ts";
+import type { WidgetName } from "../widget-rules.ts";
+import { DateWidget } from "../widgets/date-widget.ts";
+import { Time } from "../widgets/time.ts";
+import { Workingtimes } from "../widgets/working-times.ts";
+import type { EntityBase } from "./entity-base.ts";
+
+/** Vera works in the morning, Ugo in the afternoon. */
+const clinicOffers: Offer[] = [
+  ["cash", "heart", "north", "vera"],
+  ["cash", "heart", "north", "zoe"],
+  ["cash", "heart", "south", "ugo"],
+  ["cash", "heart", "south", "zoe"],
+  ["cash", "skin", "south", "ugo"],
+  ["cash", "skin", "south", "zoe"],
+  ["cash", "skin", "east", "ugo"],
+  ["fund", "heart", "north", "vera"],
+  ["fund", "heart", "north", "zoe"],
+  ["fund", "heart", "south", "ugo"],
+  ["fund", "skin", "east", "ugo"],
+  ["fund", "skin", "south", "ugo"],
+];
+const WORKING_HOURS: Record<string, object> = {
+  vera: { dayStart: 480, dayEnd: 720 },
+  ugo: { dayStart: 840, dayEnd: 1080 },
+};
+
+const questions: Record<string, WidgetName> = {
+  pays: "Insurance",
+  service: "TypologyActivity",
+  place: "Area",
+  doctor: "Resource",
+  hours: "Time",
+};
+
+async function open(entity: SearchEntity) {
+  const settings = { insurances: {}, areas: {}, resources: {}, dates: {}, times: {} };
+  const { KIV, route } = createSearchKiv(settings);
+  const { kinds, answerAll } = createFakeCatalogue(clinicOffers);
+  KIV.reqres.setHandlers({
+    "workingtime:entities:new": () =>
+      Object.assign(new Workingtimes(undefined, { KIV }), {
+        async fetch(this: Workingtimes, _: unknown, { querystring = {} }: { querystring?: Record<string, unknown> }) {
+          const day = WORKING_HOURS[String(querystring.resourceid)] ?? { dayStart: 480, dayEnd: 1080 };
+          this.set({ result: "OK", return: day } as never, { parse: true });
+          return { result: "OK" };
+        },
+      }),
+  });
+  KIV.SearchApp.entity = entity;
+  const load = async (query: string) => {
+    initWidgetFlow(KIV, entity, { ...kinds, Date: DateWidget, Time });
+    search(KIV, query);
+    await answerAll();
+  };
+  await load("");
+
+  const answer = async (question: string, id: string) => {
+    const name = questions[question] as WidgetName;
+    if (question === "day") KIV.execute("KIV:widget:selectDate", new Date(id));
+    else if (id === "none") await KIV.execute("KIV:widget:deselect", name);
+    else {
+      const item = (KIV.widgets[name] as EntityBase).collection.get(id);
+      if (!item) throw new Error(`${question} does not offer ${id}`);
+      await KIV.execute("KIV:widget:select", name, item);
+    }
+    await waitForPromises();
+    await answerAll();
+  };
+  return {
+    /** The steps are one text, such as `place north, reload`. */
+    async answer(steps: string) {
+      for (const step of steps.split(", ")) {
+        if (step === "reload") await load(route().replace(/.*query\//, ""));
+        else await answer(...(step.split(" ") as [string, string]));
+      }
+    },
+    /** Returns the search fields, and the criteria that the page reports as not available. */
+    read() {
+      const { areaid, resourceid, minTime, maxTime, start_date } = KIV.searchObject?.attributes ?? {};
+      const hours = minTime ? `${minTime}-${maxTime}` : "";
+      const isUnavailable = (name: string) => KIV.widgets[name]?.region.el.querySelector(".qv-criterion__hint");
+      const missed = Object.keys(questions).filter((question) => isUnavailable(questions[question] ?? ""));
+      return [start_date, areaid, resourceid, hours, ...missed.map((question) => `-${question}`)]
+        .filter((text) => !realEmpty(text))
+        .join(" ");
+    },
+  };
+}
+
+const laterDay = "31/12/2099";
+
+test.each<[SearchEntity, string, string, string, string, string]>([
+  // Searches that start with the service: the user changes service, insurance, location or doctor.
+  [
+    "activity",
+    "service heart, place south, hours 480-600",
+    "service skin",
+    "south 480-600",
+    "service heart",
+    "south 480-600",
+  ],
+  [
+    "activity",
+    "service heart, place north, doctor vera",
+    "service skin",
+    "-place -doctor",
+    "service heart",
+    "north vera",
+  ],
+  [
+    "activity",
+    "service heart, place north, doctor zoe",
+    "pays fund, service heart",
+    "north zoe",
+    "pays cash, service heart",
+    "north zoe",
+  ],
+  [
+    "activity",
+    "service heart, place south, doctor zoe",
+    "pays fund, service heart",
+    "south ugo -doctor",
+    "pays cash, service heart",
+    "south zoe",
+  ],
+  [
+    "activity",
+    "service heart, doctor vera, hours 480-600",
+    "doctor ugo",
+    "south ugo -hours",
+    "doctor vera",
+    "north vera 480-600",
+  ],
+  // Searches that start with the location.
+  [
+    "area",
+    "place north, service heart, doctor zoe",
+    "place south, service heart",
+    "south zoe",
+    "pays fund, service heart",
+    "south ugo -doctor",
+  ],
+  [
+    "area",
+    "place north, service heart, doctor vera, hours 480-600",
+    "place south, service heart",
+    "south 480-600 -doctor",
+    "place north, service heart",
+    "north vera 480-600",
+  ],
+  // Searches that start with the doctor.
+  [
+    "resource",
+    "doctor zoe, service heart, place south",
+    "doctor ugo, service heart",
+    "south ugo",
+    "doctor vera, service heart",
+    "north vera -place",
+  ],
+  [
+    "resource",
+    "doctor zoe, service heart, place north",
+    "doctor ugo, service skin",
+    "ugo -place",
+    "doctor zoe, service heart",
+    "north zoe",
+  ],
+])(
+  'search by %s, after "%s": "%s" leads to "%s", and "%s" to "%s"',
+  async (entity, firstSteps, changingSteps, expectedSearch, restoringSteps, expectedSearchAfterwards) => {
+    for (const isReloaded of [false, true]) {
+      const page = await open(entity);
+      await page.answer(`${firstSteps}, day 2099-12-31T12:00`);
+      await page.answer(isReloaded ? changingSteps.replace(",", ", reload,") : changingSteps);
+      expect(page.read()).toBe(`${laterDay} ${expectedSearch}`);
+      await page.answer(isReloaded ? `reload, ${restoringSteps}` : restoringSteps);
+      expect(page.read()).toBe(`${laterDay} ${expectedSearchAfterwards}`);
+    }
+  },
+);

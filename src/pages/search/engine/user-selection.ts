@@ -1,0 +1,81 @@
+import type { Kiv } from "../../../core/kiv.ts";
+import { getBookingDraft, updateDraftCriteria } from "../../../scheduling/booking-draft.ts";
+import type { CriteriaFields, DraftCriterion, Question } from "../../../scheduling/criteria.ts";
+import { pickKeys } from "../../../utilities/record-keys.ts";
+import type { WidgetName } from "../widget-rules.ts";
+import type { Base } from "./base.ts";
+
+/** The names of the widgets in the booking draft. The service is missing, because its selection is not restored. */
+const DRAFT_CRITERION_NAMES: Partial<Record<WidgetName, Question>> = {
+  Insurance: "insurance",
+  Area: "place",
+  AreaLocalization: "place",
+  Resource: "doctor",
+  Date: "day",
+  Time: "hours",
+};
+
+/**
+ * What the user has selected in one widget. It is kept when other selections change: if it is not available, the search
+ * continues without it and restores it as soon as possible.
+ *
+ * | the widget | the search uses | the saved user selection |
+ * |---|---|---|
+ * | lists the selected item | that item | stays |
+ * | has a single other item, or similar hours | that other item | stays |
+ * | has several other items, or is hidden | nothing | stays |
+ * | gets a new selection by the user | the new item | becomes the new item |
+ */
+export class UserSelection {
+  constructor(
+    private readonly KIV: Kiv,
+    private readonly widget: Base,
+  ) {}
+
+  private get question(): Question | undefined {
+    return this.widget.isPreFilteredWidget() ? undefined : DRAFT_CRITERION_NAMES[this.widget.name];
+  }
+
+  private get savedCriterion(): DraftCriterion | undefined {
+    return this.question && getBookingDraft(this.KIV, "answers")?.[this.question];
+  }
+
+  /** True if the search uses another value than the user's selection, or none. */
+  get isReplaced(): boolean {
+    return Boolean(this.savedCriterion?.isPrefilled);
+  }
+
+  get fields(): CriteriaFields {
+    return this.savedCriterion?.own ?? {};
+  }
+
+  save(fields: CriteriaFields): void {
+    this.note("give", fields);
+  }
+
+  replace(
+    fields: CriteriaFields = {},
+    userFields: CriteriaFields = this.getSearchFields(this.widget.targetFilters),
+  ): void {
+    if (!this.isReplaced) this.save(userFields);
+    this.note("fillIn", fields);
+  }
+
+  restore(): void {
+    const { KIV, question, isReplaced } = this;
+    if (question && isReplaced) updateDraftCriteria(KIV, { type: "open", question });
+  }
+
+  private getSearchFields = (names: Base["targetFilters"]): CriteriaFields =>
+    pickKeys(this.KIV.searchObject?.attributes, names);
+
+  /**
+   * Saves a selection in the booking draft. A location is saved together with the province or region of the search,
+   * even if a link has set the province.
+   */
+  private note(type: "give" | "fillIn", fields: CriteriaFields): void {
+    const { KIV, question } = this;
+    const region = question === "place" ? this.getSearchFields(["province", "region"]) : {};
+    if (question) updateDraftCriteria(KIV, { type, question, fields: { ...region, ...fields } });
+  }
+}

@@ -1,0 +1,19 @@
+import type { BaseModel } from "../../../core/requests/base-records.ts";
+import type { SearchFields } from "../../../records/search-object.ts";
+import type { Region } from "../../../screen/index.ts";
+import type { WidgetRules } from "../widget-rules.ts";
+
+export type SearchField = keyof SearchFields;
+export type WidgetStatus = "INIT" | "FILL" | "EMPTY";
+
+export interface WidgetOptions {
+  question: WidgetRules;
+  region: Region;
+  is_off?: boolean;
+  /** True if the patient can switch to the other widget of the same region. */
+  switch_enabled?: boolean;
+}
+
+/** An item of any catalogue list. */
+// biome-ignore lint/suspicious/noExplicitAny: each list has records of its own fields
+export type Item = BaseModel<any>;

@@ -1,0 +1,15 @@
+import { View } from "../../../screen/index.ts";
+import "./search-interrupted.hbs";
+
+/** Shown in place of a list that could not be loaded. */
+export class ListErrorView extends View {
+  override template = "search-interrupted";
+
+  constructor(private readonly onRetry: () => void) {
+    super();
+  }
+
+  override events() {
+    return { "click button": this.onRetry };
+  }
+}

@@ -1,0 +1,20 @@
+import type { AlertOptions } from "../../../core/page/commands.ts";
+import { AlertRegion } from "../../../core/page/regions.ts";
+import type { View } from "../../../screen/index.ts";
+
+/** Shows alerts above the criteria. They close automatically, except errors that block the search. */
+export class SearchAlertRegion extends AlertRegion {
+  constructor(selector: string) {
+    // Does not scroll. The command "KIV:search:notify" scrolls to the alert, even if it was already visible.
+    super(selector, () => {});
+  }
+
+  protected override onShow(view: View): void {
+    super.onShow(view);
+    view.on("search:alert:close", () => this.closeAlert());
+  }
+
+  protected override closesAutomatically(alert?: AlertOptions): boolean {
+    return alert?.type !== "danger";
+  }
+}

@@ -1,0 +1,251 @@
+import { expect, test, vi } from "vitest";
+import type { Kiv } from "../../core/kiv.ts";
+import { SearchObject } from "../../records/search-object.ts";
+import { history } from "../../screen/index.ts";
+import { encodeQuery } from "../../utilities/query.ts";
+import { search } from "./start-search.ts";
+import { createSearchKiv } from "./testing.ts";
+
+const criteria = (KIV: Kiv) => KIV.searchObject?.toJSON() ?? {};
+
+function openRoute(route: string, ...page: Parameters<typeof createSearchKiv>) {
+  const openedPage = createSearchKiv(...page);
+  openedPage.KIV.start();
+  window.location.hash = route;
+  history.start(window.location.pathname);
+  history.stop();
+  return openedPage;
+}
+
+test.each([
+  ["search", "activity", {}],
+  ["search/area", "area", {}],
+  ["search/mistyped", "activity", {}],
+  [
+    `search/resource/query/${encodeQuery("resourceid=3&resourceName=100%25+O'Neil&foo=1")}`,
+    "resource",
+    { resourceName: "100% O'Neil" },
+  ],
+  ["search/mistyped/query/activityid=4", "activity", { activityid: "4" }],
+  ["search/query/activityid=4&areaTitle=50%25", "activity", { activityid: "4", areaTitle: "50%" }],
+  [`search/query/activityid%3D4/forceQuery/${encodeQuery("areaid=2")}`, "activity", { activityid: "4", areaid: "2" }],
+  [`search_area/query/${encodeQuery("areaid=2")}`, "area", { areaid: "2" }],
+])("opens the search for the route %s", (route, entity, expected) => {
+  const { KIV } = openRoute(route, { areas: {}, resources: {} });
+  expect(KIV.SearchApp.entity).toBe(entity);
+  expect(criteria(KIV)).toMatchObject({ activityid: "", ...expected });
+  expect(criteria(KIV)).not.toHaveProperty("foo");
+  expect(document.querySelector("#typology_activity_widget-region")).not.toBeNull();
+});
+
+test.each([
+  ["resource", { areas: {} }],
+  ["area", { resources: {} }],
+])("a search cannot start with the criterion %s if the clinic has turned it off", (entity, settings) => {
+  expect(openRoute(`search/${entity}`, settings).KIV.SearchApp.entity).toBe("activity");
+});
+
+test.each([
+  ["#second_search_resource", "search_resource", "search", "resource/"],
+  ["#second_search_prescriptions", "prescriptions", "prescriptions", ""],
+])("the tab %s keeps the patient, but no other criteria", (tab, second, page, before) => {
+  const changePage = vi.fn();
+  const query = encodeQuery("activityid=4&areaid=2&userid=6");
+  const { KIV } = createSearchKiv({ resources: {} }, { changePage });
+  KIV.config.getSecondSearchPage = () => second;
+  KIV.start();
+  window.location.hash = `search/activity/query/${query}`;
+  history.start(window.location.pathname);
+  history.stop();
+  document.querySelector<HTMLElement>(tab)?.click();
+  expect(changePage).toHaveBeenCalledWith(page, `${before}query/${encodeQuery("userid=6")}`);
+});
+
+test.each<[string, (KIV: Kiv) => void]>([
+  ["another page is opened", (KIV) => KIV.startSubApp()],
+  ["another address is opened", () => window.dispatchEvent(new Event("pagehide"))],
+])("shows hidden criteria again when %s", (_, leave) => {
+  const { KIV, store } = openRoute("search", { areas: {} });
+  KIV.forceSearchEntitiesVisibility("areas", 0);
+  leave(KIV);
+  expect(store.has("areasForcedVisibility")).toBe(false);
+});
+
+test("keeps preselected criteria until their widgets are created", () => {
+  const { KIV } = openRoute(`search/area/preselectionQuery/${encodeQuery("areaid=2&foo=1")}`);
+  expect(KIV.preselectionObject?.get("areaid")).toBe("2");
+  expect(KIV.searchObject?.get("areaid")).toEqual([]);
+});
+
+test.each([
+  ["nothing", "&", {}, "4"],
+  ["another insurance in the route", "insuranceid=9", {}, "9"],
+  ["an insurance that the patient took back", "insuranceid=", {}, ""],
+  ["an insurance of the page's address", "&", { insuranceid: "7" }, "7"],
+  ["another patient", "userid=6", {}, ""],
+])("the last booked insurance, if the search contains %s", (_what, query, querystring, expected) => {
+  const { KIV } = createSearchKiv(
+    { insurances: {}, preSelectLastBookedInsurance: 1 },
+    { isLoggedIn: () => true, getLoggedUserDataField: () => 4, querystring },
+  );
+  KIV.searchObject = new SearchObject();
+  search(KIV, query);
+  expect(String(KIV.searchObject.get("insuranceid"))).toBe(expected);
+});
+
+test.each([
+  ["nothing", "start_date=04/02/2026", {}, false],
+  ["an answer", "activityid=4", {}, true],
+  ["what the page's address fixes", "activityid=4", { activityid: "4" }, false],
+])(
+  "a search that opens with %s offers to start over only if that changes something",
+  (_, query, querystring, expected) => {
+    openRoute(`search/activity/query/${encodeQuery(query)}`, {}, { querystring });
+    expect(isVisible("#change_search_link")).toBe(expected);
+  },
+);
+
+test("starts with the criteria of the URL and with the address of the search", () => {
+  const { KIV, store } = createSearchKiv({}, { querystring: { areaid: "3" } });
+  store.set({
+    anchorPage: "search",
+    searchByPrescription: { user_idnumber: "", prescription_code: "", activityid: "8" },
+  });
+  KIV.SearchApp.entity = "activity";
+  KIV.searchObject = new SearchObject();
+  search(KIV, "activityid=1&areaid=2&localization=Via+Roma+1");
+  expect(criteria(KIV)).toMatchObject({ activityid: "8", areaid: "3", localization: "Via Roma 1" });
+  expect(store.has("anchorPage")).toBe(false);
+});
+
+const multipleSettings = { kivAllowMultipleReservations: 1 };
+const isVisible = (selector: string) =>
+  Boolean(document.querySelector(selector)) && !document.querySelector(`.qv-hide ${selector}, ${selector}.qv-hide`);
+
+test("adds up to five appointments and opens their slot list", () => {
+  const changePage = vi.fn();
+  const { KIV, store } = openRoute("search", multipleSettings, { changePage });
+  const add = (activityid: string) => {
+    KIV.searchObject?.set({ activityid, activityTitle: `<b>${activityid}</b>`, areaid: "2" });
+    KIV.trigger("search:button:visibility", false);
+    document.querySelector<HTMLElement>("#newSearch")?.click();
+    KIV.trigger("search:button:visibility", true);
+  };
+  add("1");
+  expect(criteria(KIV)).toMatchObject({ activityid: "", areaid: "2" });
+  expect(document.querySelector("#multiple_search_region")?.textContent).toContain("<b>1</b>");
+  expect([isVisible("#search_availabilities_button"), isVisible("#newSearch")]).toEqual([true, false]);
+  vi.spyOn(KIV.searchRun, "isSelectingNextAppointment").mockReturnValueOnce(true);
+  KIV.trigger("search:button:visibility", true);
+  expect(isVisible("#search_availabilities_button")).toBe(false);
+  expect(isVisible("#insurance_widget-region")).toBe(false);
+  add("2");
+  expect([isVisible("#search_availabilities_button"), isVisible("#enableNewSearch")]).toEqual([true, true]);
+  document.querySelector<HTMLElement>("#enableNewSearch")?.click();
+  expect([isVisible("#search_availabilities_button"), isVisible("#typology_activity_widget-region")]).toEqual([
+    true,
+    true,
+  ]);
+  add("3");
+  add("4");
+
+  KIV.searchObject?.set({ activityid: "5" });
+  KIV.trigger("search:goToAvailabilities", KIV.searchObject);
+  expect(store.get("searchObjects")).toHaveLength(4);
+  add("5");
+  expect(changePage).toHaveBeenCalledWith("availabilities", expect.stringMatching(/^query\/.*areaid%3D2/));
+  KIV.trigger("search:button:visibility", true);
+  expect([isVisible("#search_availabilities_button"), isVisible("#newSearch")]).toEqual([true, false]);
+
+  const sixthSearch = new SearchObject({ activityid: "6" });
+  KIV.trigger("search:multiple:add", sixthSearch);
+  expect(KIV.searchObjects).toHaveLength(5);
+  document.querySelector<HTMLElement>(".removeSearch")?.click();
+  expect(KIV.searchObjects?.pluck("activityid")).toEqual(["2", "3", "4", "5"]);
+});
+
+test("keeps the added appointments in the booking draft, even while the search is open", () => {
+  const { KIV, store } = openRoute("search", multipleSettings);
+  KIV.trigger("search:multiple:add", new SearchObject({ activityid: "1", areaid: "2" }));
+  expect(store.get("searchObjects")).toMatchObject([{ activityid: "1" }]);
+  KIV.startSubApp();
+  expect(store.get("searchObjects")).toMatchObject([{ activityid: "1" }]);
+});
+
+test.each([
+  ["the way back from the free times", "search/activity/query/areaid%3D2%26insuranceid%3D7", ["7"]],
+  ["the same for a relative", "search/activity/query/areaid%3D2%26insuranceid%3D7%26userid%3D6", ["7"]],
+  ["the same with another insurance", "search/activity/query/areaid%3D2%26insuranceid%3D8", ["8"]],
+  ["a link to another service", "search/activity/query/activityid%3D301", []],
+  ["a new search", "search", []],
+])("%s restores the added appointments, or clears them", (_, route, insurances) => {
+  const opened = createSearchKiv(multipleSettings);
+  opened.store.set("searchObjects", [{ activityid: "1", areaid: "2", insuranceid: "7" }]);
+  opened.KIV.start();
+  window.location.hash = route;
+  history.start(window.location.pathname);
+  history.stop();
+  expect(opened.KIV.searchObjects?.pluck("insuranceid")).toEqual(insurances);
+  expect(opened.store.has("searchObjects")).toBe(insurances.length > 0);
+});
+
+test("a search for one appointment contains nothing of an earlier booking", () => {
+  const changePage = vi.fn();
+  const { KIV, store } = openRoute("search", multipleSettings, { changePage });
+  store.set("searchObjects", [{}, {}]);
+  KIV.trigger("search:goToAvailabilities", KIV.searchObject);
+  expect(store.has("searchObjects")).toBe(false);
+  expect(changePage.mock.calls[0]?.[0]).toBe("availabilities");
+});
+
+const MINUTE_S = 60;
+const getSeconds = () => Date.now() / 1000;
+
+test.each([
+  ["40 minutes ago", () => ({ deferredRequestedAt: getSeconds() - 40 * MINUTE_S }), undefined],
+  ["by a visitor who has left the sign-in", () => ({}), undefined],
+  ["at a kiosk", () => ({ deferredRequestedAt: getSeconds() }), "7"],
+])("a request that was made %s is shown after the sign-in, but not sent", (_, stored, kiosk) => {
+  const [ajaxRest, changePage] = [vi.fn(), vi.fn()];
+  const members = { ajaxRest, changePage, isLoggedIn: () => true, isKioskKiv: () => kiosk };
+  const { KIV, store } = createSearchKiv({}, members);
+  store.set({ deferredObject: { activityid: "12" }, ...stored() });
+  KIV.start();
+  window.location.hash = "search/activity/thanks/auto";
+  history.start(window.location.pathname);
+  history.stop();
+  expect(changePage.mock.calls).toEqual([["search", "activity/thanks", { replace: true }]]);
+  expect([ajaxRest.mock.calls.length, store.has("deferredObject")]).toEqual([0, true]);
+});
+
+test.each([
+  ["OK", { result: "OK" }, "success", false],
+  ["refused", { result: "ERROR", msg: "Too late" }, "danger", true],
+])("sends a pending request, %s, only once", async (_outcome, response, type, isKept) => {
+  const [ajaxRest, changePage] = [vi.fn(async () => response), vi.fn()];
+  const route = "search/activity/thanks/auto";
+  const { KIV, store } = createSearchKiv(
+    {},
+    { ajaxRest, changePage, getLoggedUserId: () => 1, isLoggedIn: () => true },
+  );
+  store.switchOwner("1");
+  store.set({ deferredObject: { activityid: "12" }, deferredRequestedAt: getSeconds() });
+  KIV.start();
+  const reload = async () => {
+    window.location.hash = route;
+    history.start(window.location.pathname);
+    history.stop();
+    await vi.waitFor(() => expect(changePage).toHaveBeenCalled());
+  };
+  await reload();
+  expect(changePage.mock.calls[0]?.[2]).toMatchObject({ alert: { type } });
+  expect(store.has("deferredObject")).toBe(isKept);
+  expect(ajaxRest).toHaveBeenCalledTimes(1);
+});
+
+test("sends nothing without a pending request", () => {
+  const [ajaxRest, changePage] = [vi.fn(), vi.fn()];
+  openRoute("search/activity/thanks/auto", {}, { ajaxRest, changePage });
+  expect(ajaxRest).not.toHaveBeenCalled();
+  expect(changePage.mock.calls[0]?.[0]).toBe("search");
+});

@@ -1,0 +1,131 @@
+import type { Kiv } from "../../core/kiv.ts";
+import { SearchObject } from "../../records/search-object.ts";
+import { SearchObjectList } from "../../records/search-object-list.ts";
+import { getBookingDraft } from "../../scheduling/booking-draft.ts";
+import { questions } from "../../scheduling/criteria.ts";
+import { addLastInsuranceUnlessPrescribed } from "../../scheduling/search-insurance.ts";
+import { empty, realEmpty } from "../../utilities/emptiness.ts";
+import { SearchRun } from "./engine/search-run.ts";
+import { MultipleSearchContainer } from "./layout/multiple-search.ts";
+import { SearchAvailabilitiesLayout } from "./layout/search-layout.ts";
+import { clearSearchList, updateServiceTitle } from "./multiple-booking.ts";
+import type { SearchEntity } from "./page-state.ts";
+import { createWidgetRules, type SearchWidgetSettings, type WidgetMode, type WidgetName } from "./widget-rules.ts";
+import { WIDGET_CLASSES, type WidgetClasses } from "./widgets/index.ts";
+
+const regions = {
+  Insurance: "insuranceRegion",
+  Province: "provinceRegion",
+  TypologyActivity: "typologyActivityRegion",
+  Area: "areaRegion",
+  AreaLocalization: "areaRegion",
+  Resource: "resourceRegion",
+  Date: "dateRegion",
+  Time: "timeRegion",
+} as const satisfies Record<WidgetName, keyof SearchAvailabilitiesLayout>;
+
+/** Reads the clinic's settings for the widgets of the search. */
+function getSearchWidgetSettings({ config }: Kiv, entity: SearchEntity, nearBy: boolean): SearchWidgetSettings {
+  const getWidgetMode = (type: string): WidgetMode => {
+    if (!config.isSearchWidgetEnabled(type)) return "off";
+    return config.isSearchWidgetCompulsory(type) ? "compulsory" : "optional";
+  };
+  return {
+    entity,
+    hasNearbySearch: nearBy,
+    province: config.isProvinceWidgetEnabled(),
+    insurances: getWidgetMode("insurances"),
+    areas: getWidgetMode("areas"),
+    resources: getWidgetMode("resources"),
+    dates: config.isSearchWidgetEnabled("dates"),
+    times: config.isSearchWidgetEnabled("times"),
+  };
+}
+
+function createWidgets(
+  KIV: Kiv,
+  layout: SearchAvailabilitiesLayout,
+  entity: SearchEntity,
+  widgetClasses: WidgetClasses,
+): void {
+  const canSearchNearby =
+    !KIV.isAdminLoggedIn() || !empty(KIV.getLoggedUser()?.get("is_operator_use_localization_research"));
+  const startsWithNearby = entity === "activity" && canSearchNearby && KIV.config.isActivateLocalizationResearch();
+  for (const rules of createWidgetRules(getSearchWidgetSettings(KIV, entity, canSearchNearby))) {
+    const { name } = rules;
+    const WidgetClass = widgetClasses[name];
+    if (!WidgetClass) continue;
+    const is_off = (name === "Area" && startsWithNearby) || (name === "AreaLocalization" && !startsWithNearby);
+    const switch_enabled = entity === "activity" && canSearchNearby;
+    const region = layout[regions[name]];
+    KIV.widgets[name] = new WidgetClass(KIV, { question: rules, region, is_off, switch_enabled }).initialize();
+  }
+}
+
+const toText = (value: unknown) => (realEmpty(value) ? "" : String(value));
+
+/**
+ * Fields that the URL sets for all appointments of a booking. They may have changed since the first appointment was
+ * added.
+ */
+const SHARED_URL_FIELDS: readonly string[] = [...questions.patient, ...questions.insurance];
+
+/** True if the URL continues the current booking of several appointments. False for a link or a new search. */
+function isContinuingBooking(searchList: SearchObjectList, criteria: Record<string, unknown>): boolean {
+  const commonFields = Object.entries(searchList.getQuerystringParams()).filter(
+    ([name]) => !/^init_|date$|title$/i.test(name) && !SHARED_URL_FIELDS.includes(name),
+  );
+  return !empty(criteria) && commonFields.every(([name, value]) => toText(value) === toText(criteria[name]));
+}
+
+/** Restores the appointments that the user has added to this booking, unless a new search was started. */
+function restoreSearchList(KIV: Kiv, criteria: Record<string, unknown>): void {
+  const searchList = new SearchObjectList();
+  searchList.load(getBookingDraft(KIV, "several") ?? []);
+  if (searchList.length === 0 || !isContinuingBooking(searchList, criteria)) {
+    clearSearchList(KIV);
+    return;
+  }
+  KIV.searchObjects = searchList;
+  const criteriaWithInsurance: Record<string, unknown> = addLastInsuranceUnlessPrescribed(KIV, criteria);
+  const sharedFields = Object.fromEntries(SHARED_URL_FIELDS.map((name) => [name, toText(criteriaWithInsurance[name])]));
+  for (const search of searchList) {
+    search.set(sharedFields);
+    void updateServiceTitle(KIV, search);
+  }
+}
+
+/** Creates the page for a search that starts with the given entity. */
+export function initWidgetFlow(
+  KIV: Kiv,
+  entity: SearchEntity,
+  widgetClasses: WidgetClasses = WIDGET_CLASSES,
+  criteria: Record<string, unknown> = {},
+): void {
+  KIV.widgets = {};
+  KIV.insuranceDeferredSelected = null;
+  KIV.searchRun = new SearchRun(KIV);
+  KIV.searchObject = new SearchObject();
+  restoreSearchList(KIV, criteria);
+
+  const layout = new SearchAvailabilitiesLayout(KIV);
+  KIV.searchAppLayout = layout;
+  // Stops the search when another page replaces this one, because `resetWidgetsFlow` may be called later.
+  layout.on("destroy", () => KIV.searchRun.stop());
+  KIV.mainRegion.show(layout, "never ages");
+  if (KIV.config.isAllowMultipleReservationsEnabled()) {
+    layout.multipleSearchRegion.show(new MultipleSearchContainer(KIV));
+  }
+  createWidgets(KIV, layout, entity, widgetClasses);
+}
+
+export function resetWidgetsFlow(KIV: Kiv, clearsPreselection = false): void {
+  KIV.searchAppLayout?.destroy();
+  KIV.searchAppLayout = null;
+  for (const widget of Object.values(KIV.widgets)) widget.destroy();
+  KIV.searchObject = null;
+  KIV.searchObjects = null;
+  KIV.widgets = {};
+  KIV.insuranceDeferredSelected = null;
+  if (clearsPreselection) KIV.preselectionObject = null;
+}

@@ -1,0 +1,122 @@
+import { expect, test } from "vitest";
+import {
+  createWidgetRules,
+  getIgnoredFilters,
+  isWidgetActive,
+  type SearchWidgetSettings,
+  WIDGET_NAMES,
+  type WidgetName,
+  type WidgetRules,
+  type WidgetStates,
+} from "./widget-rules.ts";
+
+const createSettings = (more: Partial<SearchWidgetSettings> = {}): SearchWidgetSettings => ({
+  entity: "activity",
+  insurances: "optional",
+  province: false,
+  areas: "optional",
+  hasNearbySearch: false,
+  resources: "optional",
+  dates: true,
+  times: true,
+  ...more,
+});
+
+const getActiveWidgets = (allRules: WidgetRules[], answers: WidgetStates) =>
+  allRules.filter((rules) => isWidgetActive(allRules, rules, answers)).map(({ name }) => name);
+
+/**
+ * Creates the states of the widgets from marks: `+` selected by the user, `~` selected by the app, `=` set by the URL.
+ */
+function createWidgetStates(allRules: WidgetRules[], marks: string): WidgetStates {
+  const marksByWidget = new Map(marks.split(" ").map((mark) => [mark.slice(1), mark[0]]));
+  return Object.fromEntries(
+    allRules.map(({ name }) => [
+      name,
+      {
+        hasValue: marksByWidget.has(name),
+        isPrefilled: marksByWidget.get(name) === "~",
+        isForced: marksByWidget.get(name) === "=",
+      },
+    ]),
+  );
+}
+
+test.each<[string, Partial<SearchWidgetSettings>, string, string]>([
+  ["by service", {}, "", "Insurance TypologyActivity"],
+  ["by service", {}, "+TypologyActivity", "Insurance TypologyActivity Area Resource Date Time"],
+  ["with an insurance first", { insurances: "compulsory" }, "", "Insurance"],
+  [
+    "with an insurance first, after a link with a service",
+    { insurances: "compulsory" },
+    "+TypologyActivity",
+    "Insurance",
+  ],
+  ["by province", { province: true }, "", "Insurance Province"],
+  ["by province", { province: true }, "+Province", "Insurance Province TypologyActivity"],
+  ["by province, without places", { province: true, areas: "off" }, "+Province", "Insurance Province TypologyActivity"],
+  ["by place", { entity: "area" }, "", "Insurance Area"],
+  ["by place in a province", { entity: "area", province: true }, "+Province", "Insurance Province Area"],
+  ["by doctor", { entity: "resource", province: true }, "", "Insurance Resource"],
+  ["by doctor", { entity: "resource" }, "+Resource", "Insurance Resource TypologyActivity"],
+  [
+    "whose hours are the doctor's",
+    { resources: "compulsory" },
+    "+TypologyActivity",
+    "Insurance TypologyActivity Area Resource Date",
+  ],
+])("a search %s shows, after %j %j: %s", (_, settings, given, expected) => {
+  const allRules = createWidgetRules(createSettings(settings));
+  expect(getActiveWidgets(allRules, createWidgetStates(allRules, given)).join(" ")).toBe(expected);
+});
+
+const modes = ["off", "optional", "compulsory"] as const;
+const booleans = [true, false];
+const allSettings = (["activity", "area", "resource"] as const).flatMap((entity) =>
+  modes.flatMap((insurances) =>
+    modes.flatMap((areas) =>
+      modes.flatMap((resources) =>
+        booleans.flatMap((province) =>
+          booleans.map((nearBy) =>
+            createSettings({ entity, insurances, areas, resources, province, hasNearbySearch: nearBy }),
+          ),
+        ),
+      ),
+    ),
+  ),
+);
+
+test("no selection hides the widget that led to it, or leaves the user without a next step, with any settings", () => {
+  for (const one of allSettings) {
+    const allRules = createWidgetRules(one);
+    // Tests a service that hides all other widgets, and one that hides none.
+    for (const settles of [WIDGET_NAMES, []]) {
+      const answers: WidgetStates = createWidgetStates(allRules, "");
+      const activeNames: WidgetName[] = [];
+      for (const { name } of allRules) {
+        if (!getActiveWidgets(allRules, answers).includes(name)) continue;
+        answers[name] = { hasValue: true, hiddenWidgets: name === "TypologyActivity" ? settles : [] };
+        activeNames.push(name);
+        expect(getActiveWidgets(allRules, answers), JSON.stringify(one)).toEqual(expect.arrayContaining(activeNames));
+      }
+      expect(activeNames, JSON.stringify(one)).toContain("TypologyActivity");
+      if (settles.length === 0) expect(activeNames).toEqual(allRules.map(({ name }) => name));
+    }
+  }
+});
+
+test.each<[string, Partial<SearchWidgetSettings>, WidgetName, string, string]>([
+  ["what was chosen after it", {}, "TypologyActivity", "+TypologyActivity +Resource", "TypologyActivity Area Resource"],
+  ["nothing as long as a link's wish waits", {}, "TypologyActivity", "+Resource", "TypologyActivity"],
+  ["nothing chosen in either order", {}, "Area", "+TypologyActivity +Resource", "Area"],
+  ["what the page has filled in beside it", {}, "Area", "+TypologyActivity ~Resource", "Area Resource"],
+  ["nothing that is fixed", {}, "TypologyActivity", "+TypologyActivity =Area", "TypologyActivity Resource"],
+  ["the service", { entity: "resource" }, "Resource", "+Resource +TypologyActivity", "Resource TypologyActivity Area"],
+  ["all but itself", {}, "Insurance", "+TypologyActivity", "Insurance TypologyActivity Area Resource"],
+  ["the service", { province: true }, "Province", "+Province", "Province TypologyActivity Area Resource"],
+  ["not the province", { province: true }, "Area", "+Province +TypologyActivity +Area", "Area"],
+])("a list ignores %s %j: %s with %j", (_, settings, name, given, expected) => {
+  const allRules = createWidgetRules(createSettings({ times: false, ...settings }));
+  const rules = allRules.find((one) => one.name === name) as WidgetRules;
+  expect(getIgnoredFilters(allRules, rules, createWidgetStates(allRules, given)).join(" ")).toBe(expected);
+});

@@ -1,0 +1,24 @@
+import { expect, test } from "vitest";
+import { fakeKiv } from "../../../core/testing.ts";
+import { shouldCheckSlots } from "./slot-check.ts";
+
+const createWidget = (fields: Record<string, unknown> = {}) => ({
+  collection: { selected: { get: (name: string) => fields[name] } },
+});
+const notices = { insurance: [{ description: "We call you back." }] };
+const requestOnlyFields = { isHidden: "1", showDescription: "1", description: "We call you back." };
+
+test.each([
+  ["a service that can be booked", {}, {}, {}, true],
+  ["a clinic that looks for none", { checkAvailabilityType: "2" }, {}, {}, false],
+  ["an insurance that takes requests only", {}, { app_request_enable: "1", notices }, {}, false],
+  ["a service that takes requests only", {}, {}, requestOnlyFields, false],
+])("checks free slots before staff select a location, or not, for %s", (_, settings, insurance, service, expected) => {
+  const KIV = fakeKiv({
+    isAdminLoggedIn: () => true,
+    querystring: {},
+    config: { getInstanceConfig: (name: string) => Reflect.get(settings, name) },
+    widgets: { Insurance: createWidget(insurance), TypologyActivity: createWidget(service) },
+  });
+  expect(shouldCheckSlots(KIV)).toBe(expected);
+});

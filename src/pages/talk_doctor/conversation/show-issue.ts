@@ -1,0 +1,69 @@
+import type { Kiv } from "../../../core/kiv.ts";
+import { getResponseItems, type Id } from "../../../core/platform-data.ts";
+import { showPageLoading } from "../../../shell/page-loading.ts";
+import { createPageRefresh } from "../../../shell/page-refresh.ts";
+import { t } from "../../../translations/translator.ts";
+import { createMessageDraft } from "../message-draft.ts";
+import { type Conversation, fetchConversation, fetchIssues, silentRequestContext } from "../requests.ts";
+import { Issue } from "./issue-view.ts";
+
+function showConversation(KIV: Kiv, issue: Conversation, selection?: [number, number]): void {
+  const writerId = KIV.getLoggedUserId();
+  const messageDraft = createMessageDraft(KIV, issue.id);
+  const draft = {
+    read: () => messageDraft.load()?.text ?? "",
+    keep: (text: string) => messageDraft.keep(writerId, text ? { text } : undefined),
+  };
+  const text = draft.read();
+  // If the draft is the same text as the latest own message, the message has arrived although its response was lost.
+  // The draft is then deleted.
+  const latestOwnNote = issue.notes.filter(({ senderid }) => String(senderid) === String(writerId)).at(-1);
+  if (latestOwnNote?.text.trim() === text.trim()) draft.keep("");
+  const view = new Issue(KIV, issue, draft);
+  const fetchNewNotes = async () => {
+    // No refresh while a message is being sent, because the page already shows what happens to that message.
+    const settledCount = view.getSettledNoteCount();
+    const response =
+      settledCount === undefined ? undefined : await fetchConversation(KIV, issue.id, silentRequestContext);
+    return view.getSettledNoteCount() === settledCount && response?.result === "OK" && response.return
+      ? { ...issue, ...response.return }
+      : undefined;
+  };
+  const showNewNotes = (newIssue: Conversation) => {
+    if (view.addNewNotes(newIssue)) return;
+    const restoreScrollPosition = view.createScrollRestorer();
+    showConversation(KIV, newIssue, view.getSelection());
+    restoreScrollPosition();
+  };
+  KIV.mainRegion.show(
+    view,
+    createPageRefresh(KIV, view, issue, fetchNewNotes, showNewNotes, view.hasDraftChanged),
+    true,
+  );
+  if (selection) view.restoreSelection(selection);
+}
+
+/**
+ * Fetches the conversation's subject, and the patient's name if a doctor is signed in. Only the list of conversations
+ * has them.
+ */
+async function fetchTopic(KIV: Kiv, issueid: Id): Promise<Pick<Conversation, "subject" | "patient">> {
+  const response = await fetchIssues(KIV);
+  const issue = getResponseItems(response?.return).find(({ id }) => String(id) === String(issueid));
+  return { subject: issue?.subject, patient: KIV.isResourceLoggedIn() ? issue?.user_name : undefined };
+}
+
+/** Shows a conversation. If it cannot be fetched, redirects to the list and shows the reason there. */
+export async function showIssue(KIV: Kiv, issueid: Id): Promise<void> {
+  const isStillLoading = showPageLoading(KIV);
+  if (!issueid) {
+    KIV.trigger("talk_doctor:show");
+    return;
+  }
+  // Removes the error message of an earlier attempt.
+  KIV.execute("KIV:clearAlert");
+  const [response, topic] = await Promise.all([fetchConversation(KIV, issueid), fetchTopic(KIV, issueid)]);
+  if (!isStillLoading() || !response) return;
+  if (response.result === "OK" && response.return) showConversation(KIV, { ...response.return, ...topic });
+  else KIV.changePage("talk_doctor", null, { alert: { type: "danger", msg: response.msg && t(response.msg) } });
+}

@@ -1,0 +1,196 @@
+import type { Kiv } from "../../core/kiv.ts";
+import { notifyFailure, submitChange } from "../../core/page/change-tracker.ts";
+import type { RequestContext } from "../../core/page/request-context.ts";
+import type { Id, ResponseEnvelope } from "../../core/platform-data.ts";
+import { history } from "../../screen/index.ts";
+import { restoreListPosition } from "../../shell/list-position.ts";
+import { showPageLoadError, showPageLoading } from "../../shell/page-loading.ts";
+import { createPageRefresh } from "../../shell/page-refresh.ts";
+import { closedIssueChange, hashText, newQuestionChange } from "./changes.ts";
+import {
+  type DoctorContact,
+  isIssueOpen,
+  type LoadResult,
+  loadDoctorContacts,
+  loadIssuesOfDoctor,
+} from "./doctor-contacts.ts";
+import type { TalkDoctorApp } from "./index.ts";
+import { createMessageDraft } from "./message-draft.ts";
+import { closeIssue, type NewQuestion, silentRequestContext, startIssue, type TalkIssue } from "./requests.ts";
+import { TalkDoctor } from "./views/contacts-view.ts";
+import { IssuesForResource } from "./views/issues-view.ts";
+import { StartTalk } from "./views/question-form-view.ts";
+
+export interface Doctor {
+  resourceid: Id;
+  resourceName: string;
+}
+
+/**
+ * Shows the error text, also if there was no response. `exception` is removed, because `showPageLoadError` would
+ * otherwise assume that this error was shown already.
+ */
+const showLoadError = (KIV: Kiv, refusal?: ResponseEnvelope) =>
+  refusal && showPageLoadError(KIV, { ...refusal, exception: "" });
+
+const getLoadedValue = <Value>(result: LoadResult<Value>): Value | undefined =>
+  "value" in result ? result.value : undefined;
+
+export async function showContacts(KIV: Kiv, app: TalkDoctorApp): Promise<void> {
+  const isStillLoading = showPageLoading(KIV);
+  const result = await loadDoctorContacts(KIV);
+  if (!isStillLoading()) return;
+  if (!("value" in result)) {
+    showLoadError(KIV, result.refusal);
+    return;
+  }
+  renderContacts(KIV, app, result.value);
+}
+
+function renderContacts(KIV: Kiv, app: TalkDoctorApp, contacts: DoctorContact[]): void {
+  const view = new TalkDoctor(KIV, app.title, contacts);
+  app.resources = contacts;
+  const fetchContacts = async () => getLoadedValue(await loadDoctorContacts(KIV, silentRequestContext));
+  const showNewContacts = (newContacts: DoctorContact[]) => renderContacts(KIV, app, newContacts);
+  KIV.mainRegion.show(view, createPageRefresh(KIV, view, contacts, fetchContacts, showNewContacts), true);
+}
+
+const getIssueIds = (contacts: readonly DoctorContact[]): string[] =>
+  contacts.flatMap(({ issues }) => issues.map(({ id }) => String(id)));
+
+export type QuestionDraft = Record<"resourceid" | "resourceName" | "subject" | "note", string>;
+
+/**
+ * Opens the form with the saved draft of a question. Without a draft it redirects to the list, because the URL does not
+ * say which doctor the question is for.
+ */
+export async function continueQuestionDraft(KIV: Kiv, app: TalkDoctorApp): Promise<void> {
+  const draft = app.question.load();
+  if (!draft) {
+    KIV.changePage("talk_doctor");
+    return;
+  }
+  const isStillLoading = showPageLoading(KIV);
+  const result = await loadDoctorContacts(KIV);
+  if (!isStillLoading()) return;
+  if ("value" in result) {
+    app.resources = result.value;
+    startTalk(KIV, app, draft);
+  } else {
+    showLoadError(KIV, result.refusal);
+  }
+}
+
+export function startTalk(KIV: Kiv, app: TalkDoctorApp, doctor: Doctor): void {
+  const writerId = KIV.getLoggedUserId();
+  const resourceid = String(doctor.resourceid);
+  const savedDraft = app.question.load();
+  const view = new StartTalk(KIV, doctor, savedDraft?.resourceid === resourceid ? savedDraft : undefined);
+  const createQuestionDraft = ({ subject, note }: Pick<NewQuestion, "subject" | "note">) => ({
+    resourceid,
+    resourceName: doctor.resourceName,
+    subject,
+    note,
+  });
+  view.on("typed", (formValues: Pick<NewQuestion, "subject" | "note">) => {
+    app.question.keep(writerId, formValues.subject || formValues.note ? createQuestionDraft(formValues) : undefined);
+  });
+  const knownIssueIds = getIssueIds(app.resources ?? []);
+  let isSending = false;
+  view.on("send:issue", async (question: NewQuestion) => {
+    KIV.execute("KIV:clearAlert");
+    KIV.TM.blockLoading();
+    isSending = true;
+    const subjectHash = hashText(question.subject);
+    await submitChange(KIV, newQuestionChange, {
+      subject: `question:${resourceid}:${subjectHash}:${hashText(question.note)}`,
+      subjectName: doctor.resourceName,
+      data: { resourceid, subject: subjectHash, known: knownIssueIds },
+      send: async (requestContext, previousRecord) =>
+        previousRecord ? { result: "OK" } : startIssue(KIV, question, requestContext),
+      // Deletes the draft, but only if it is still this question. The patient may have started another one meanwhile.
+      onOutcomeKnown: ({ state }) => state === "made" && app.question.deleteSent(createQuestionDraft(question)),
+      show({ state }, alert, requestContext) {
+        requestContext.notify(alert);
+        if (state === "made" && !app.question.load()) history.runWithRedirects(() => KIV.trigger("talk_doctor:show"));
+      },
+    });
+    isSending = false;
+    if (!view.isDestroyed) KIV.TM.unblockLoading();
+  });
+  KIV.mainRegion.show(view, "never ages");
+  // If the form was opened again while its question was being sent, it still shows the question. Once the question has
+  // arrived, an empty form replaces it.
+  view.listenTo(KIV, "data:changed", async (data) => {
+    const wasSentFromEarlierForm = () => !isSending && !view.isDestroyed && !app.question.load();
+    const result =
+      data === "messages" && wasSentFromEarlierForm() ? await loadDoctorContacts(KIV, silentRequestContext) : undefined;
+    if (!result || !("value" in result) || !wasSentFromEarlierForm()) return;
+    app.resources = result.value;
+    startTalk(KIV, app, doctor);
+  });
+}
+
+type DoctorIssues = DoctorContact | { issues: TalkIssue[] };
+
+async function loadDoctorIssues(
+  KIV: Kiv,
+  app: TalkDoctorApp,
+  resourceid: Id,
+  isStillLoading: () => boolean,
+  requestContext?: RequestContext,
+) {
+  if (KIV.isResourceLoggedIn()) {
+    const result = await loadIssuesOfDoctor(KIV, resourceid, requestContext);
+    return "value" in result ? { value: { issues: result.value } } : result;
+  }
+  const result = app.resources?.length ? { value: app.resources } : await loadDoctorContacts(KIV, requestContext);
+  if (!("value" in result)) return result;
+  // If the user has left the page, the list is not stored, because somebody else may have signed in meanwhile.
+  if (isStillLoading()) app.resources = result.value;
+  return { value: result.value.find(({ machid }) => String(machid) === String(resourceid)) };
+}
+
+const markIssueAsClosed = (record: DoctorIssues, id: Id): DoctorIssues => {
+  const issues = record.issues.map((issue) => (String(issue.id) === String(id) ? { ...issue, status: 0 } : issue));
+  return { ...record, issues, status: issues.some(isIssueOpen) };
+};
+
+export async function showIssuesForResource(KIV: Kiv, app: TalkDoctorApp, resourceid: Id): Promise<void> {
+  const isStillLoading = showPageLoading(KIV);
+  const result = await loadDoctorIssues(KIV, app, resourceid, isStillLoading);
+  if (!isStillLoading()) return;
+  if (!("value" in result)) showLoadError(KIV, result.refusal);
+  else if (result.value) {
+    renderIssues(KIV, app, resourceid, result.value);
+    restoreListPosition(KIV);
+  } else KIV.changePage("talk_doctor");
+}
+
+function renderIssues(KIV: Kiv, app: TalkDoctorApp, resourceid: Id, record: DoctorIssues): void {
+  const view = new IssuesForResource(KIV, record);
+  const isStillShown = () => !view.isDestroyed;
+  view.on("delete:issue", async (id: Id) => {
+    KIV.execute("KIV:clearAlert");
+    KIV.TM.blockLoading();
+    await submitChange(KIV, closedIssueChange, {
+      subject: `conversation:${id}`,
+      subjectName: record.issues.find((issue) => String(issue.id) === String(id))?.subject ?? "",
+      data: { resourceid, id },
+      send: (requestContext) => closeIssue(KIV, id, resourceid, requestContext),
+      show: notifyFailure,
+      onOutcomeKnown({ state }) {
+        if (state !== "made") return;
+        createMessageDraft(KIV, id).keep(undefined, undefined);
+        if (isStillShown()) renderIssues(KIV, app, resourceid, markIssueAsClosed(record, id));
+      },
+    });
+    if (KIV.mainRegion.currentView instanceof IssuesForResource) KIV.TM.unblockLoading();
+  });
+  const fetchIssuesAgain = async () => {
+    app.resources = null;
+    return getLoadedValue(await loadDoctorIssues(KIV, app, resourceid, isStillShown, silentRequestContext));
+  };
+  const showNewIssues = (newRecord: DoctorIssues) => renderIssues(KIV, app, resourceid, newRecord);
+  KIV.mainRegion.show(view, createPageRefresh(KIV, view, record, fetchIssuesAgain, showNewIssues), true);
+}

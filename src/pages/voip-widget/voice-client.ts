@@ -1,0 +1,62 @@
+import type { Kiv } from "../../core/kiv.ts";
+import { ALWAYS_SETTLE_OPTIONS } from "../../core/requests/requests.ts";
+import { type ExternalScript, loadConfiguredScript } from "../../services/provider-script.ts";
+
+/** Types of the call provider's script, as far as the app uses it. */
+export interface VoiceCall {
+  status: string;
+  hangUp(): void;
+  /** Rejects or cancels a call that was not answered yet. */
+  reject(): void;
+}
+
+export interface VoiceConversation {
+  /** The user who calls. */
+  self: { setMuted(muted: boolean): void };
+}
+
+export interface VoiceSession {
+  /**
+   * Asks the provider's server to start a call. Rejects if that fails, or if the browser does not permit the
+   * microphone.
+   */
+  requestCall(request: string): Promise<void>;
+  onJoined(listener: (conversation: VoiceConversation, call: VoiceCall) => void): void;
+  onStatus(listener: (call: VoiceCall) => void): void;
+}
+
+interface VoiceClient {
+  logIn(token: string): Promise<VoiceSession>;
+}
+
+declare global {
+  interface Window {
+    KivVoiceClient?: new () => VoiceClient;
+  }
+}
+
+declare module "../../core/config/instance-settings.ts" {
+  interface InstanceSettings {
+    voiceCallScript: ExternalScript;
+  }
+}
+
+/** Creates a new client for a call and logs it in. Loads the provider's script first, if necessary. */
+export async function createVoiceSession(KIV: Kiv, token: string): Promise<VoiceSession> {
+  if (!window.KivVoiceClient) {
+    await KIV.retryLoad(() => loadConfiguredScript(KIV, KIV.config.getInstanceConfig("voiceCallScript")));
+  }
+  if (!window.KivVoiceClient) throw new Error("The provider's script holds no client");
+  return new window.KivVoiceClient().logIn(token);
+}
+
+/** Fetches the token that permits this user to call through the provider. */
+export async function requestCallToken(KIV: Kiv): Promise<string> {
+  const response = await KIV.ajaxRest<string>({
+    searchPath: "voice/_jwt",
+    ajax: { options: { method: "POST" } },
+    ...ALWAYS_SETTLE_OPTIONS,
+  });
+  if (response.result !== "OK" || !response.return) throw new Error(response.msg);
+  return response.return;
+}

@@ -1,0 +1,140 @@
+import { constants } from "../core/constants.ts";
+import { formatAppointmentTime } from "../core/formats/human-dates.ts";
+import type { Kiv } from "../core/kiv.ts";
+import type { ChangeCheck, ChangeKind } from "../core/page/change-tracker.ts";
+import type { AlertOptions } from "../core/page/commands.ts";
+import type { Id } from "../core/platform-data.ts";
+import { t } from "../translations/translator.ts";
+import { empty } from "../utilities/emptiness.ts";
+import { pickKeys } from "../utilities/record-keys.ts";
+import { escapeMarkup } from "../utilities/text.ts";
+import { handleCancelledAppointment } from "./after-cancellation.ts";
+import type { ReservationFields } from "./reservation-fields.ts";
+import { fetchLatestReservation } from "./reservation-requests.ts";
+import { isReservationCancelled, isReservationUserConfirmed } from "./reservation-status.ts";
+
+/** Changes of an appointment, for the change tracker. */
+
+export interface AppointmentReference {
+  resid: Id;
+}
+
+export async function checkAppointmentChange(
+  KIV: Kiv,
+  { resid }: AppointmentReference,
+  isMade: (now: ReservationFields) => boolean,
+): Promise<ChangeCheck<ReservationFields> | undefined> {
+  const response = await fetchLatestReservation(KIV, resid);
+  const reservation = response?.result === "OK" ? response.return : undefined;
+  return reservation && { isMade: isMade(reservation), currentRecord: { ...reservation, resid } };
+}
+
+const APPOINTMENT_NAME_FIELDS = [
+  "activityid",
+  "idnumber",
+  "memberid",
+  "portal_memberid",
+  "typologyTitle",
+  "activityTitle",
+] as const;
+const ANALYTICS_FIELDS = ["insurance_title", "insuranceTitle", "areaTitle", "resourceName"] as const;
+/** `offerText` explains that an offer for an earlier appointment stays valid. */
+type CancellationData = AppointmentReference & ReservationFields & { offerText?: string };
+
+export const createCancellationData = (reservation: ReservationFields, offerText = ""): CancellationData => ({
+  ...pickKeys(reservation, [...APPOINTMENT_NAME_FIELDS, ...ANALYTICS_FIELDS]),
+  resid: reservation.resid ?? "",
+  offerText,
+});
+
+export const cancellationChange: ChangeKind<CancellationData, ReservationFields> = {
+  name: "cancellationChange",
+  invalidates: "appointments",
+  check: (KIV, appointment) => checkAppointmentChange(KIV, appointment, isReservationCancelled),
+  getAlert(KIV, { offerText = "" }, { state, response }) {
+    if (state !== "made") return {};
+    const defaultMsg = t(KIV.isAdminLoggedIn() ? "Kiv Resource Cancel Success" : "Kiv Cancellation Arrived");
+    return { msg: `${response?.msg || defaultMsg} ${offerText}`.trim(), ignoreTimeout: offerText !== "" };
+  },
+  onMade: handleCancelledAppointment,
+};
+
+export const confirmationChange: ChangeKind<AppointmentReference, ReservationFields> = {
+  name: "confirmationChange",
+  invalidates: "appointments",
+  check: (KIV, appointment) => checkAppointmentChange(KIV, appointment, isReservationUserConfirmed),
+};
+
+/**
+ * The patient accepts an earlier appointment, which replaces the later one. The platform then deletes
+ * `replaceable_resid`. A refused offer replaces nothing.
+ */
+export const replacementChange: ChangeKind<AppointmentReference, ReservationFields> = {
+  name: "replacementChange",
+  invalidates: "appointments",
+  check: (KIV, appointment) =>
+    checkAppointmentChange(
+      KIV,
+      appointment,
+      (reservation) => empty(reservation.replaceable_resid) && !isReservationCancelled(reservation),
+    ),
+};
+
+type AppointmentStartFields = Pick<ReservationFields, "start_date" | "startTime">;
+
+/**
+ * Returns the text that the patient keeps the later appointment. Shown after the patient has refused an earlier one.
+ */
+export const getKeptLaterAppointmentText = (
+  KIV: Kiv,
+  { start_date, startTime }: AppointmentStartFields = {},
+): string =>
+  start_date ? t("Wait Swap Stays", [formatAppointmentTime(KIV, start_date, startTime)]) : t("Wait Swap Later Stays");
+
+/** The patient refuses an offered earlier appointment. `later` is the appointment that stays valid. */
+export const offerRefusalChange: ChangeKind<
+  AppointmentReference & { later?: AppointmentStartFields | undefined },
+  ReservationFields
+> = {
+  name: "offerRefusalChange",
+  invalidates: "appointments",
+  check: (KIV, appointment) => checkAppointmentChange(KIV, appointment, isReservationCancelled),
+  // Replaces the platform's message, which would say that the patient's appointment was cancelled.
+  getAlert: (KIV, { later }, { state }) =>
+    state === "made" ? { msg: `${t("Wait Swap Refused")} ${getKeptLaterAppointmentText(KIV, later)}` } : {},
+};
+
+/** The doctor saves whether the appointment took place or the patient was missing. */
+export const attendanceChange: ChangeKind<
+  AppointmentReference & Pick<ReservationFields, "is_pending">,
+  ReservationFields
+> = {
+  name: "attendanceChange",
+  invalidates: "appointments",
+  check: (KIV, appointment) =>
+    checkAppointmentChange(KIV, appointment, ({ is_pending }) => String(is_pending) === String(appointment.is_pending)),
+  getAlert: (_, { is_pending }, { state }) =>
+    state === "made"
+      ? { msg: t(is_pending === constants.RES_NO_SHOW ? "Kiv Visit Missed Stored" : "Kiv Visit Held Stored") }
+      : {},
+};
+
+/** These alerts stay until the user closes them, because no page of the app lists requests. */
+export const clinicRequestAlerts = {
+  made: (): AlertOptions => ({ type: "success", msg: t("Deferred Email Success"), ignoreTimeout: true }),
+  unknown: (): AlertOptions => ({ type: "warning", msg: t("Deferred Request Unanswered"), ignoreTimeout: true }),
+};
+
+/**
+ * A request to the clinic. The app cannot check whether it has arrived. For staff, the alert contains the patient's
+ * name.
+ */
+export const clinicRequestChange: ChangeKind<{ patient?: string | undefined; requests?: object[] }> = {
+  name: "clinicRequestChange",
+  check: async () => ({}),
+  getAlert(_KIV, { patient }, { state }) {
+    if (state !== "made" && state !== "unknown") return {};
+    const alert = clinicRequestAlerts[state]();
+    return patient ? { ...alert, msg: `${escapeMarkup(patient)}: ${alert.msg}` } : alert;
+  },
+};

@@ -1,0 +1,72 @@
+import type { Flag, Id, NumericValue } from "../core/platform-data.ts";
+import { empty } from "../utilities/emptiness.ts";
+import { orderArrayByProperty } from "../utilities/lists.ts";
+import { toWholeNumberOrZero } from "../utilities/numbers.ts";
+
+/** Which data of a patient's card an insurer requires. */
+interface CardRules {
+  /** Exact length of the card number. 0: any length. */
+  card_auth_digit_number?: NumericValue | null;
+  /** Photos of the card. 0: none, 2: required, otherwise optional. */
+  card_auth_image_upload?: NumericValue | null;
+}
+
+/** An insurer that requires the card. */
+export interface CardAuthInsurer extends CardRules {
+  insuranceid: Id;
+  insurance_title: string;
+}
+
+/** A patient's insurance card. */
+export interface PolicySubscription extends CardRules {
+  policy_subscriptionid: Id;
+  userid?: Id | null;
+  insuranceid: Id;
+  insurance_title: string;
+  holder: string;
+  number: string;
+  expiration?: string;
+  is_expired?: Flag;
+  front_img_filename?: string;
+  rear_img_filename?: string;
+  /** Data URLs of photos that were taken in this form. */
+  front_img_content?: string | null;
+  rear_img_content?: string | null;
+}
+
+/** Returns null if any length is allowed. */
+export const getRequiredLength = (digits: unknown): number | null => toWholeNumberOrZero(digits) || null;
+
+export const hasWrongLength = ({ card_auth_digit_number, number }: PolicySubscription): boolean => {
+  const length = toWholeNumberOrZero(card_auth_digit_number);
+  return length > 0 && String(number ?? "").length !== length;
+};
+
+/**
+ * Whether the photo field is disabled or required. When updating a stored card, photos are required, because nothing
+ * else can be changed.
+ */
+export const getPhotoFieldState = (rule: unknown, isUpdating: boolean) => ({
+  disabled: empty(rule),
+  required: toWholeNumberOrZero(rule) === 2 || (!empty(rule) && isUpdating),
+});
+
+export const hasStoredPhotos = (policy: PolicySubscription): boolean =>
+  !empty(policy.front_img_filename) && !empty(policy.rear_img_filename);
+const hasTakenPhotos = (policy: PolicySubscription): boolean =>
+  !empty(policy.front_img_content) && !empty(policy.rear_img_content);
+
+export const getTakenPhotos = (policy: PolicySubscription): string[] =>
+  hasTakenPhotos(policy) ? [String(policy.front_img_content), String(policy.rear_img_content)] : [];
+
+/** Whether photos can still be added to the card. */
+export const canAddPhotos = (policy: PolicySubscription): boolean =>
+  !empty(policy.card_auth_image_upload) && !hasStoredPhotos(policy) && !hasTakenPhotos(policy);
+
+/** Whether the insurer accepts the card only with photos, and they are missing. */
+export const mustAddPhotos = (policy: PolicySubscription): boolean =>
+  toWholeNumberOrZero(policy.card_auth_image_upload) !== 1 && canAddPhotos(policy);
+
+/** Sorts cards by insurer. Cards of the same insurer keep their order. */
+export const sortByInsurer = (policies: readonly PolicySubscription[]): PolicySubscription[] =>
+  [...policies].sort(orderArrayByProperty("insurance_title"));

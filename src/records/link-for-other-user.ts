@@ -1,0 +1,25 @@
+import type { Kiv } from "../core/kiv.ts";
+import { hasReturnRoute, saveReturnRoute } from "../core/navigation/return-route.ts";
+import type { Id } from "../core/platform-data.ts";
+import { User } from "./user.ts";
+
+/** Whether this is the signed-in user or one of the user's family members. */
+export const isUserOrFamilyMember = (KIV: Kiv, userid: Id | null | undefined): boolean =>
+  Object.hasOwn(User.getReservationUsersByPatient(KIV), String(userid));
+
+/**
+ * Opens the link again if the user signs out here and then signs in as the user whom the link contains. Call this when
+ * the app says that a link may be for another account. For any other user the link is ignored.
+ */
+export function reopenLinkForItsUser(KIV: Kiv, route = KIV.getCurrentRoute() ?? ""): void {
+  const [page = ""] = route.split("/");
+  const [, userid] = /\/user(?:id)?\/([^/]+)/.exec(route) ?? [];
+  // The link belongs to the signed-in user, and was refused for another reason. It would only be refused again.
+  if (isUserOrFamilyMember(KIV, userid)) return;
+  const setReturnRoute = () => {
+    if (isUserOrFamilyMember(KIV, userid) && !hasReturnRoute(KIV)) saveReturnRoute(KIV, { page, route });
+  };
+  const waitForNextSignIn = () => void KIV.vent.once("session:set", setReturnRoute);
+  KIV.vent.once("session:ending", waitForNextSignIn);
+  KIV.once("subapp:stop", () => KIV.vent.off("session:ending", waitForNextSignIn));
+}

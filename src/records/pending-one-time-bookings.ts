@@ -1,0 +1,33 @@
+import type { Kiv } from "../core/kiv.ts";
+import { createNextPageAlert } from "../core/page/commands.ts";
+import { declareTranslationKeys } from "../translations/translator.ts";
+import { getPaymentDeadline } from "./payment-deadline.ts";
+import type { ReservationFields } from "./reservation-fields.ts";
+import { getReservationCondition, isPaymentCompulsory, isReservationToApprove } from "./reservation-status.ts";
+
+const TEXT_KEYS = declareTranslationKeys({
+  unpaid: "Kiv Visit End Unpaid",
+  unpaidWithDeadline: "Kiv Visit End Unpaid Deadline",
+  toApprove: "Kiv Visit End To Approve",
+} as const);
+
+/**
+ * Saves what a one-time user still has to do for an appointment. One-time users have no list of appointments, so the
+ * app shows this when their session ends: payments first, then appointments that the clinic has to confirm.
+ */
+export function savePendingOneTimeBooking(KIV: Kiv, reservation: ReservationFields): void {
+  // Saves nothing at a kiosk, because the next person might read it.
+  if (!KIV.isOneTimeUser() || KIV.isKioskKiv()) return;
+  const resid = String(reservation.resid);
+  const otherAppointments = (KIV.localStorage.get("pendingOneTimeBookings") ?? []).filter(
+    (appointment) => appointment.resid !== resid,
+  );
+  const isPaymentDue = isPaymentCompulsory(reservation) && getReservationCondition(reservation) === "PAYMENT_PENDING";
+  const deadline = isPaymentDue ? getPaymentDeadline(KIV, reservation) : undefined;
+  if (deadline)
+    otherAppointments.unshift({ resid, alert: createNextPageAlert(TEXT_KEYS.unpaidWithDeadline, [deadline]) });
+  else if (isPaymentDue) otherAppointments.unshift({ resid, alert: createNextPageAlert(TEXT_KEYS.unpaid) });
+  else if (isReservationToApprove(reservation))
+    otherAppointments.push({ resid, alert: createNextPageAlert(TEXT_KEYS.toApprove) });
+  KIV.localStorage.set("pendingOneTimeBookings", otherAppointments);
+}

@@ -1,0 +1,84 @@
+import type { Kiv } from "../core/kiv.ts";
+import type { Id } from "../core/platform-data.ts";
+import { empty } from "../utilities/emptiness.ts";
+import { normalizeCode } from "../utilities/text.ts";
+import {
+  getPrescriptionSearch,
+  getSavedPrescription,
+  getUserIdentityDocument,
+  hasIdNumber,
+  isPrescribedServiceBooked,
+  type PrescribedActivity,
+  type PrescriptionSearch,
+  saveFoundPrescription,
+  savePrescriptionSearch,
+} from "./prescription-search.ts";
+
+interface SearchedService {
+  activityid?: unknown;
+  reservationid?: unknown;
+  prescription_code?: unknown;
+}
+
+/**
+ * Returns the prescription's fields for a search for slots. Returns an empty object if the prescription does not cover
+ * the service, if the search uses another prescription, or if an appointment is being rescheduled.
+ */
+export function getPrescriptionCriteria(
+  KIV: Kiv,
+  { activityid, reservationid, prescription_code: code }: SearchedService,
+): Partial<PrescriptionSearch> {
+  const search = getPrescriptionSearch(KIV);
+  const coveredServices: SearchedService[] = search?.activities?.filter(
+    (activity) => !isPrescribedServiceBooked(activity),
+  ) ?? [{ ...search }];
+  const isOtherService =
+    !empty(activityid) && !coveredServices.some((service) => String(service.activityid) === String(activityid));
+  const isOtherPrescription = !empty(code) && normalizeCode(code) !== normalizeCode(search?.prescription_code);
+  if (!search || isOtherService || isOtherPrescription || !empty(reservationid)) return {};
+  const names = ["prescription_code", "prescription_priority", "providerSessionId"] as const;
+  return Object.fromEntries(names.filter((name) => !empty(search[name])).map((name) => [name, search[name]]));
+}
+
+interface Patient {
+  userid?: Id | null | undefined;
+  idnumber?: string | null | undefined;
+}
+
+/** Whether the prescription can belong to this patient. Also true if the patient's identity number is unknown. */
+function canBelongToPatient(KIV: Kiv, { user_idnumber }: PrescriptionSearch, { userid, idnumber }: Patient): boolean {
+  // Clinics with their own priorities do not ask for the identity number.
+  if (!user_idnumber) return true;
+  const isUsersNumber = hasIdNumber(getUserIdentityDocument(KIV), user_idnumber);
+  const isForUser = String(userid) === String(KIV.getLoggedUserId());
+  if (isForUser) return isUsersNumber !== false;
+  return (idnumber ? hasIdNumber({ idnumber }, user_idnumber) : undefined) ?? !isUsersNumber;
+}
+
+/**
+ * Saves that prescribed services were booked or cancelled. The next search then asks again for the service. After a
+ * cancellation, the session with the prescription service also starts again.
+ */
+export function updatePrescribedServices(
+  KIV: Kiv,
+  activityids: readonly (Id | null | undefined)[],
+  patient: Patient,
+  booked: 0 | 1,
+): void {
+  const search = getSavedPrescription(KIV);
+  if (!search || !canBelongToPatient(KIV, search, patient)) return;
+  const ids = activityids.map(String);
+  const isChangedService = ({ activityid }: PrescribedActivity) => ids.includes(String(activityid));
+  const { activityid, providerSessionId, ...otherValues } = search;
+  // Ignores bookings of services that are not on the prescription.
+  if (booked && !search.activities?.some(isChangedService)) return;
+  const activities = search.activities?.map((activity) =>
+    isChangedService(activity) ? { ...activity, booked } : activity,
+  );
+  const save = getPrescriptionSearch(KIV) ? savePrescriptionSearch : saveFoundPrescription;
+  save(KIV, {
+    ...otherValues,
+    ...(booked && providerSessionId && { providerSessionId }),
+    ...(activities && { activities }),
+  });
+}

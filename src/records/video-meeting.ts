@@ -1,0 +1,55 @@
+import { formatAppointmentTime } from "../core/formats/human-dates.ts";
+import type { Kiv } from "../core/kiv.ts";
+import { createRequestContext, invalidateData } from "../core/page/request-context.ts";
+import { openUrlWhenReady } from "../services/open-url-when-ready.ts";
+import { t } from "../translations/translator.ts";
+import { sleep } from "../utilities/promises.ts";
+import { isReturnUrl } from "../utilities/url-checks.ts";
+import { getAppointmentNameWithTime } from "./appointment-name.ts";
+import type { ReservationFields } from "./reservation-fields.ts";
+import { fetchLatestReservation } from "./reservation-requests.ts";
+import { isReservationCancelled } from "./reservation-status.ts";
+
+/** Keeps the check short, because the other person is waiting in front of the camera. */
+const MEETING_CHECK_TIMEOUT_MS = 4000;
+
+/** Returns why the meeting does not take place, or undefined if it does, even at another time of the same day. */
+function getMeetingRefusal(
+  KIV: Kiv,
+  shownAppointment: ReservationFields,
+  currentAppointment: ReservationFields,
+): string | undefined {
+  if (isReservationCancelled(currentAppointment)) return t("Kiv Cancelled Meanwhile");
+  if (!currentAppointment.start_date || currentAppointment.start_date === shownAppointment.start_date) return undefined;
+  const movedText = t(KIV.isAdminLoggedIn() ? "Kiv Admin Move Arrived" : "Kiv Move Arrived");
+  return `${movedText} ${formatAppointmentTime(KIV, currentAppointment.start_date, currentAppointment.startTime)}`;
+}
+
+/**
+ * Opens the video meeting, unless the appointment was cancelled or moved to another day since the page was loaded. Also
+ * opens it if this cannot be checked. Returns whether the appointment takes place.
+ */
+export async function openVideoMeeting(
+  KIV: Kiv,
+  shownAppointment: ReservationFields,
+  urlField: "meeting_join_url" | "meeting_start_url",
+  openOnPhone?: (url: string) => void,
+): Promise<boolean> {
+  const requestContext = createRequestContext(KIV, { subjectName: getAppointmentNameWithTime(KIV, shownAppointment) });
+  let refusal: string | undefined;
+  const findMeetingUrl = async () => {
+    const response = await Promise.race([
+      fetchLatestReservation(KIV, shownAppointment.resid ?? ""),
+      sleep(MEETING_CHECK_TIMEOUT_MS),
+    ]);
+    const currentAppointment = (response?.result === "OK" && response.return) || shownAppointment;
+    refusal = getMeetingRefusal(KIV, shownAppointment, currentAppointment);
+    const meetingUrl = currentAppointment[urlField] || shownAppointment[urlField];
+    return !refusal && isReturnUrl(meetingUrl) ? meetingUrl : undefined;
+  };
+  await openUrlWhenReady(KIV, findMeetingUrl, openOnPhone);
+  if (!refusal) return true;
+  invalidateData(KIV, "appointments");
+  requestContext.notify({ type: "warning", msg: refusal });
+  return false;
+}

@@ -1,0 +1,100 @@
+import { expect, test } from "vitest";
+import type { PageChangeOptions } from "../core/navigation/page-change.ts";
+import { getPrescriptionSearch, savePrescriptionSearch } from "../records/prescription-search.ts";
+import { getBookingDraft, startBooking, updateBookingDraft, updateDraftCriteria } from "./booking-draft.ts";
+import { createSlotKiv } from "./testing.ts";
+
+const time = { id: "9", responses: [], areaStates: {}, lang: "en" };
+
+test("saves a late choice for its user after the session has expired, but not for the next user", () => {
+  const { KIV } = createSlotKiv();
+  KIV.localStorage.switchOwner("", true);
+  updateBookingDraft(KIV, { time }, "5");
+  expect([getBookingDraft(KIV, "time"), getBookingDraft(KIV, "time", "5")]).toEqual([undefined, time]);
+  KIV.localStorage.switchOwner("6");
+  updateBookingDraft(KIV, { time }, "5");
+  expect([getBookingDraft(KIV, "time"), getBookingDraft(KIV, "time", "5")]).toEqual([undefined, undefined]);
+});
+
+test("starts a booking with the given criteria, without those of the previous booking", () => {
+  const { KIV, visits } = createSlotKiv();
+  updateDraftCriteria(KIV, { type: "give", question: "doctor", fields: { resourceid: "1" } });
+  updateBookingDraft(KIV, { request: { activityid: "4" }, time });
+  startBooking(KIV, { resourceid: "7", areaid: ["3"] }, { entity: "resource" });
+  startBooking(KIV, { activityid: "12" }, { startPage: "times" });
+  expect(visits.map(([page, route]) => [page, decodeURIComponent(String(route))])).toEqual([
+    ["search", "search/resource/query/resourceid=7&areaid{PERCENT}5B{PERCENT}5D=3"],
+    ["availabilities", "availabilities/query/activityid=12"],
+  ]);
+  expect([getBookingDraft(KIV, "answers"), getBookingDraft(KIV, "request"), getBookingDraft(KIV, "time")]).toEqual([
+    undefined,
+    undefined,
+    time,
+  ]);
+});
+
+const createKivOpenedByLink = (link: Record<string, string>, members = {}) => {
+  const { KIV } = createSlotKiv({}, { querystring: { ...link }, isKioskKiv: () => false, ...members });
+  window.history.replaceState(null, "", `?${new URLSearchParams(link)}`);
+  return KIV;
+};
+
+test.each<[string, object, string[]]>([
+  ["a doctor", { resourceid: "7" }, ["areaid", "insuranceid"]],
+  ["a place", { areaid: ["3"] }, ["insuranceid"]],
+  ["an appointment that is moved", { reservationid: "9" }, []],
+  ["nothing but a patient", { userid: "5" }, ["activityid", "areaid", "insuranceid", "resourceid"]],
+])(
+  "starting a booking with %s removes other criteria of the link that opened the app",
+  (_title1, criteria, remainingNames) => {
+    const link = { activityid: "1", areaid: "2", insuranceid: "3", resourceid: "4" };
+    const KIV = createKivOpenedByLink(link);
+    startBooking(KIV, criteria);
+    expect(Object.keys(KIV.querystring)).toEqual(remainingNames);
+    expect([...new URLSearchParams(window.location.search).keys()]).toEqual(remainingNames);
+  },
+);
+
+test("staff keep the patient of the link, and its location unless they choose another one", () => {
+  const KIV = createKivOpenedByLink({ userid: "5", areaid: "2", activityid: "1" }, { isAdminLoggedIn: () => true });
+  startBooking(KIV, { userid: "5", areaid: "3" }, { isSuggestion: true });
+  expect(KIV.querystring).toEqual({ userid: "5", areaid: "2", activityid: "1" });
+  startBooking(KIV, { userid: "5", areaid: "3" });
+  expect(KIV.querystring).toEqual({ userid: "5" });
+});
+
+test.each([
+  ["the same service", { activityid: "3" }, "3"],
+  ["another service", { activityid: "9" }, null],
+])("keeps a patient's prescription only for the same service: %s", (_, criteria, expectedActivityid) => {
+  const { KIV } = createSlotKiv({}, { isKioskKiv: () => false });
+  savePrescriptionSearch(KIV, { user_idnumber: "A", prescription_code: "RX", activityid: "3" });
+  startBooking(KIV, criteria);
+  expect(getPrescriptionSearch(KIV)?.activityid).toBe(expectedActivityid);
+});
+
+test.each([
+  ["changes nothing before its page opens, in whatever call", {}, undefined],
+  ["keeps the prescription that it is for", { isPrescribed: true }, "3"],
+])("a booking by staff for a patient %s", async (_, startOptions, expectedActivityid) => {
+  const { KIV, visits } = createSlotKiv({}, { isAdminLoggedIn: () => true, isKioskKiv: () => false });
+  savePrescriptionSearch(KIV, { user_idnumber: "A", prescription_code: "RX", activityid: "3" });
+  updateBookingDraft(KIV, { request: { activityid: "4" } });
+  const phoneCallChanges: string[] = [];
+  KIV.prepareBooking =
+    ({ patient }) =>
+    () =>
+      void phoneCallChanges.push(`the call of ${patient}`);
+  startBooking(KIV, { activityid: "3", userid: "8" }, startOptions);
+  expect([getPrescriptionSearch(KIV)?.activityid, getBookingDraft(KIV, "request"), phoneCallChanges]).toEqual([
+    "3",
+    { activityid: "4" },
+    [],
+  ]);
+  (visits[0]?.[2] as PageChangeOptions | undefined)?.beforeOpen?.();
+  expect([getPrescriptionSearch(KIV)?.activityid, getBookingDraft(KIV, "request"), phoneCallChanges]).toEqual([
+    expectedActivityid,
+    undefined,
+    ["the call of 8"],
+  ]);
+});

@@ -1,0 +1,274 @@
+import { usesNewerPage } from "../core/config/newer-pages.ts";
+import type { Kiv } from "../core/kiv.ts";
+import { valuesUntilNextBooking, type WindowValues } from "../core/memory/stored-values.ts";
+import { endLinkParameters } from "../core/navigation/page-url.ts";
+import type { AlertOptions } from "../core/page/commands.ts";
+import type { Id } from "../core/platform-data.ts";
+import {
+  endPrescribedServiceSearch,
+  getSavedPrescription,
+  saveFoundPrescription,
+} from "../records/prescription-search.ts";
+import type { DeferredRequest } from "../services/deferred-requests.ts";
+import type { UnfinishedWork } from "../shell/confirm-draft-loss.ts";
+import { empty, realEmpty } from "../utilities/emptiness.ts";
+import { encodeFormData, encodeQuery } from "../utilities/query.ts";
+import { omitKeys } from "../utilities/record-keys.ts";
+import {
+  type CriteriaFields,
+  type CriterionEvent,
+  type DraftCriteria,
+  draftCriteriaReducer,
+  type Question,
+  questions,
+  replacePrefilledCriteria,
+} from "./criteria.ts";
+import type { DeferredRequestDraft } from "./deferred/request-draft.ts";
+import type { Availability, SlotResponse, Solution } from "./slot.ts";
+import type { BookingData, BookingMode } from "./store/booking-state.ts";
+import type { AreaSearchState } from "./store/state.ts";
+
+/**
+ * A chosen slot or solution with the response that contained it, because a later search may begin in another week or
+ * use another insurance.
+ */
+export interface ChosenSlot {
+  id: Id;
+  responses: SlotResponse[];
+  areaStates: Record<string, AreaSearchState>;
+  /** The language of the titles in these responses. */
+  lang: string;
+  /**
+   * The session in which the slot was chosen. The platform may keep the slot locked for that session after the session
+   * has ended.
+   */
+  sessionid?: string | undefined;
+  /** When the slot was chosen: milliseconds of this device's clock. */
+  chosenAt?: number;
+  /** The user has chosen the insurance with which the slot was found. False if the platform has assumed one. */
+  isInsuranceChosen?: boolean;
+  /**
+   * The app has prefilled the patient's own insurance, so the price may differ from the price that was shown before.
+   */
+  isInsurancePrefilled?: boolean;
+  /** The platform's number for how the user found this slot in the comparison of two insurances. */
+  comparisonFlow?: 0 | 1 | 2 | undefined;
+}
+
+/** The values of the booking form, restored when the user returns to it. */
+export interface SavedBookingForm {
+  /** Id of the slot or the solution. */
+  id: Id | null;
+  bookingData: BookingData;
+  bookingMode: BookingMode | null;
+  /** The coupon code that was in use. Its discount is checked again, because other slots may not allow it. */
+  coupon?: string | undefined;
+  /** Ids of the upload fields that have a file. */
+  files: (string | undefined)[];
+  /** The services to be booked. Another slot of the same services has the same form fields. */
+  activityids: string[];
+  insuranceid: Id | undefined;
+  /** Set if the user has written something, so that a sign-out asks about it. */
+  work?: UnfinishedWork | undefined;
+  locations: Partial<Pick<Availability, "areaid" | "member_name">>[];
+}
+
+/**
+ * An appointment that is not booked yet: the parts that do not fit into the URL. The URL contains the criteria, and
+ * takes precedence over the criteria in this draft.
+ */
+export interface BookingDraft {
+  answers: DraftCriteria;
+  time: ChosenSlot;
+  /** The chosen slot, shown during a detour through the sign-in, the registration or the profile. */
+  selected: Availability | Solution;
+  selectedFor: CriteriaFields;
+  /** The search criteria of each appointment, if several appointments are booked together. */
+  several: object[];
+  /**
+   * The deferred request (the clinic is asked to arrange an appointment), and the route that opens after it was sent.
+   */
+  request: DeferredRequest;
+  requestRoute: string;
+  /** Ids of the services that the clinic has already received, if only a part of a deferred request has arrived. */
+  asked: string[];
+  /** The values of the booking form and of the request form. */
+  form: SavedBookingForm;
+  requestForm: DeferredRequestDraft<unknown>;
+}
+
+const STORAGE_KEYS = {
+  answers: "draftCriteria",
+  time: "visitTime",
+  selected: "last_availability_selected",
+  selectedFor: "last_availability_searchObject",
+  several: "searchObjects",
+  request: "deferredObject",
+  requestRoute: "deferredAutoRequestRoute",
+  asked: "deferredRequestFields",
+  form: "summaryBookingData",
+  requestForm: "deferredFormValues",
+} as const satisfies { [Part in keyof BookingDraft]: keyof WindowValues };
+
+/** `ownerId` is the user whose draft it is. Pass it if that user's session may have ended since. */
+export const getBookingDraft = <Part extends keyof BookingDraft>(
+  KIV: Kiv,
+  part: Part,
+  ownerId?: Id,
+): BookingDraft[Part] | undefined =>
+  KIV.localStorage.of(ownerId)?.get(STORAGE_KEYS[part]) as BookingDraft[Part] | undefined;
+
+/** Saves the given parts. A part that is undefined is deleted. */
+export function updateBookingDraft(
+  KIV: Kiv,
+  change: { [Part in keyof BookingDraft]?: BookingDraft[Part] | undefined },
+  ownerId?: Id,
+): void {
+  const storedValues = Object.entries(change).map(([part, value]) => [STORAGE_KEYS[part as keyof BookingDraft], value]);
+  KIV.localStorage.of(ownerId)?.set(Object.fromEntries(storedValues));
+}
+
+/** Applies events to the draft's criteria, saves the criteria and returns them. */
+export function updateDraftCriteria(KIV: Kiv, ...events: CriterionEvent[]): DraftCriteria {
+  const criteria = events.reduce(draftCriteriaReducer, getBookingDraft(KIV, "answers") ?? {});
+  updateBookingDraft(KIV, { answers: criteria });
+  return criteria;
+}
+
+/** Whether the URL that opened the app contains an insurance. False as soon as its criteria have been applied. */
+let hasUnappliedLinkInsurance = /insuranceid[=%]\w/.test(window.location.hash);
+
+/**
+ * Saves the criteria of a route in the draft, and returns them with the patient who was chosen since. If staff opened
+ * the app for one patient, that patient is always used, because a route from before the sign-in may contain a patient
+ * number of the clinic's own system.
+ */
+export function applyRouteCriteria<Fields extends object>(KIV: Kiv, criteria: Fields): Fields & CriteriaFields {
+  const { patient } = updateDraftCriteria(KIV, {
+    type: "follow",
+    criteria,
+    isInsuranceFromLink: hasUnappliedLinkInsurance,
+  });
+  hasUnappliedLinkInsurance = false;
+  if (KIV.isAdminLoggedIn() && KIV.querystring.userid) return { ...criteria, userid: KIV.querystring.userid };
+  if (!KIV.isLoggedIn()) return criteria;
+  const criteriaWithoutPatient = omitKeys(criteria as Record<string, unknown>, questions.patient) as Fields;
+  return { ...criteriaWithoutPatient, ...patient?.fields };
+}
+
+/** Like `applyRouteCriteria`, for a new search: replaces prefilled criteria by what the user had chosen. */
+export function applyRouteCriteriaWithoutPrefilled<Fields extends object>(
+  KIV: Kiv,
+  criteria: Fields,
+): Fields & CriteriaFields {
+  const appliedCriteria = applyRouteCriteria(KIV, criteria);
+  return replacePrefilledCriteria(getBookingDraft(KIV, "answers") ?? {}, appliedCriteria);
+}
+
+/**
+ * Whether an appointment is for the account holder. Data about the account holder's earlier appointments must not be
+ * used for family members, nor for the patients of staff.
+ */
+export const isForAccountHolder = (KIV: Kiv, userid: unknown): boolean =>
+  !KIV.isAdminLoggedIn() && (realEmpty(userid) || String(userid) === String(KIV.getLoggedUserId()));
+
+/** Call this after the appointment was booked. */
+export const deleteBookingDraft = (KIV: Kiv): void => void KIV.localStorage.unset(...Object.values(STORAGE_KEYS));
+
+/** Adds the patient to the route of another search page. All other criteria are chosen again there. */
+export function addPatientToRoute(route: string, criteria: CriteriaFields): string {
+  const patientNames = questions.patient.filter((name) => !realEmpty(criteria[name]));
+  if (patientNames.length === 0) return route;
+  const patientCriteria = Object.fromEntries(patientNames.map((name) => [name, criteria[name]]));
+  return `${route ? `${route}/` : ""}query/${encodeQuery(encodeFormData(patientCriteria))}`;
+}
+
+export interface BookingStartOptions {
+  /** "times" opens the list of slots at once, if the criteria suffice. "search" asks for missing criteria first. */
+  startPage?: "search" | "times";
+  /** The first step of the search, if the clinic has several kinds of search. */
+  entity?: "activity" | "area" | "resource";
+  /** The page to which the search's back button leads. */
+  anchor?: { page: string; route?: string };
+  alert?: AlertOptions;
+  /**
+   * The app suggests these criteria, and the user has not chosen them. So the criteria of the link that opened the app
+   * stay in force.
+   */
+  isSuggestion?: boolean;
+  /** The service is on a prescription that was just entered for this patient. */
+  isPrescribed?: boolean;
+}
+
+/**
+ * Removes criteria of the link that opened the app when the user chooses other ones. Otherwise the link's doctor would
+ * be booked instead of the chosen one, or an appointment would be moved to the link's service. The link's location
+ * stays when another doctor is chosen, because it may stand for a clinic's branch. The patient of the link stays for
+ * staff, because the clinic's system opens the app for one patient only.
+ */
+export function discardLinkCriteria(KIV: Kiv, criteria: CriteriaFields): void {
+  // A prescription search ends too, unless it is for the same service.
+  endPrescribedServiceSearch(KIV, criteria.activityid);
+  // Deletes the criteria of the previous booking, because its choice of another patient would replace the patient of
+  // the new route.
+  updateBookingDraft(KIV, { answers: undefined });
+  removeReplacedLinkCriteria(KIV, criteria);
+}
+
+function removeReplacedLinkCriteria(KIV: Kiv, criteria: CriteriaFields): void {
+  const isMoving = !realEmpty(criteria.reservationid);
+  const replacedQuestions = (Object.keys(questions) as Question[])
+    .filter((question) => question !== "patient" || !KIV.isAdminLoggedIn())
+    .filter((question) => isMoving || questions[question].some((name) => !realEmpty(criteria[name])));
+  if (replacedQuestions.some((question) => question === "place" || question === "doctor"))
+    replacedQuestions.push("service");
+  if (replacedQuestions.some((question) => question === "place" || question === "service"))
+    replacedQuestions.push("doctor");
+  endLinkParameters(
+    KIV,
+    replacedQuestions.flatMap((question) => [...questions[question]]),
+  );
+}
+
+const linked = Object.entries(questions).flatMap(([question, names]) => (question === "patient" ? [] : names));
+
+/** Whether the link that opened the app restricts every search. */
+export const hasLinkCriteria = ({ querystring }: { querystring: CriteriaFields }): boolean =>
+  linked.some((name) => !empty(querystring[name]));
+
+/**
+ * Removes the link's criteria. Call this if the clinic no longer offers what the link asks for, because every search
+ * would find nothing.
+ */
+export const removeAllLinkCriteria = (KIV: Kiv): void => endLinkParameters(KIV, linked);
+
+/**
+ * Opens the search or the slots for a new booking. The criteria have the names of the search: `startBooking(KIV, {
+ * resourceid, userid })`.
+ */
+export function startBooking(
+  KIV: Kiv,
+  criteria: CriteriaFields,
+  { startPage = "search", entity, isSuggestion = false, isPrescribed = false, ...options }: BookingStartOptions = {},
+): void {
+  const isForPhoneCaller = KIV.isAdminLoggedIn() && !isPrescribed && !realEmpty(criteria.userid);
+  const switchPhoneCall = KIV.prepareBooking?.({ patient: criteria.userid, isForNextCaller: isForPhoneCaller });
+  const resetPreviousBooking = () => {
+    switchPhoneCall?.();
+    if (!isSuggestion) discardLinkCriteria(KIV, criteria);
+    // The prescription stays if the clinic's system has opened the app for this patient.
+    if (isForPhoneCaller) saveFoundPrescription(KIV, getSavedPrescription(KIV));
+    // The chosen slot is not deleted, because the user may go back to it.
+    KIV.localStorage.unset(...(Object.keys(valuesUntilNextBooking) as (keyof typeof valuesUntilNextBooking)[]));
+  };
+  if (!switchPhoneCall) resetPreviousBooking();
+  const page = startPage === "search" ? "search" : "availabilities";
+  // The newer search page has only one kind of search.
+  const searchPath = entity && startPage === "search" && !usesNewerPage(KIV, "search") ? `${entity}/` : "";
+  const query = encodeQuery(encodeFormData(criteria) || "&");
+  const onOpening = switchPhoneCall && resetPreviousBooking;
+  KIV.changePage(page, `${page}/${searchPath}query/${query}`, {
+    ...options,
+    ...(onOpening && { beforeOpen: onOpening }),
+  });
+}

@@ -1,0 +1,75 @@
+import { isFree } from "../core/formats/money.ts";
+import type { Kiv } from "../core/kiv.ts";
+import type { Id } from "../core/platform-data.ts";
+import { NO_RESPONSE } from "../core/requests/requests.ts";
+import { getPaymentDeadline } from "../records/payment-deadline.ts";
+import type { ReservationFields } from "../records/reservation-fields.ts";
+import { getOnlinePrice } from "../records/reservation-price.ts";
+import { fetchLatestReservation } from "../records/reservation-requests.ts";
+import {
+  isPaymentCompulsory,
+  isPaymentOpen,
+  isReservationCancelled,
+  isReservationPaymentDisabled,
+  isReservationToApprove,
+} from "../records/reservation-status.ts";
+import { findPendingPayment, paymentKey } from "../services/pending-payments.ts";
+
+/**
+ * "begun": this device knows that the patient has paid or started to pay, but the clinic may not know yet. "closed":
+ * the signed-in user has no access to these appointments.
+ */
+export type BookingPaymentStatus = "paid" | "begun" | "unpaid" | "cancelled" | "unknown" | "closed";
+
+interface BookingPaymentResult {
+  payment: BookingPaymentStatus;
+  /** The latest time for the outstanding payment. */
+  deadline?: string;
+  /** Everything that is due in advance is paid, and the clinic still has to approve the appointment. */
+  needsClinicApproval?: boolean;
+  /** The appointments that the platform has returned. Others may be missing after a failed request. */
+  appointments: ReservationFields[];
+}
+
+/** Whether this device knows that the patient has paid, or started to pay. */
+export const hasPendingPayment = (KIV: Kiv, id: Id): boolean =>
+  findPendingPayment(KIV, paymentKey("reservation", id)) !== undefined;
+
+/**
+ * Checks whether appointments that were booked together are paid, also after the patient has left the payment page.
+ * `chosenId` is the appointment that the patient wants to pay now, although it can also be paid at the clinic.
+ */
+export async function fetchBookingPaymentStatus(
+  KIV: Kiv,
+  ids: readonly Id[],
+  chosenId?: Id | null,
+): Promise<BookingPaymentResult> {
+  const responses = await Promise.all(ids.map((id) => fetchLatestReservation(KIV, id)));
+  if (responses.some((response) => response?.result === "ERROR" && response.exception !== NO_RESPONSE)) {
+    return { payment: "closed", appointments: [] };
+  }
+  const reservations = responses.map((response) => (response?.result === "OK" ? response.return : undefined));
+  const knownReservations = reservations.flatMap((reservation) => reservation ?? []);
+  const isPaymentExpected = (id: Id, reservation: ReservationFields) =>
+    isPaymentCompulsory(reservation) || (String(id) === String(chosenId) && !isReservationPaymentDisabled(reservation));
+  const isUnpaid = (id: Id, reservation: (typeof reservations)[number]) =>
+    reservation &&
+    isPaymentExpected(id, reservation) &&
+    !isFree(getOnlinePrice(reservation)) &&
+    isPaymentOpen(reservation);
+  if (knownReservations.some(isReservationCancelled)) return { payment: "cancelled", appointments: knownReservations };
+  const unpaidIds = ids.filter((id, position) => isUnpaid(id, reservations[position]));
+  if (unpaidIds.length === 0) {
+    const needsClinicApproval = knownReservations.some(isReservationToApprove);
+    return {
+      payment: knownReservations.length === ids.length ? "paid" : "unknown",
+      needsClinicApproval,
+      appointments: knownReservations,
+    };
+  }
+  return {
+    payment: unpaidIds.every((id) => hasPendingPayment(KIV, id)) ? "begun" : "unpaid",
+    deadline: getPaymentDeadline(KIV, ...knownReservations),
+    appointments: knownReservations,
+  };
+}

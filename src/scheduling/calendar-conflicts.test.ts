@@ -1,0 +1,66 @@
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import type { CalendarEvent } from "../bridge/bridge.ts";
+import { pageGlobals } from "../core/start/globals.ts";
+import { findDeviceCalendarConflicts } from "./calendar-conflicts.ts";
+import { createSlot, createSlotKiv, found } from "./testing.ts";
+
+beforeEach(() => {
+  pageGlobals().fromMobileApp = true;
+});
+afterEach(() => {
+  delete pageGlobals().fromMobileApp;
+});
+
+const slots = [createSlot("2026-07-06 10:00"), createSlot("2026-07-06 10:30"), createSlot("2026-07-06 11:00")];
+
+/**
+ * Creates a phone whose calendar contains these events. `pressed` is the button that the user presses when the app asks
+ * for permission.
+ */
+function phone(events: CalendarEvent[], pressed = 1, { settings = {}, members = {} } = {}) {
+  const confirm = vi.fn().mockResolvedValue(pressed);
+  const findEvents = vi.fn().mockResolvedValue(events);
+  const bridge = { dialogs: { confirm }, calendar: { list: async () => [{ id: "1", name: "Home" }], findEvents } };
+  const { KIV } = createSlotKiv({ showDeviceConflictsCalendar: 1, ...settings }, { bridge, ...members });
+  const conflicts = async (responses = [found(slots)]) => {
+    const ids = await findDeviceCalendarConflicts(KIV, responses);
+    return slots.filter(({ id }) => ids.includes(id)).map(({ startTime }) => startTime);
+  };
+  return { conflicts, confirm, findEvents };
+}
+const event = (from: string, to: string): CalendarEvent => ({
+  startDate: `2026-07-06 ${from}`,
+  endDate: `2026-07-06 ${to}`,
+});
+
+it.each([
+  ["overlaps two times", event("10:15:00", "11:00:00"), ["10:00", "10:30"]],
+  ["lies within a time", event("11:10:00", "11:15:00"), ["11:00"]],
+  ["only touches", event("09:00:00", "10:00:00"), []],
+  ["lasts all day", event("00:00:00", "23:59:59"), []],
+])("marks slots that overlap with an event that %s", async (_, calendarEvent, expectedTimes) => {
+  expect(await phone([calendarEvent]).conflicts()).toEqual(expectedTimes);
+});
+
+it("asks for permission only once", async () => {
+  const busy = [event("10:00:00", "11:00:00")];
+  const [allowingPhone, refusingPhone] = [phone(busy), phone(busy, 2)];
+  for (const { conflicts, confirm } of [allowingPhone, refusingPhone]) {
+    await conflicts();
+    await conflicts();
+    expect(confirm).toHaveBeenCalledTimes(1);
+  }
+  expect(allowingPhone.findEvents).toHaveBeenCalledTimes(2);
+  expect(refusingPhone.findEvents).not.toHaveBeenCalled();
+});
+
+it.each([
+  ["several places", {}, [found(slots), found([])]],
+  ["nothing free", {}, [found([])]],
+  ["an operator", { members: { isAdminLoggedIn: () => true } }, [found(slots)]],
+  ["a clinic that does not want it", { settings: { showDeviceConflictsCalendar: 0 } }, [found(slots)]],
+])("never asks for %s", async (_, setup, responses) => {
+  const { conflicts, confirm } = phone([event("10:00:00", "11:00:00")], 1, setup);
+  expect(await conflicts(responses)).toEqual([]);
+  expect(confirm).not.toHaveBeenCalled();
+});

@@ -1,0 +1,184 @@
+import type { SearchFields } from "../records/search-object.ts";
+import { realEmpty } from "../utilities/emptiness.ts";
+import { omitKeys } from "../utilities/record-keys.ts";
+
+type CriterionName = keyof SearchFields;
+
+/** The criteria of a booking, grouped by what they are about. The names are those in the URL. */
+export const questions = {
+  patient: ["userid", "cache_group"],
+  service: [
+    "typologyid",
+    "typologyTitle",
+    "activityid",
+    "activityTitle",
+    "activity_legacyid",
+    "activity_consumerid",
+    "typology_consumerid",
+    "all_typologyids",
+    "all_activityids",
+    "bundle_activityid",
+  ],
+  insurance: ["insuranceid", "insurance_title", "insurance_tags", "insurance_legacyid", "insurance_consumerid"],
+  place: [
+    "areaid",
+    "areaTitle",
+    "area_consumerid",
+    "province",
+    "region",
+    "localization",
+    "latitude",
+    "longitude",
+    "searchByAddress",
+  ],
+  doctor: ["resourceid", "resourceName", "resource_consumerid"],
+  day: ["start_date", "init_start_date"],
+  hours: ["minTime", "maxTime"],
+} as const satisfies Record<string, readonly CriterionName[]>;
+
+export type Question = keyof typeof questions;
+export type CriteriaFields = Partial<Record<CriterionName, unknown>>;
+
+export interface DraftCriterion {
+  fields: CriteriaFields;
+  /**
+   * The page has filled in this criterion, because there was only one option. Ends as soon as there are several
+   * options.
+   */
+  isPrefilled: boolean;
+  /**
+   * What the user had chosen before the page prefilled the criterion. Restored when there are several options again.
+   */
+  own: CriteriaFields;
+  /**
+   * The insurance comes from the link that opened the app. The sender of the link may have another insurance than the
+   * patient.
+   */
+  isFromLink?: boolean;
+  /** Ids of patients who were chosen before this one. URLs in the browser's history still contain them. */
+  replacedPatientIds?: string[];
+}
+
+export type DraftCriteria = Partial<Record<Question, DraftCriterion>>;
+
+/**
+ * What can happen to a criterion, and its value afterwards:
+ *
+ * | before | event | criterion | the user's own choice |
+ * |---|---|---|---|
+ * | any | give A | A | A |
+ * | A | fillIn B | B, prefilled | A |
+ * | B, prefilled | fillIn C | C, prefilled | A |
+ * | B, prefilled | open: there are several options again | A, if still possible | A |
+ * | any | follow a URL with the same value | unchanged | unchanged |
+ * | any | follow a URL with another value, or without | value of the URL | value of the URL |
+ * | any | follow a URL for another service, or without criteria | value of the URL | value of the URL |
+ * | patient A | follow a URL for the same service without a patient | A | A |
+ * | patient A, who replaced B | follow a URL for the same service with patient B | A | A |
+ */
+export type CriterionEvent =
+  | { type: "give" | "fillIn"; question: Question; fields: CriteriaFields }
+  | { type: "open"; question: Question }
+  | { type: "follow"; criteria: CriteriaFields; isInsuranceFromLink?: boolean };
+
+const pickNonEmptyCriteria = (fields: CriteriaFields, names: readonly CriterionName[]): CriteriaFields =>
+  Object.fromEntries(names.filter((name) => !realEmpty(fields[name])).map((name) => [name, fields[name]]));
+
+/** Returns a text that is equal for equal criteria. Titles are ignored, because they may be missing or translated. */
+export const getCriteriaKey = (fields: CriteriaFields): string =>
+  Object.entries(fields)
+    .filter(([name]) => !/title|name$|^init_/i.test(name))
+    .map(([name, value]) => `${name}=${[value].flat().map(String)}`)
+    .sort()
+    .join("&");
+
+const getReplacedPatientIds = (previousCriterion: DraftCriterion | undefined, { userid }: CriteriaFields): string[] =>
+  [...(previousCriterion?.replacedPatientIds ?? []), String(previousCriterion?.fields.userid ?? "")].filter(
+    (id) => id !== "" && id !== String(userid),
+  );
+
+const isStillFromLink = (
+  previousCriterion: DraftCriterion | undefined,
+  { insuranceid }: CriteriaFields,
+  event: CriterionEvent,
+): boolean | undefined =>
+  event.type === "follow"
+    ? event.isInsuranceFromLink
+    : previousCriterion?.isFromLink && String(previousCriterion.fields.insuranceid) === String(insuranceid);
+
+const getUserChoice = (criterion: DraftCriterion | undefined): CriteriaFields => criterion?.own ?? {};
+
+function applyCriterionEvent(
+  previousCriterion: DraftCriterion | undefined,
+  names: readonly CriterionName[],
+  event: CriterionEvent,
+): DraftCriterion {
+  if (event.type === "open")
+    return { fields: getUserChoice(previousCriterion), isPrefilled: false, own: getUserChoice(previousCriterion) };
+  const fields = pickNonEmptyCriteria(event.type === "follow" ? event.criteria : event.fields, names);
+  if (event.type === "fillIn") return { fields, isPrefilled: true, own: getUserChoice(previousCriterion) };
+  if (
+    event.type === "follow" &&
+    previousCriterion &&
+    getCriteriaKey(previousCriterion.fields) === getCriteriaKey(fields)
+  )
+    return previousCriterion;
+  const criterion: DraftCriterion = { fields, isPrefilled: false, own: fields };
+  if (isStillFromLink(previousCriterion, fields, event)) criterion.isFromLink = true;
+  if (event.type === "give")
+    return event.question === "patient"
+      ? { ...criterion, replacedPatientIds: getReplacedPatientIds(previousCriterion, fields) }
+      : criterion;
+  // A patient who was just registered for this booking comes from the URL, and also replaces the previous patients.
+  const replacedPatientIds = previousCriterion?.replacedPatientIds?.filter((id) => id !== String(fields.userid));
+  return replacedPatientIds ? { ...criterion, replacedPatientIds } : criterion;
+}
+
+const getServiceKey = (fields: CriteriaFields): string =>
+  getCriteriaKey(pickNonEmptyCriteria(fields, ["activityid", "all_activityids"]));
+
+/** Like `getServiceKey`, but also recognises a service that a link names by the clinic's own number. */
+export const getServiceOrLegacyKey = (fields: CriteriaFields = {}): string =>
+  getServiceKey(fields) || getCriteriaKey(pickNonEmptyCriteria(fields, ["activity_legacyid", "activity_consumerid"]));
+
+const SEARCH_CRITERION_NAMES = [...questions.service, ...questions.insurance, ...questions.place, ...questions.doctor];
+
+/**
+ * Whether a URL starts a new search. The draft's older criteria are ignored then, because otherwise choices that are
+ * not in the URL would return.
+ */
+const isNewSearch = ({ service }: DraftCriteria, criteria: CriteriaFields): boolean =>
+  SEARCH_CRITERION_NAMES.every((name) => realEmpty(criteria[name])) ||
+  getServiceKey(criteria) !== getServiceKey(service?.fields ?? {});
+
+/** Whether a URL, for example in the browser's history, is older than the choice of the patient. */
+const isOlderThanPatientChoice = ({ patient, service }: DraftCriteria, criteria: CriteriaFields): boolean =>
+  patient !== undefined &&
+  (realEmpty(criteria.userid) || Boolean(patient.replacedPatientIds?.includes(String(criteria.userid)))) &&
+  getServiceOrLegacyKey(criteria) !== "" &&
+  getServiceOrLegacyKey(criteria) === getServiceOrLegacyKey(service?.fields);
+
+export function draftCriteriaReducer(draftCriteria: DraftCriteria, event: CriterionEvent): DraftCriteria {
+  const changedQuestions = event.type === "follow" ? (Object.keys(questions) as Question[]) : [event.question];
+  const previousCriteria = event.type === "follow" && isNewSearch(draftCriteria, event.criteria) ? {} : draftCriteria;
+  const entries = changedQuestions.map((name) => [
+    name,
+    applyCriterionEvent(previousCriteria[name], questions[name], event),
+  ]);
+  const next: DraftCriteria = { ...draftCriteria, ...Object.fromEntries(entries) };
+  const keepsPatient = event.type === "follow" && isOlderThanPatientChoice(draftCriteria, event.criteria);
+  return keepsPatient ? { ...next, patient: draftCriteria.patient } : next;
+}
+
+/** Replaces prefilled criteria by what the user had chosen. */
+export function replacePrefilledCriteria<Fields extends object>(
+  draftCriteria: DraftCriteria,
+  criteria: Fields,
+): Fields {
+  const prefilledQuestions = (Object.keys(questions) as Question[]).filter((name) => draftCriteria[name]?.isPrefilled);
+  const otherCriteria = omitKeys(
+    criteria as Record<string, unknown>,
+    prefilledQuestions.flatMap((name) => [...questions[name]]),
+  );
+  return Object.assign(otherCriteria, ...prefilledQuestions.map((name) => draftCriteria[name]?.own)) as Fields;
+}

@@ -1,0 +1,48 @@
+import type { Kiv } from "../../core/kiv.ts";
+import type { AlertOptions } from "../../core/page/commands.ts";
+import { getBookingDraft, updateBookingDraft } from "../booking-draft.ts";
+import { isDeferredRequestPatientMissing } from "./request-patient.ts";
+import { isRequestedByCurrentUser } from "./request-time.ts";
+import {
+  getDeferredRequestAlert,
+  isDeferredRequestSent,
+  leaveDeferredRequestPage,
+  notifyDeferredRequestResult,
+  sendDeferredRequestToClinic,
+  submitDeferredRequest,
+} from "./send-request.ts";
+import { getDeferredRequestPage, hasClinicForm } from "./start-request.ts";
+
+/**
+ * Sends the request that was waiting for the user to sign in. Deletes it first, so that a reload does not send it
+ * again. Shows the request instead if another person may have made it. After a refusal, the user can send it again from
+ * the search.
+ */
+export async function sendPendingDeferredRequest(KIV: Kiv, summaryRoute?: string): Promise<void> {
+  const [request, searchRoute] = [getBookingDraft(KIV, "request"), getBookingDraft(KIV, "requestRoute")];
+  const showRequest = () =>
+    KIV.changePage(...getDeferredRequestPage(searchRoute || "search", summaryRoute), { replace: true });
+  const returnToSearch = (alert?: AlertOptions) =>
+    KIV.changePage("search", searchRoute ?? null, { alert, replace: true });
+  if (request && (!isRequestedByCurrentUser(KIV) || (await isDeferredRequestPatientMissing(KIV, request))))
+    return showRequest();
+  updateBookingDraft(KIV, { request: undefined, requestRoute: undefined });
+  if (!request) return returnToSearch();
+  if (hasClinicForm(request)) {
+    if (await submitDeferredRequest(KIV, request)) return returnToSearch();
+    updateBookingDraft(KIV, { request, requestRoute: searchRoute });
+    return showRequest();
+  }
+  const ownerId = KIV.getLoggedUserId();
+  const result = await sendDeferredRequestToClinic(KIV, request);
+  if (isDeferredRequestSent(result))
+    return leaveDeferredRequestPage(KIV, getDeferredRequestAlert(result), result.requestContext, result.patientId);
+  // If the result is unknown, the request is not saved again, because it may have arrived.
+  if (result.kind !== "unanswered") {
+    updateBookingDraft(KIV, { request: result.left ?? request, requestRoute: searchRoute }, ownerId);
+  }
+  // The sign-in returns to this page.
+  if (result.kind === "told") return;
+  if (result.requestContext?.isStillOnPage()) returnToSearch(getDeferredRequestAlert(result));
+  else notifyDeferredRequestResult(KIV, result);
+}

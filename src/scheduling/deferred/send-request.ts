@@ -1,0 +1,360 @@
+import type { Kiv } from "../../core/kiv.ts";
+import { submitChange, untrackChange } from "../../core/page/change-tracker.ts";
+import type { AlertOptions } from "../../core/page/commands.ts";
+import { createPageLeftCheck } from "../../core/page/page-left-check.ts";
+import type { RequestContext as Finder } from "../../core/page/request-context.ts";
+import type { Id, ResponseEnvelope } from "../../core/platform-data.ts";
+import { NO_RESPONSE } from "../../core/requests/requests.ts";
+import { getExceptionMessage, HandledException } from "../../core/requests/response-check.ts";
+import { clinicRequestAlerts, clinicRequestChange } from "../../records/appointment-changes.ts";
+import { User } from "../../records/user.ts";
+import { addBirthday, getFullName } from "../../records/user-fields.ts";
+import { fetchUserInBackground } from "../../records/user-requests.ts";
+import { history } from "../../screen/index.ts";
+import { createDeferredForm, type DeferredRequest, makeDeferredRequest } from "../../services/deferred-requests.ts";
+import { createHiddenFormInput, handleFormRedirection } from "../../services/form-posting.ts";
+import { handleAppWideError } from "../../shell/response-errors.ts";
+import { t } from "../../translations/translator.ts";
+import { empty } from "../../utilities/emptiness.ts";
+import { encodePathSegment } from "../../utilities/path-segment.ts";
+import { pickKeys } from "../../utilities/record-keys.ts";
+import { getServiceName } from "../../utilities/service-name.ts";
+import { escapeMarkup } from "../../utilities/text.ts";
+import { getBookingDraft, updateBookingDraft } from "../booking-draft.ts";
+import { LATEST_REQUEST_SUBJECT } from "./latest-request-alert.ts";
+import { findDeferredRequestPatientId, omitOtherPatientsPrescription } from "./request-patient.ts";
+
+/**
+ * The result of a deferred request.
+ * - "unanswered": the connection was lost, so the result is unknown.
+ * - "told": the user has been notified already, for example that the session has expired.
+ *
+ * `id` is the platform's id of the request, if there is one.
+ */
+export type DeferredRequestResult = DeferredRequestStatus & {
+  /** Notifies the user who has sent the request, on any page. */
+  requestContext?: Finder;
+  /** The patient's name, if staff have sent the request. */
+  patient?: string | undefined;
+  patientId?: Id | undefined;
+  /** The service, and the family member for whom it was requested. */
+  subjectName?: string;
+};
+
+type DeferredRequestStatus =
+  | { kind: "sent"; id?: Id; otherIds?: (Id | undefined)[] }
+  | ({ kind: "unanswered" } & UnsentPart)
+  | ({ kind: "told" } & UnsentPart)
+  | ({ kind: "refused"; msg?: string } & UnsentPart);
+
+interface UnsentPart {
+  /** The part of the request that the clinic has not received, if another part has arrived. */
+  left?: DeferredRequest;
+  /** Names of the services that have arrived. */
+  arrivedServices?: string;
+}
+
+export const isDeferredRequestSent = (
+  result: DeferredRequestResult,
+): result is Extract<DeferredRequestResult, { kind: "sent" }> => result.kind === "sent";
+
+/** Counts as sent if the response is empty. */
+function getRequestStatus(KIV: Kiv, response: ResponseEnvelope | undefined): DeferredRequestStatus {
+  if (!response || response.result === "OK") return { kind: "sent", id: response?.return as Id | undefined };
+  if (response.exception === NO_RESPONSE) return { kind: "unanswered" };
+  if (handleAppWideError(KIV, response)) return { kind: "told" };
+  return { kind: "refused", msg: response.result === "EXCEPTION" ? getExceptionMessage(KIV, response) : response.msg };
+}
+
+/**
+ * Says which services have arrived and which are missing. Otherwise the user might send all of them again, and the
+ * clinic would call twice.
+ */
+function getPartlySentAlert(
+  result: Exclude<DeferredRequestResult, { kind: "sent" }>,
+  missingPart: DeferredRequest,
+): AlertOptions {
+  const services = [result.arrivedServices ?? "", formatServiceNames(missingPart)].map(escapeMarkup);
+  if (result.kind === "unanswered") {
+    return { type: "warning", msg: t("Kiv Request Partly Unanswered", services), ignoreTimeout: true };
+  }
+  const reason = (result.kind === "refused" && result.msg) || "";
+  return { type: "danger", msg: `${t("Kiv Request Partly Sent", services)} ${reason}`, ignoreTimeout: true };
+}
+
+/** Returns the message about a result, or undefined if the user has been notified already. */
+export function getDeferredRequestAlert(result: DeferredRequestResult): AlertOptions | undefined {
+  const alert = getStatusAlert(result);
+  // On another page, the notification adds the name of the request by itself.
+  const needsSubjectName =
+    result.kind === "sent" && !result.patient && result.subjectName && result.requestContext?.isStillOnPage();
+  if (alert && needsSubjectName) return { ...alert, msg: `${escapeMarkup(result.subjectName)}: ${alert.msg}` };
+  if (!alert || !result.patient) return alert;
+  return { ...alert, msg: `${escapeMarkup(result.patient)}: ${alert.msg ?? ""}` };
+}
+
+function getStatusAlert(result: DeferredRequestResult): AlertOptions | undefined {
+  if (result.kind !== "sent" && result.left) return getPartlySentAlert(result, result.left);
+  switch (result.kind) {
+    case "sent":
+      return clinicRequestAlerts.made();
+    case "unanswered":
+      return clinicRequestAlerts.unknown();
+    case "refused":
+      return { type: "danger", msg: result.msg };
+    default:
+      return undefined;
+  }
+}
+
+/** Contains the patient, because the same service can be requested for several people. */
+const getRequestSubject = (KIV: Kiv, request: DeferredRequest, patientId: Id | undefined): string =>
+  `request:${patientId ?? KIV.getLoggedUserId()}:${formatServiceNames(request)}`;
+
+/** Shows that the result of the request is still unknown. Call this when the user returns to such a request. */
+export function notifyUnknownRequestResult(
+  KIV: Kiv,
+  request: DeferredRequest,
+  { patientId, patient }: Partial<Pick<DeferredRequestFormValues, "patientId" | "patient">>,
+): void {
+  const subject = getRequestSubject(KIV, request, patientId);
+  KIV.execute("KIV:alert", { ...getDeferredRequestAlert({ kind: "unanswered", patient }), subject });
+}
+
+export function notifyDeferredRequestResult(
+  KIV: Kiv,
+  result: DeferredRequestResult,
+  alertOptions: AlertOptions = {},
+): void {
+  const alert = getDeferredRequestAlert(result);
+  if (!alert) return;
+  if (result.requestContext) result.requestContext.notify({ ...alert, ...alertOptions });
+  else KIV.execute("KIV:alert", alert);
+}
+
+/**
+ * Opens the search after the request was sent. Staff return to the patient for whom it was. A kiosk ends the session,
+ * as after a booking, so that the next person does not use it. If the user has left the page already, only a message
+ * appears.
+ */
+export function leaveDeferredRequestPage(
+  KIV: Kiv,
+  alert: AlertOptions | undefined,
+  requestContext?: Finder,
+  patientId?: Id,
+): void {
+  if (requestContext && !requestContext.isStillOnPage()) {
+    if (alert) requestContext.notify(alert);
+    return;
+  }
+  // Replaces the history entry of the request page, because that page has nothing left to do.
+  if (KIV.isKioskKiv()) KIV.changePage("availabilities", "kiosk/request", { alert, replace: true });
+  else {
+    const subject = alert?.type === "success" ? LATEST_REQUEST_SUBJECT : undefined;
+    // `isFromPreviousPage` keeps the alert when the next page shows its own alert.
+    const alertOnNextPage = alert && { ...alert, subject, isFromPreviousPage: true };
+    const canOpenPatient = KIV.isAdminLoggedIn() && KIV.TM.isMenuPageVisibileForUserRole("patients");
+    if (patientId && canOpenPatient) history.runWithRedirects(() => KIV.goToMyReservations(patientId, alertOnNextPage));
+    else KIV.changePage("search", null, { alert: alertOnNextPage, replace: true });
+  }
+}
+
+/** The values that the user has typed on the request page. */
+export interface DeferredRequestFormValues {
+  /** Values that are sent in addition to the request itself. */
+  answers: Record<string, unknown>;
+  patientId: Id;
+  /** The patient's name, if staff send the request. */
+  patient?: string | undefined;
+  /** The request from the clinic's website that this request answers. */
+  websiteRequest?: object;
+}
+
+const sendServiceRequest = (
+  KIV: Kiv,
+  request: DeferredRequest,
+  { answers: formValues, patientId }: Partial<DeferredRequestFormValues>,
+  requestContext: Finder,
+): Promise<DeferredRequestStatus> =>
+  new Promise((resolve) =>
+    makeDeferredRequest(
+      KIV,
+      formValues,
+      true,
+      (response) => resolve(getRequestStatus(KIV, response)),
+      null,
+      request,
+      patientId,
+      // The pages handle errors themselves. Otherwise the request layer would replace the next page by an error page.
+      {
+        handlesNoResponse: true,
+        bypassCheckResponse: true,
+        requestContext,
+        onResponseDiscarded: () => resolve({ kind: "told" }),
+      },
+    ),
+  );
+
+const SERVICE_FIELDS = ["activityid", "activityTitle", "typologyTitle"] as const;
+
+const RESPONSES_BY_STATUS: Record<DeferredRequestStatus["kind"], ResponseEnvelope | undefined> = {
+  sent: { result: "OK" },
+  unanswered: { result: "ERROR", exception: NO_RESPONSE },
+  refused: { result: "ERROR" },
+  told: undefined,
+};
+
+/** Sends one request for each service and returns the result, also if the connection breaks in between. */
+export async function sendDeferredRequestToClinic(
+  KIV: Kiv,
+  deferredRequest: DeferredRequest,
+  formValues?: DeferredRequestFormValues,
+): Promise<DeferredRequestResult> {
+  const hasLeftPage = createPageLeftCheck();
+  const ownerId = KIV.getLoggedUserId();
+  const patientId = formValues?.patientId ?? (await findDeferredRequestPatientId(KIV, deferredRequest));
+  const request = await omitOtherPatientsPrescription(KIV, deferredRequest, patientId);
+  // Loads the patient's name before sending, because the connection may be lost afterwards.
+  const patient = formValues?.patient ?? (await fetchPatientNameForStaff(KIV, patientId));
+  // Sends nothing if another user has signed in meanwhile.
+  if (KIV.getLoggedUserId() !== ownerId) return { kind: "told" };
+  const subjectName = [getFamilyMemberName(KIV, patientId), formatServiceNames(request)].filter(Boolean).join(", ");
+  const subject = getRequestSubject(KIV, request, patientId);
+  let result = { kind: "told" } as DeferredRequestResult;
+  await submitChange(KIV, clinicRequestChange, {
+    subject,
+    subjectName,
+    data: { patient, requests: [{ ...formValues?.websiteRequest }] },
+    isShown: () => !hasLeftPage(),
+    async send(requestContext) {
+      result = {
+        ...(await sendRequestForEachService(KIV, request, requestContext, { ...formValues, patientId })),
+        requestContext,
+      };
+      return RESPONSES_BY_STATUS[result.kind];
+    },
+    // The pages show their own messages about the result.
+    continueWithResult: () => true,
+  });
+  // The form stays open and shows that the result is unknown, also after a reload.
+  if (formValues && result.kind === "unanswered") untrackChange(KIV, subject);
+  return { ...result, patient, patientId, subjectName };
+}
+
+/** Returns undefined if the user has no family members. */
+function getFamilyMemberName(KIV: Kiv, userid: Id | undefined): string | undefined {
+  const people = User.getReservationUsersByPatient(KIV);
+  return Object.keys(people).length > 1 ? people[String(userid)]?.name : undefined;
+}
+
+/** Staff send requests for many patients, so their messages contain the patient's name. */
+async function fetchPatientNameForStaff(KIV: Kiv, userid: Id | undefined): Promise<string | undefined> {
+  if (!KIV.isAdminLoggedIn() || empty(userid)) return undefined;
+  const user = await fetchUserInBackground(KIV, userid as Id).catch(() => undefined);
+  return user && addBirthday(getFullName(user).trim(), user.birthday_formatted || user.birthday);
+}
+
+async function sendRequestForEachService(
+  KIV: Kiv,
+  { others: otherServices = [], ...firstService }: DeferredRequest,
+  requestContext: Finder,
+  { answers: formValues = {}, patientId }: Partial<DeferredRequestFormValues>,
+): Promise<DeferredRequestStatus> {
+  const { others: _, ...ownValues } = formValues;
+  const ids: (Id | undefined)[] = [];
+  for (const [position, service] of [firstService, ...otherServices].entries()) {
+    // The form values may contain the names of the first service. Replaces them by those of this service.
+    const serviceNames = pickKeys(
+      service as DeferredRequest,
+      SERVICE_FIELDS.filter((name) => name in ownValues),
+    );
+    const request = { ...firstService, ...service };
+    const status = await sendServiceRequest(
+      KIV,
+      request,
+      { answers: { ...ownValues, ...serviceNames }, patientId },
+      requestContext,
+    );
+    if (status.kind !== "sent") {
+      if (position === 0) return status;
+      const sentServices = [firstService, ...otherServices].slice(0, position);
+      updateBookingDraft(KIV, {
+        asked: [...(getBookingDraft(KIV, "asked") ?? []), ...sentServices.map((service) => String(service.activityid))],
+      });
+      const arrivedServices = sentServices.map(getServiceName).join(", ");
+      return { ...status, arrivedServices, left: { ...request, others: otherServices.slice(position) } };
+    }
+    ids.push(status.id);
+  }
+  const [id, ...otherIds] = ids;
+  return { kind: "sent", id, ...(otherIds.length > 0 && { otherIds }) };
+}
+
+const formatServiceNames = ({ others: otherServices = [], ...firstService }: DeferredRequest): string =>
+  [firstService, ...otherServices].map(getServiceName).filter(Boolean).join(", ");
+
+/** Like `formatServiceNames`, but without the specialty if there is only one service. */
+export const formatServiceTitles = (request: DeferredRequest): string =>
+  request.others?.length ? formatServiceNames(request) : (request.activityTitle ?? "");
+
+/** Opens the clinic's own form, and sends the request to the platform too. */
+export async function submitToClinicForm(
+  KIV: Kiv,
+  deferredRequest: DeferredRequest,
+  { answers: formValues, patientId, formFields }: DeferredRequestFormValues & { formFields: Record<string, string> },
+): Promise<void> {
+  const request = await omitOtherPatientsPrescription(KIV, deferredRequest, patientId);
+  const { others: otherServices = [], ...firstService } = request;
+  // Sends the requests first, because the form may replace the page.
+  for (const service of [firstService, ...otherServices]) {
+    makeDeferredRequest(KIV, formValues, false, null, null, { ...firstService, ...service }, patientId);
+  }
+  openClinicForm(KIV, request, formFields);
+}
+
+/**
+ * Sends the request through the clinic's own form, without showing a request page of the app. Returns false if the
+ * patient's data cannot be loaded, after the user was notified.
+ */
+export async function submitDeferredRequest(KIV: Kiv, request: DeferredRequest): Promise<boolean> {
+  const patientId = (await findDeferredRequestPatientId(KIV, request)) ?? "";
+  const formFields = await fetchPatientFormFields(KIV, patientId);
+  if (!formFields) return false;
+  await submitToClinicForm(KIV, request, { answers: {}, patientId, formFields });
+  return true;
+}
+
+/** `formFields` contain the patient and the form values. */
+export function openClinicForm(KIV: Kiv, request: DeferredRequest, formFields: Record<string, string>): void {
+  const form = createDeferredForm(KIV, { ...request, activityTitle: formatServiceTitles(request) });
+  form.append(...Object.entries(formFields).map(([name, value]) => createHiddenFormInput(name, value)));
+  handleFormRedirection(KIV, form);
+}
+
+const PATIENT_FIELDS =
+  "fname lname idnumber birthday gender address cp neighborhood city province region country".split(" ");
+
+/**
+ * Returns the patient's data for the clinic's own form. Returns an empty object for the signed-in user, whom the form
+ * contains anyway, and undefined if loading fails. The user has been notified then.
+ */
+export async function fetchPatientFormFields(KIV: Kiv, userid: Id): Promise<Record<string, string> | undefined> {
+  if (String(userid) === String(KIV.getLoggedUserId())) return {};
+  const user = KIV.request("user:entity:new");
+  const searchPath = `users/${encodePathSegment(userid)}`;
+  const options = { searchPath, loading: { enabled: true }, preventThrowException: true };
+  try {
+    const { result, exception, msg } = await user.fetch(KIV, options);
+    if (result !== "OK") {
+      if (exception !== NO_RESPONSE) KIV.execute("KIV:alert", { type: "danger", msg });
+      return undefined;
+    }
+  } catch (failure) {
+    if (failure instanceof HandledException || failure === undefined) return undefined;
+    throw failure;
+  }
+  const hasStreetNumber = KIV.config.isSettingOn("showStreetNumberInAddress");
+  const names = hasStreetNumber ? [...PATIENT_FIELDS, "street_number"] : PATIENT_FIELDS;
+  const person = names.map((name) => [`requested_for_${name}`, String(user.get(name) ?? "")]);
+  return { requested_for_userid: String(userid), ...Object.fromEntries(person) };
+}

@@ -1,0 +1,266 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import type { Kiv } from "../../core/kiv.ts";
+import { markPageAsLeft } from "../../core/page/page-left-check.ts";
+import type { RequestOptions } from "../../core/requests/request-types.ts";
+import { createTestWindowStore, fakeKiv } from "../../core/testing.ts";
+import { pickKeys } from "../../utilities/record-keys.ts";
+import { getBookingDraft, updateDraftCriteria } from "../booking-draft.ts";
+import { buildFallbackDeferredObject } from "../store/deferred-request.ts";
+import { getDeferredRequestAlert, sendDeferredRequestToClinic } from "./send-request.ts";
+import { startDeferredRequest } from "./start-request.ts";
+
+const submittedUrls: string[] = [];
+beforeEach(() => {
+  submittedUrls.length = 0;
+  vi.spyOn(HTMLFormElement.prototype, "submit").mockImplementation(function (this: HTMLFormElement) {
+    submittedUrls.push(this.action);
+  });
+});
+
+const request = { activityid: "303" };
+const requestWithClinicForm = {
+  ...request,
+  kivBookability: 3,
+  kivBookabilityOptions: { deferredTarget: "clinic.example/form" },
+};
+
+const requestWithUnknownPrescription = { ...request, prescription_code: "050A1", user_idnumber: "X" };
+
+function open(members: { [Name in keyof Kiv]?: unknown } = {}) {
+  const visits: unknown[][] = [];
+  const alerts: { type?: string; msg?: string }[] = [];
+  const KIV = fakeKiv({
+    localStorage: createTestWindowStore(),
+    config: {
+      isOtuPost: () => false,
+      get: () => "en",
+      getInstanceConfig: () => undefined,
+      isMobile: () => false,
+      isInIFrame: () => false,
+    },
+    log: () => {},
+    navigate: () => {},
+    getDbName: () => "demo",
+    isLoggedIn: () => true,
+    isAdminLoggedIn: () => false,
+    isKioskKiv: () => false,
+    getLoggedUserId: () => "5",
+    getLoggedUserData: () => undefined,
+    getSessionid: () => "s",
+    checkAjaxResponse: () => undefined,
+    getMainLoggedUserData: () => ({}),
+    getCurrentRoute: () => "availabilities/query/a%3D1/forceQuery/b%3D2",
+    changePage: (...visit: unknown[]) => visits.push(visit),
+    ajaxRest: async () => ({ result: "OK" }),
+    ...members,
+  });
+  KIV.commands.setHandler("KIV:alert", (alert) => void alerts.push(alert as (typeof alerts)[number]));
+  return { KIV, visits, alerts };
+}
+
+const visitor = { isLoggedIn: () => false };
+const withFamily = {
+  config: { get: () => "en", allowFamilies: () => true },
+  isOneTimeUser: () => false,
+  getLoggedUserDataField: () => "ANNA",
+};
+const requestPage = ["availabilities", "deferred/query/a%3D1"];
+const signIn = (page: string, route: string) => ["login", null, { anchor: { page, route } }];
+
+test.each([
+  ["over the summary", {}, request, "1", requestPage],
+  ["over the summary where nothing is said of it", {}, request, undefined, requestPage],
+  ["a visitor signs in before the summary", visitor, request, 1, signIn("availabilities", "deferred/query/a%3D1")],
+  ["a visitor signs in before it is sent", visitor, request, "0", signIn("search", "deferred")],
+  ["a visitor signs in before the clinic's form", visitor, requestWithClinicForm, 0, signIn("search", "deferred")],
+  ["staff say for whom first", { isAdminLoggedIn: () => true }, request, "0", requestPage],
+  [
+    "staff say for whom before the clinic's form",
+    { isAdminLoggedIn: () => true },
+    requestWithClinicForm,
+    0,
+    requestPage,
+  ],
+  [
+    "whoever has a prescription of nobody in the family says whose",
+    withFamily,
+    requestWithUnknownPrescription,
+    "0",
+    requestPage,
+  ],
+])("a request starts: %s", async (_, members, deferredObject, showSummary, expected) => {
+  const { KIV, visits } = open(members);
+  expect(await startDeferredRequest(KIV, { deferredObject, showSummary })).toBe(false);
+  expect(visits).toEqual([expected]);
+  expect(KIV.localStorage.get("deferredObject")).toEqual({ ...deferredObject, lang: "en" });
+  expect(submittedUrls).toEqual([]);
+});
+
+test.each([
+  ["a patient has written waits for them", false],
+  ["staff have written must not reach the next caller", true],
+])("a request without a patient: what %s", async (_, isStaff) => {
+  const { KIV } = open({ isAdminLoggedIn: () => isStaff });
+  KIV.localStorage.set("deferredFormValues", { activityid: "303", patientId: undefined, answers: {} });
+  await startDeferredRequest(KIV, { deferredObject: request, showSummary: 1 });
+  expect(KIV.localStorage.has("deferredFormValues")).toBe(!isStaff);
+});
+
+test("opens the clinic's own form at once for signed-in users", async () => {
+  const { KIV } = open();
+  vi.spyOn(window, "open").mockReturnValue({} as Window);
+  expect(await startDeferredRequest(KIV, { deferredObject: requestWithClinicForm, showSummary: 0 })).toBe(true);
+  expect(submittedUrls).toEqual(["https://clinic.example/form"]);
+});
+
+test("sends the patient's data to the clinic's own form, or does not open it", async () => {
+  const fields: (string | undefined)[] = [];
+  vi.spyOn(HTMLFormElement.prototype, "submit").mockImplementation(function (this: HTMLFormElement) {
+    fields.push(this.querySelector<HTMLInputElement>("[name=requested_for_fname]")?.value);
+  });
+  vi.spyOn(window, "open").mockReturnValue({} as Window);
+  const { KIV } = open({ getLoggedUserData: () => ({ fname: "Anna", parents: { 8: "Leo" } }) });
+  updateDraftCriteria(KIV, { type: "give", question: "patient", fields: { userid: "8" } });
+  const answers = [{ result: "ERROR", msg: "Busy" }, { result: "OK" }];
+  const leo = { get: (name: string) => (name === "fname" ? "Leo" : ""), fetch: async () => answers.shift() };
+  KIV.reqres.setHandlers({ "user:entity:new": () => leo as never });
+  expect(await startDeferredRequest(KIV, { deferredObject: requestWithClinicForm, showSummary: 0 })).toBe(false);
+  expect(fields).toEqual([]);
+  expect(await startDeferredRequest(KIV, { deferredObject: requestWithClinicForm, showSummary: 0 })).toBe(true);
+  expect(fields).toEqual(["Leo"]);
+});
+
+test.each([
+  ["accepted", async () => ({ result: "OK" }), true, ["success"]],
+  ["taken without a word", async () => undefined, true, ["success"]],
+  ["refused", async () => ({ result: "ERROR", msg: "No" }), false, ["danger"]],
+  ["lost", async () => ({ result: "ERROR", exception: "NO_ANSWER" }), false, ["warning"]],
+  ["refused by an exception", async () => ({ result: "EXCEPTION", exception: "PROVIDER_X" }), false, ["danger"]],
+  ["sent in a session that is over", async () => ({ exception: "VELQUIN_NOT_LOGGED_IN" }), false, []],
+])("a request that is sent at once: %s", async (_, ajaxRest, expected, types) => {
+  const { KIV, alerts, visits } = open({ ajaxRest });
+  expect(await startDeferredRequest(KIV, { deferredObject: request, showSummary: 0 })).toBe(expected);
+  expect(alerts.map(({ type }) => type)).toEqual(types);
+  expect(visits).toEqual([]);
+});
+
+test("ends the kiosk session after a request, unless the clinic has refused it", async () => {
+  const ajaxRest = vi.fn().mockResolvedValueOnce({ result: "ERROR", msg: "No" }).mockResolvedValue({ result: "OK" });
+  const { KIV, visits } = open({ isKioskKiv: () => "7", ajaxRest });
+  await startDeferredRequest(KIV, { deferredObject: request, showSummary: 0 });
+  expect(visits).toEqual([]);
+  await startDeferredRequest(KIV, { deferredObject: request, showSummary: 0 });
+  expect(visits).toMatchObject([["availabilities", "kiosk/request", { alert: { type: "success" } }]]);
+});
+
+test("sends one request for each service, and retries only those that have failed", async () => {
+  const sent: [string | undefined, Record<string, unknown>][] = [];
+  let isBusy = true;
+  const patient = { fname: "Ugo", lname: "Sartori", birthday_formatted: "14/02/1983" };
+  const ajaxRest = async ({ searchPath, ajax }: RequestOptions) => {
+    if (searchPath === "users/1001") return { result: "OK", return: patient };
+    if (isBusy && searchPath?.includes("305")) return { result: "ERROR", msg: "Busy" };
+    sent.push([searchPath, ajax?.data as Record<string, unknown>]);
+    return { result: "OK", return: sent.length };
+  };
+  const { KIV } = open({ ajaxRest, isAdminLoggedIn: () => true });
+  updateDraftCriteria(KIV, { type: "give", question: "patient", fields: { userid: "1001" } });
+  const requestForServices = {
+    activityid: "303",
+    activityTitle: "Visit",
+    areaid: "1",
+    others: [
+      { activityid: "305", activityTitle: "Laser" },
+      { activityid: "306", activityTitle: "Check" },
+    ],
+  };
+  const answers = { activityTitle: "Visit", custom_0: "Yes" };
+  const filledIn = { answers, patientId: "1001" };
+  const outcome = await sendDeferredRequestToClinic(KIV, requestForServices, filledIn);
+  expect(outcome).toMatchObject({ kind: "refused", msg: "Busy" });
+  // The message names both services, so that nobody requests the first one again.
+  expect(getDeferredRequestAlert(outcome)?.msg).toBe("Ugo Sartori (14/02/1983): Kiv Request Partly Sent Busy");
+  expect(getDeferredRequestAlert({ ...outcome, kind: "unanswered" })).toMatchObject({
+    msg: "Ugo Sartori (14/02/1983): Kiv Request Partly Unanswered",
+  });
+  expect(getBookingDraft(KIV, "asked")).toEqual(["303"]);
+  isBusy = false;
+  const { left } = outcome as { left: typeof requestForServices };
+  expect(await sendDeferredRequestToClinic(KIV, left, filledIn)).toMatchObject({ kind: "sent", id: 2, otherIds: [3] });
+  expect(sent.map(([path, data]) => [path, data.activityTitle])).toEqual([
+    ["activities/303/_apprequest", "Visit"],
+    ["activities/305/_apprequest", "Laser"],
+    ["activities/306/_apprequest", "Check"],
+  ]);
+  for (const [, data] of sent)
+    expect(data).toMatchObject({ custom_0: "Yes", areaid: "1", requested_for_userid: "1001" });
+});
+
+test.each([
+  ["a place in a list", { areaid: ["1"], areaTitle: "Centro" }, { areaid: "1", areaTitle: "Centro" }],
+  ["a place alone", { areaid: "1", province: "Verona" }, { areaid: "1" }],
+  ["several places", { areaid: ["1", "2"] }, {}],
+  ["a province", { areaid: "", province: "Verona" }, { areaProvince: "Verona" }],
+  ["a doctor", { resourceid: "3", resourceName: "Dr. Rossi" }, { resourceid: "3", resourceName: "Dr. Rossi" }],
+  ["a prescription", { prescription_code: "050A1", user_idnumber: "X" }, { prescription_code: "050A1" }],
+])("the request contains the search criteria: %s", (_, criteria, expected) => {
+  const asked = buildFallbackDeferredObject(open().KIV, { querystring: { activityid: "303", ...criteria } });
+  const names = ["areaid", "areaTitle", "areaProvince", "resourceid", "resourceName", "prescription_code"] as const;
+  const nonEmptyFields = Object.entries(pickKeys(asked, names)).filter(([, value]) => value);
+  expect(Object.fromEntries(nonEmptyFields)).toEqual(expected);
+});
+
+test("sends a prescription only for its own patient", async () => {
+  const sent: unknown[] = [];
+  const { KIV } = open({
+    config: { get: () => "en", allowFamilies: () => true, getInstanceConfig: () => undefined },
+    isOneTimeUser: () => false,
+    getLoggedUserDataField: () => "ANNA",
+    getLoggedUserData: () => ({ fname: "Anna", parents: { 8: "Leo" }, parents_info: { 8: { idnumber: "LEO" } } }),
+    ajaxRest: async ({ ajax }: RequestOptions) => {
+      const { requested_for_userid, prescription_code } = (ajax?.data ?? {}) as Record<string, unknown>;
+      sent.push([requested_for_userid, prescription_code]);
+      return { result: "OK" };
+    },
+  });
+  const requestWithPrescription = { ...request, prescription_code: "050A1", user_idnumber: "LEO" };
+  await sendDeferredRequestToClinic(KIV, requestWithPrescription);
+  await sendDeferredRequestToClinic(KIV, requestWithPrescription, { answers: {}, patientId: "5" });
+  expect(sent).toEqual([
+    ["8", "050A1"],
+    ["5", undefined],
+  ]);
+});
+
+test("does not open another page if the user has left while the patient was loading", async () => {
+  const ajaxRest = async ({ searchPath }: RequestOptions) => {
+    if (searchPath === "users/1001") markPageAsLeft();
+    return { result: "OK" };
+  };
+  const { KIV } = open({ ajaxRest, isAdminLoggedIn: () => true });
+  updateDraftCriteria(KIV, { type: "give", question: "patient", fields: { userid: "1001" } });
+  const { kind, requestContext } = await sendDeferredRequestToClinic(KIV, request);
+  expect([kind, requestContext?.isStillOnPage()]).toEqual(["sent", false]);
+});
+
+test("sends no request if another user has signed in meanwhile", async () => {
+  const sent: unknown[] = [];
+  let userid = "5";
+  const ajaxRest = async ({ searchPath, ajax }: RequestOptions) => {
+    if (searchPath === "users/1001") userid = "6";
+    if (ajax?.options?.method === "POST") sent.push(searchPath);
+    return { result: "OK" };
+  };
+  const { KIV, alerts } = open({ ajaxRest, isAdminLoggedIn: () => true, getLoggedUserId: () => userid });
+  updateDraftCriteria(KIV, { type: "give", question: "patient", fields: { userid: "1001" } });
+  expect([await sendDeferredRequestToClinic(KIV, request), sent, alerts]).toEqual([{ kind: "told" }, [], []]);
+});
+
+test("uses a separate subject for the same request for another patient", async () => {
+  const { KIV } = open({ ajaxRest: async () => ({ result: "ERROR", exception: "NO_ANSWER" }) });
+  const startedSubjects: string[] = [];
+  KIV.on("change:begins", (subject) => void startedSubjects.push(subject));
+  for (const requestedFor of ["5", "8", "5"])
+    await sendDeferredRequestToClinic(KIV, request, { answers: {}, patientId: requestedFor });
+  expect(new Set(startedSubjects).size).toBe(2);
+});

@@ -1,0 +1,86 @@
+import type { Kiv } from "../../core/kiv.ts";
+import { sharedConstants } from "../../core/shared-constants.ts";
+import type { DeferredRequest } from "../../services/deferred-requests.ts";
+import { empty } from "../../utilities/emptiness.ts";
+import { toWholeNumber } from "../../utilities/numbers.ts";
+import { getBookingDraft, updateBookingDraft } from "../booking-draft.ts";
+import { clearLatestRequestAlert } from "./latest-request-alert.ts";
+import { isDeferredRequestPatientMissing } from "./request-patient.ts";
+import { saveDeferredRequestTime } from "./request-time.ts";
+import {
+  getDeferredRequestAlert,
+  isDeferredRequestSent,
+  leaveDeferredRequestPage,
+  notifyDeferredRequestResult,
+  sendDeferredRequestToClinic,
+  submitDeferredRequest,
+} from "./send-request.ts";
+
+export interface DeferredRequestOptions {
+  deferredObject: DeferredRequest;
+  /** The service's `show_summary_page`: the user sees and completes the request before it is sent. */
+  showSummary: unknown;
+  /** The route that opens after the sign-in. */
+  autoRequestRoute?: string;
+  /** The request is sent by the search page. */
+  redirectToSearch?: boolean;
+  /** The search is finished after the request, so the next search begins without criteria. */
+  endsSearch?: boolean;
+  /** Route of the request page in the older search. */
+  summaryRoute?: string | undefined;
+}
+
+export const hasClinicForm = ({ kivBookability }: DeferredRequest): boolean =>
+  toWholeNumber(kivBookability) === sharedConstants.BOOKABILITY_FORM_REDIRECT;
+
+function openSignIn(KIV: Kiv, page: string, route: string): void {
+  if (KIV.config.isOtuPost(KIV)) KIV.changePage("profile", "profile/ot_registration", { anchor: { page, route } });
+  else KIV.changePage("login", null, { anchor: { page, route } });
+}
+
+/**
+ * Returns the page and route of the form for a deferred request. The route contains the search criteria, so that the
+ * back button returns to this search.
+ */
+export function getDeferredRequestPage(route = "", summaryRoute?: string): [page: string, route: string] {
+  if (summaryRoute) return ["search", summaryRoute];
+  const requestRoute = route.replace(/^(availabilities|search)\b(\/(activity|area|resource)\b)?/, "deferred");
+  return ["availabilities", requestRoute.replace(/\/(forceQuery|summary)\/[^/]*/g, "")];
+}
+
+/**
+ * Asks the clinic to arrange an appointment: through a summary page, through the clinic's own form, or at once.
+ * Visitors sign in first. Returns true if the clinic has received the request.
+ */
+export async function startDeferredRequest(KIV: Kiv, start: DeferredRequestOptions): Promise<boolean> {
+  const { showSummary, autoRequestRoute = "", redirectToSearch = false, endsSearch = false, summaryRoute } = start;
+  clearLatestRequestAlert(KIV);
+  const deferredObject = { ...start.deferredObject, lang: KIV.config.get("lang") };
+  const previousRoute = KIV.getCurrentRoute();
+  const needsSummary = toWholeNumber(showSummary) !== 0 || (await isDeferredRequestPatientMissing(KIV, deferredObject));
+  // Does nothing if the user has opened another page meanwhile.
+  if (KIV.getCurrentRoute() !== previousRoute) return false;
+  if (needsSummary) {
+    updateBookingDraft(KIV, { request: deferredObject });
+    // Deletes what staff have typed without choosing a patient, because it must not appear for the next caller.
+    const hasNoPatient = empty(getBookingDraft(KIV, "requestForm")?.patientId);
+    if (KIV.isAdminLoggedIn() && hasNoPatient) updateBookingDraft(KIV, { requestForm: undefined });
+    const [page, route] = getDeferredRequestPage(previousRoute, summaryRoute);
+    if (KIV.isLoggedIn()) KIV.changePage(page, route);
+    else openSignIn(KIV, page, route);
+    return false;
+  }
+  if (!KIV.isLoggedIn() || (redirectToSearch && !hasClinicForm(deferredObject))) {
+    updateBookingDraft(KIV, { request: deferredObject, requestRoute: autoRequestRoute });
+    saveDeferredRequestTime(KIV);
+    if (KIV.isLoggedIn()) KIV.changePage("search", "deferred");
+    else openSignIn(KIV, "search", summaryRoute ? `${summaryRoute}/auto` : "deferred");
+    return false;
+  }
+  if (hasClinicForm(deferredObject)) return submitDeferredRequest(KIV, deferredObject);
+  const result = await sendDeferredRequestToClinic(KIV, deferredObject);
+  if (isDeferredRequestSent(result) && (KIV.isKioskKiv() || endsSearch))
+    leaveDeferredRequestPage(KIV, getDeferredRequestAlert(result), result.requestContext, result.patientId);
+  else notifyDeferredRequestResult(KIV, result);
+  return isDeferredRequestSent(result);
+}

@@ -1,0 +1,168 @@
+import { formatDayWithYear, humanDateToDateObj } from "../../core/formats/human-dates.ts";
+import type { Kiv } from "../../core/kiv.ts";
+import { formatDistanceToPrint } from "../../utilities/distance.ts";
+import { empty, realEmpty } from "../../utilities/emptiness.ts";
+import { toWholeNumber } from "../../utilities/numbers.ts";
+import { getAreaConfiguration } from "../area-configuration.ts";
+import { type Availability, getRowKey, isHiddenResource } from "../slot.ts";
+import { getOrCreateGroup, sortGroupsByKey } from "./group-by-key.ts";
+import {
+  type RowDay,
+  type WeekDayKey,
+  type WeekDays,
+  type WeekRow,
+  type WeekTableSlot,
+  weekDayKeys,
+} from "./row-types.ts";
+import { buildWeekDays } from "./week-days.ts";
+
+export interface WeekTableOptions {
+  /** How slots are merged into rows. If missing, it depends on the slots. */
+  mergerType?: string;
+  hideResource?: boolean;
+  /** Sorts the rows by their first slot, instead of by doctor or location. */
+  sortByDate?: boolean;
+}
+
+/** Slots of one row that start at the same time. The patient sees only one of them. */
+interface SimultaneousSlots {
+  slot: Availability;
+  slotCount: number;
+}
+
+interface RowSlots {
+  first: Availability;
+  days: Map<WeekDayKey, Map<number, SimultaneousSlots>>;
+}
+
+export function findFirstSlot(slots: readonly Availability[]): Availability | undefined {
+  let earliestSlot = slots[0];
+  for (const slot of slots) {
+    if (earliestSlot && slot.start_datetime_timestamp < earliestSlot.start_datetime_timestamp) earliestSlot = slot;
+  }
+  return earliestSlot;
+}
+
+/**
+ * Chooses one of several slots that start at the same time. Each is equally likely, so that no doctor or location is
+ * preferred.
+ */
+function addToSimultaneousSlots(slotsByStart: Map<number, SimultaneousSlots>, slot: Availability): void {
+  const simultaneousSlots = slotsByStart.get(slot.start_datetime_timestamp);
+  if (!simultaneousSlots) {
+    slotsByStart.set(slot.start_datetime_timestamp, { slot, slotCount: 1 });
+    return;
+  }
+  simultaneousSlots.slotCount += 1;
+  if (Math.random() * simultaneousSlots.slotCount < 1) simultaneousSlots.slot = slot;
+}
+
+function collectRows(slots: readonly Availability[], key: keyof Availability, { fulldays }: WeekDays): RowSlots[] {
+  const rows = new Map<string, RowSlots>();
+  for (const slot of slots) {
+    const row = getOrCreateGroup(rows, String(slot[key]), () => ({ first: slot, days: new Map() }));
+    const day = fulldays[slot.start_date];
+    if (!day) continue;
+    const slotsByStart = getOrCreateGroup(row.days, day, () => new Map());
+    addToSimultaneousSlots(slotsByStart, slot);
+  }
+  return sortGroupsByKey(rows).filter(({ days }) => days.size > 0);
+}
+
+function splitClockAndAmPm(time: string): [clock: string, half?: string] {
+  const amOrPm = /[ap]m/.exec(time)?.[0];
+  return amOrPm ? [time.replace(amOrPm, "").trim(), amOrPm] : [time];
+}
+
+function createWeekTableSlot({ id, startTime, endTime }: Availability, isTwelveHourClock: boolean): WeekTableSlot {
+  if (!isTwelveHourClock) return { id, startTime };
+  const [start, startTimeFormat] = splitClockAndAmPm(startTime);
+  const [end, endTimeFormat] = splitClockAndAmPm(endTime);
+  return {
+    id,
+    startTime: start,
+    ...(startTimeFormat && { startTimeFormat }),
+    endTime: end,
+    ...(endTimeFormat && { endTimeFormat }),
+  };
+}
+
+/** Removes the query from an image URL, because some clinics' servers refuse it. */
+const removeImageUrlQuery = (link: string) => link.replace(/^(.*\.(?:jpg|png|jpeg|gif|bmp)).*$/i, "$1");
+
+const omitEmptyFields = <Fields extends object>(fields: Fields): Partial<Fields> =>
+  Object.fromEntries(Object.entries(fields).filter(([, value]) => !realEmpty(value))) as Partial<Fields>;
+
+function details(KIV: Kiv, slot: Availability): Omit<WeekRow, "groupKey" | "days" | "showResource"> {
+  const { city, address: url, resourceName, machid, areaTitle, areaid, area_face_img_link } = slot;
+  const { resourceid, resourceid_areaid, activityPriceInfo, activityPrice } = slot;
+  const { resource_cv_link, resources_avg_review, resources_privacy_review, insurance_isHiddenPrice } = slot;
+  return {
+    ...{ city, address: url, resourceName, machid, areaTitle, areaid, area_face_img_link },
+    ...omitEmptyFields({ resourceid, resourceid_areaid, activityPriceInfo, activityPrice }),
+    ...omitEmptyFields({ resource_cv_link, resources_avg_review, resources_privacy_review }),
+    ...(!realEmpty(insurance_isHiddenPrice) && { insurance_isHiddenPrice: Number(insurance_isHiddenPrice) }),
+    ...omitEmptyFields({ isHiddenArea: slot.isHiddenArea }),
+    resources_langs: slot.resources_langs ?? [],
+    resource_face_img_link: removeImageUrlQuery(slot.resource_face_img_link ?? ""),
+    distance: formatDistanceToPrint(slot.distance),
+    member_name: slot.member_name || KIV.getDbName(),
+  };
+}
+
+/**
+ * Groups the slots of seven days into one row for each doctor or location. The table begins with the day of the
+ * earliest slot.
+ */
+export function groupAvailabilitiesByMergerKey(
+  KIV: Kiv,
+  slots: readonly Availability[],
+  { mergerType, hideResource = false, sortByDate = false }: WeekTableOptions = {},
+): WeekRow[] {
+  const earliest = findFirstSlot(slots);
+  if (!earliest || !slots[0]) return [];
+  const week = buildWeekDays(KIV, humanDateToDateObj(KIV, earliest.start_date));
+  const dates = Object.fromEntries(Object.entries(week.fulldays).map(([text, key]) => [key, text]));
+  const longDates = Object.fromEntries(Object.entries(dates).map(([key, text]) => [key, formatDayWithYear(KIV, text)]));
+  const groupKey = mergerType ? KIV.config.getAvailabilitiesGroupByKey(mergerType) : getRowKey(KIV, slots[0]);
+  const showResource = !hideResource && !KIV.isFromKEZ111() && !isHiddenResource(KIV, slots[0]);
+  const isTwelveHourClock = toWholeNumber(KIV.config.getInstanceConfig("timeFormat")) === 12;
+
+  const createDay = (
+    key: WeekDayKey,
+    slotsByStart: Map<number, SimultaneousSlots> | undefined,
+    isFirstSlotOnly: boolean,
+  ): RowDay => {
+    const dayUi = { ...week.days[key] };
+    const offeredSlots = [...(slotsByStart?.values() ?? [])]
+      .map(({ slot }) => slot)
+      .sort((a, b) => a.start_datetime_timestamp - b.start_datetime_timestamp);
+    if (!offeredSlots[0]) return { dayUi, slots: [] };
+    return {
+      dayUi,
+      slots: (isFirstSlotOnly ? offeredSlots.slice(0, 1) : offeredSlots).map((slot) =>
+        createWeekTableSlot(slot, isTwelveHourClock),
+      ),
+      date_timestamp: offeredSlots[0].start_datetime_timestamp,
+      start_date: dates[key],
+      dateFull: longDates[key],
+    };
+  };
+
+  const rows = collectRows(slots, groupKey as keyof Availability, week).map(({ first: firstSlot, days }): WeekRow => {
+    const { areaid, member_name } = firstSlot;
+    const isFirstSlotOnly = !empty(getAreaConfiguration(KIV, "showOnlyFirstAvailability", areaid, member_name));
+    const filledDays = Object.fromEntries(
+      weekDayKeys.map((key) => [key, createDay(key, days.get(key), isFirstSlotOnly)]),
+    );
+    const firstDay = weekDayKeys.find((key) => days.has(key));
+    return {
+      groupKey: String(firstSlot[groupKey as keyof Availability]),
+      ...details(KIV, firstSlot),
+      showResource,
+      days: filledDays as WeekRow["days"],
+      date_timestamp: firstDay && filledDays[firstDay]?.date_timestamp,
+    };
+  });
+  return sortByDate ? rows.sort((a, b) => (a.date_timestamp ?? 0) - (b.date_timestamp ?? 0)) : rows;
+}

@@ -1,0 +1,20 @@
+import type { Kiv } from "../core/kiv.ts";
+import { RETURN_ROUTE_KEYS } from "../core/navigation/return-route.ts";
+import { empty } from "../utilities/emptiness.ts";
+import { getBookingDraft, updateBookingDraft } from "./booking-draft.ts";
+
+const PREVIOUS_SEARCH_KEYS = [
+  ...RETURN_ROUTE_KEYS,
+  "last_availabilities_searched",
+  "last_availabilities_additional_parameters",
+  "conflictWithDeviceCalendarDialog",
+] as const;
+
+/** Deletes what is stored of the previous search. Call this when a new search begins. */
+export function deletePreviousSearch(KIV: Kiv): void {
+  KIV.localStorage.unset(...PREVIOUS_SEARCH_KEYS);
+  // Also deletes the form that staff have filled in before choosing a patient, because the next search is for the next
+  // caller.
+  if (KIV.isAdminLoggedIn() && empty(getBookingDraft(KIV, "form")?.bookingData.userid))
+    updateBookingDraft(KIV, { form: undefined });
+}

@@ -1,0 +1,116 @@
+import { describe, expect, it } from "vitest";
+import {
+  buildAvailabilitiesSearchParams,
+  buildMultipleAvailabilitiesRequest,
+  noAreaRequestKey,
+  searchAvailabilitiesByArea,
+  searchMultipleAvailabilitiesByArea,
+} from "./search-requests.ts";
+import { classifyAvailabilitiesFallback, classifyAvailabilitiesResponses } from "./search-responses.ts";
+import type { SlotResponse } from "./slot.ts";
+import { createSlotKiv, found } from "./testing.ts";
+
+describe("search requests", () => {
+  it.each([
+    ["3", ["3"]],
+    [
+      ["3", "5"],
+      ["3", "5"],
+    ],
+    ["", [undefined]],
+    [[], [undefined]],
+  ])("sends one request for each location: %j", (areaid, expectedAreaIds) => {
+    const { KIV, requests } = createSlotKiv();
+    void searchAvailabilitiesByArea(KIV, { areaid, areaTitle: "Centre" }, { 5: { searchid: "s5" } });
+    expect(requests.map(({ query }) => query.areaid)).toEqual(expectedAreaIds);
+    for (const { query } of requests) {
+      expect(query).not.toHaveProperty("areaTitle");
+      expect(query.searchid).toBe(query.areaid === "5" ? "s5" : undefined);
+    }
+  });
+
+  it("allows a fallback only for criteria of the page's URL", () => {
+    const settings = { searchAvailabilitiesFallback: { enabled: 1 }, defaultDistanceSearchingRadius: 20 };
+    const params = (querystring: object, criteria: object) =>
+      buildAvailabilitiesSearchParams(createSlotKiv(settings, { querystring }).KIV, { ...criteria }, false);
+    expect(params({ areaid: "3" }, {})).toMatchObject({ prefiltered_area: 1, distance: 20, mergerType: "BD" });
+    expect(params({}, { areaid: "3" })).not.toHaveProperty("prefiltered_area");
+    expect(params({}, { latitude: "45", longitude: "" })).not.toHaveProperty("orders");
+    expect(params({}, { latitude: "45", longitude: "11" })).toMatchObject({ orders: "distance" });
+  });
+
+  it("sends the prescription with which the service was found", () => {
+    const { KIV } = createSlotKiv();
+    KIV.localStorage.set("searchByPrescription", { user_idnumber: "A", prescription_code: "RX", activityid: "5" });
+    const codeFor = (prescription_code: string) =>
+      buildAvailabilitiesSearchParams(KIV, { activityid: "5", prescription_code }, false).prescription_code;
+    expect(["", "RY"].map(codeFor)).toEqual(["RX", "RY"]);
+  });
+
+  it("sends services that are booked together, each with its own doctor", async () => {
+    const { KIV, next } = createSlotKiv();
+    const criteria = {
+      all_activityids: ["5", "7"],
+      all_typologyids: ["1", "1"],
+      bundle_nominal_search_for: 7,
+      resourceid: "12",
+    };
+    const request = buildMultipleAvailabilitiesRequest(KIV, criteria);
+    const areaStates = { [noAreaRequestKey]: { nextResults: 9, providerSessionId: "p" } };
+    const answers = searchMultipleAvailabilitiesByArea(KIV, request, areaStates);
+    const { query, data, answer } = next();
+    expect(data).toEqual({
+      activities: [{ activityid: "5" }, { activityid: "7", resourceids: ["12"] }],
+      nextResults: 9,
+    });
+    expect(query).toMatchObject({ resourceid: null, resourceName: null, providerSessionId: "p" });
+    await answer({ result: "OK", return: { solutions: [] } });
+    expect(await answers).toMatchObject([{ requestId: noAreaRequestKey }]);
+  });
+});
+
+it("sends the doctors of single services, but not those of an unfinished booking", () => {
+  const { KIV } = createSlotKiv();
+  KIV.localStorage.set("searchObjects", [{ activityid: "5", resourceid: "9" }, { activityid: "7" }]);
+  const booking = { all_activityids: ["5", "7"], all_typologyids: ["1", "1"] };
+  const activities = (more: object) => buildMultipleAvailabilitiesRequest(KIV, { ...booking, ...more }).post.activities;
+  expect(activities({ all_resourceids: ["12", ""] })).toEqual([
+    { activityid: "5", resourceids: ["12"] },
+    { activityid: "7" },
+  ]);
+  expect(activities({})).toEqual([{ activityid: "5" }, { activityid: "7" }]);
+});
+
+describe("responses", () => {
+  const busy: SlotResponse = { result: "ERROR", exception: "VELQUIN_MAX_API_THROUGHPUT_REACHED" };
+  const failed: SlotResponse = { result: "ERROR" };
+  const limit = (attempts: unknown) => ({
+    apiConcurrentTroughputLimit: {
+      search_availabilities: { enableRetryClient: 1, maxRetryClientAttempts: attempts },
+    },
+  });
+
+  it.each([
+    ["one place has slots", [failed, found([])], 3, 0],
+    ["no place has any", [failed, failed], 3, 1],
+    ["the platform is busy", [busy], 3, 2],
+    ["it is busy for several places", [busy, busy], 3, 1],
+    ["it is busy and no retry allowed", [busy], 0, 1],
+    ["nothing came", [], 3, 1],
+  ])("when %s", (_, responses, attempts, outcome) => {
+    expect(classifyAvailabilitiesResponses(createSlotKiv(limit(attempts)).KIV, responses)).toBe(outcome);
+  });
+
+  it.each([
+    [{ enabled: 1, behaviour: 0 }, 1, "show"],
+    [{ enabled: "1", behaviour: "1" }, 1, "ask"],
+    [{ enabled: 0, behaviour: 0 }, 1, "none"],
+    [{ enabled: 1, behaviour: 0 }, 0, "none"],
+  ] as const)(
+    "returns the fallback result for %j and `fallbacked` %s",
+    (searchAvailabilitiesFallback, fallbacked, outcome) => {
+      const { KIV } = createSlotKiv({ searchAvailabilitiesFallback });
+      expect(classifyAvailabilitiesFallback(KIV, [found([], { fallbacked })])).toBe(outcome);
+    },
+  );
+});

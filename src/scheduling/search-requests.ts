@@ -1,0 +1,206 @@
+import type { Kiv } from "../core/kiv.ts";
+import { type Id, isFlagOn } from "../core/platform-data.ts";
+import { ApiV3Module } from "../core/requests/api-urls.ts";
+import type { RequestOptions } from "../core/requests/request-types.ts";
+import { getPrescriptionCriteria } from "../records/prescription-criteria.ts";
+import { empty, realEmpty } from "../utilities/emptiness.ts";
+import { omitKeys, omitMissingFields } from "../utilities/record-keys.ts";
+import "./search-settings.ts";
+import {
+  availabilitiesSpecializedParse,
+  getMergerType,
+  getSlots,
+  makeSlotIdsUnique,
+  type SlotResponse,
+  type SlotReturn,
+} from "./slot.ts";
+import type { AreaSearchState, BookedActivity, MultipleAppointmentsSearch, SearchCriteria } from "./store/state.ts";
+
+/** Key of the request in a search without a location. */
+export const noAreaRequestKey = "any-area";
+
+function hasPosition({ localization, latitude, longitude }: SearchCriteria): boolean {
+  return !empty(localization) || (!empty(latitude) && !empty(longitude));
+}
+
+const getCommonCriteria = (KIV: Kiv, criteria: SearchCriteria): SearchCriteria => ({
+  mergerType: getMergerType(KIV),
+  distance: KIV.config.getInstanceConfig("defaultDistanceSearchingRadius"),
+  ...(hasPosition(criteria) && { orders: "distance" }),
+});
+
+/**
+ * Returns flags for criteria that the platform may ignore if it finds no slots. It may only ignore criteria of the
+ * page's URL, not those that the patient has chosen.
+ */
+function getFallbackFlags({ config, querystring }: Kiv): SearchCriteria {
+  if (!isFlagOn(config.getInstanceConfig("searchAvailabilitiesFallback")?.enabled)) return {};
+  const isInPageUrl = (...names: string[]) => names.some((name) => !empty(querystring[name]));
+  return {
+    ...(isInPageUrl("areaid", "areaTitle") && { prefiltered_area: 1 }),
+    // The platform spells this field wrongly.
+    ...(isInPageUrl("resourceid", "resourceName") && { prefiltered_reseource: 1 }),
+  };
+}
+
+export const buildAvailabilitiesSearchParams = (
+  KIV: Kiv,
+  criteria: SearchCriteria,
+  isMultipleArea: boolean,
+  search = KIV.AvailabilitiesApp.searchObject,
+): SearchCriteria => ({
+  ...search?.getFiltersToSearch(),
+  bypass_availabilities_fallback: isMultipleArea,
+  ...getCommonCriteria(KIV, criteria),
+  ...getFallbackFlags(KIV),
+  ...criteria,
+  ...getPrescriptionCriteria(KIV, criteria),
+});
+
+const SINGLE_SERVICE_NAMES = [
+  "all_activityids",
+  "all_typologyids",
+  "all_resourceids",
+  "activityTitle",
+  "activityid",
+  "typologyTitle",
+  "typologyid",
+] as const;
+
+const toIdList = (value: unknown): Id[] => (Array.isArray(value) ? value : []);
+
+export function buildMultipleAvailabilitiesRequest(KIV: Kiv, criteria: SearchCriteria): MultipleAppointmentsSearch {
+  const { resourceid, resource_consumerid, bundle_nominal_search_for: nominalActivityId } = criteria;
+  const doctor: Partial<BookedActivity> = empty(resourceid)
+    ? { resource_consumerid: resource_consumerid as Id }
+    : { resourceids: [resourceid as Id] };
+  const hasNominalDoctor = !empty(nominalActivityId) && !(empty(resourceid) && empty(resource_consumerid));
+  const doctors = toIdList(criteria.all_resourceids);
+  return {
+    querystring: {
+      ...omitKeys(criteria, SINGLE_SERVICE_NAMES),
+      ...(hasNominalDoctor && { resourceid: null, resourceName: null, resource_consumerid: null }),
+      ...getCommonCriteria(KIV, criteria),
+      bypass_availabilities_fallback: true,
+    },
+    post: {
+      activities: toIdList(criteria.all_activityids).map((activityid, position) => ({
+        activityid,
+        ...(!empty(doctors[position]) && { resourceids: [doctors[position] as Id] }),
+        ...(hasNominalDoctor && String(activityid) === String(nominalActivityId) && doctor),
+      })),
+    },
+    loading: { enabled: false },
+  };
+}
+
+/** Builds the same search for all locations nearby. */
+export const buildNeighbourSearchParams = (criteria: SearchCriteria): SearchCriteria => ({
+  ...omitKeys(criteria, ["areaTitle", "resourceName", "start_date", "latitude", "longitude", "orders", "distance"]),
+  bypass_availabilities_fallback: true,
+});
+
+export function getAreaRequestKeys(areaid: unknown): string[] {
+  const areas = (Array.isArray(areaid) ? areaid : [areaid]).filter((area) => !realEmpty(area)).map(String);
+  return areas.length > 0 ? areas : [noAreaRequestKey];
+}
+
+const getAreaCriteria = (key: string): SearchCriteria => (key === noAreaRequestKey ? {} : { areaid: key });
+
+/**
+ * Searches all locations in parallel and waits for all responses. If a location's request fails, its response is an
+ * error, and the slots of the other locations are still shown.
+ */
+async function searchEachArea(
+  KIV: Kiv,
+  areaid: unknown,
+  request: (key: string, areaCriteria: SearchCriteria) => RequestOptions,
+  skipsResponseCheck: boolean,
+  isBackground: boolean,
+): Promise<SlotResponse[]> {
+  const responses = await Promise.all(
+    getAreaRequestKeys(areaid).map(async (key): Promise<SlotResponse> => {
+      const options = request(key, getAreaCriteria(key));
+      const response = await KIV.ajaxRest<SlotReturn>({
+        ...options,
+        loading: { enabled: false },
+        bypassCheckResponse: skipsResponseCheck,
+        preventThrowException: true,
+        background: isBackground,
+      }).catch(() => ({ result: "ERROR" }) as const);
+      return { ...availabilitiesSpecializedParse(KIV, response as SlotResponse), requestId: key };
+    }),
+  );
+  makeSlotIdsUnique(responses.flatMap(getSlots));
+  return responses;
+}
+
+const canSeeReservedSlots = (KIV: Kiv) =>
+  KIV.isAdminLoggedIn() &&
+  KIV.config.isSettingOn("reserved_enable") &&
+  !empty(KIV.getLoggedUserDataField("is_allowed_to_see_reserved_slots"));
+
+function buildAreaRequest(KIV: Kiv, criteria: SearchCriteria, areaCriteria: SearchCriteria, state?: AreaSearchState) {
+  const commonCriteria = {
+    ...omitKeys(criteria, ["areaid", "areaTitle"]),
+    ...(canSeeReservedSlots(KIV) && { return_reserved: 1 }),
+  };
+  return {
+    searchPath: "availabilities",
+    querystring: { ...commonCriteria, ...areaCriteria, ...omitMissingFields({ searchid: state?.searchid }) },
+    ajax: { options: { method: "GET" } },
+  } satisfies RequestOptions;
+}
+
+/** The URL of the request that `searchAvailabilitiesByArea` sends for one location. */
+export const getSearchUrl = (KIV: Kiv, criteria: SearchCriteria, key: string): string =>
+  ApiV3Module.getRestApi_AjaxUrl(KIV, buildAreaRequest(KIV, criteria, getAreaCriteria(key)));
+
+/**
+ * With `skipsResponseCheck` the caller handles exceptions. With `isBackground` no message appears if the connection is
+ * lost.
+ */
+export function searchAvailabilitiesByArea(
+  KIV: Kiv,
+  criteria: SearchCriteria,
+  areaStates: Record<string, AreaSearchState>,
+  skipsResponseCheck = false,
+  isBackground = false,
+): Promise<SlotResponse[]> {
+  const request = (key: string, areaCriteria: SearchCriteria) =>
+    buildAreaRequest(KIV, criteria, areaCriteria, areaStates[key]);
+  return searchEachArea(KIV, criteria.areaid, request, skipsResponseCheck, isBackground);
+}
+
+export function searchMultipleAvailabilitiesByArea(
+  KIV: Kiv,
+  { querystring, post }: MultipleAppointmentsSearch,
+  areaStates: Record<string, AreaSearchState>,
+  skipsResponseCheck = false,
+  isBackground = false,
+): Promise<SlotResponse[]> {
+  const request = (key: string, areaCriteria: SearchCriteria): RequestOptions => {
+    const { nextResults, searchid, providerSessionId } = areaStates[key] ?? {};
+    return {
+      searchPath: "availabilities",
+      querystring: {
+        ...omitKeys(querystring, ["areaid", "areaTitle"]),
+        ...areaCriteria,
+        ...omitMissingFields({ searchid, providerSessionId }),
+      },
+      ajax: {
+        options: { method: "POST", contentType: "application/json" },
+        data: { ...post, ...omitMissingFields({ nextResults }) },
+      },
+    };
+  };
+  return searchEachArea(KIV, querystring.areaid, request, skipsResponseCheck, isBackground);
+}
+
+/** Sends the answers of the satisfaction survey. Errors are ignored, because the survey is over for the patient. */
+export const sendAvailabilitiesSurveyResponse = (KIV: Kiv, surveyAnswers: Record<string, unknown>): Promise<unknown> =>
+  KIV.ajaxRest({
+    searchPath: "surveys/ava_kiv_satisfaction/_response",
+    ajax: { options: { method: "POST" }, data: surveyAnswers },
+    background: true,
+  }).catch(() => undefined);

@@ -1,0 +1,58 @@
+import type { Kiv } from "../core/kiv.ts";
+import { isFlagOn } from "../core/platform-data.ts";
+import { NO_RESPONSE } from "../core/requests/requests.ts";
+import { empty } from "../utilities/emptiness.ts";
+import { toWholeNumber } from "../utilities/numbers.ts";
+import "./search-settings.ts";
+import type { SlotResponse } from "./slot.ts";
+import type { AreaSearchState, RetryBudget } from "./store/state.ts";
+
+export const THROUGHPUT_LIMIT_EXCEPTION = "VELQUIN_MAX_API_THROUGHPUT_REACHED";
+
+export const SHOW_RESULTS = 0;
+const SEARCH_FAILED = 1;
+export const RETRY_LATER = 2;
+export type SearchOutcome = typeof SHOW_RESULTS | typeof SEARCH_FAILED | typeof RETRY_LATER;
+
+/** Whether the search failed at a location, so that it is unknown whether the location has slots. */
+export const isSearchFailure = ({ result, exception }: SlotResponse): boolean =>
+  result === "EXCEPTION" || exception === NO_RESPONSE || exception === THROUGHPUT_LIMIT_EXCEPTION;
+
+const getRetryRule = (KIV: Kiv) => KIV.config.getInstanceConfig("apiConcurrentTroughputLimit")?.search_availabilities;
+
+/** Returns `SHOW_RESULTS` as soon as the search succeeded at one location. */
+export function classifyAvailabilitiesResponses(KIV: Kiv, responses: readonly SlotResponse[]): SearchOutcome {
+  if (responses.some(({ result }) => result === "OK")) return SHOW_RESULTS;
+  if (responses.length !== 1 || responses[0]?.exception !== THROUGHPUT_LIMIT_EXCEPTION) return SEARCH_FAILED;
+  const { enableRetryClient, maxRetryClientAttempts } = getRetryRule(KIV) ?? {};
+  return empty(enableRetryClient) || empty(maxRetryClientAttempts) ? SEARCH_FAILED : RETRY_LATER;
+}
+
+export type FallbackOutcome = "none" | "show" | "ask";
+
+/**
+ * Whether the platform has also searched other locations or doctors than requested: "show" shows these slots at once,
+ * "ask" asks the patient first.
+ */
+export function classifyAvailabilitiesFallback(KIV: Kiv, responses: readonly SlotResponse[]): FallbackOutcome {
+  const { enabled, behaviour } = KIV.config.getInstanceConfig("searchAvailabilitiesFallback") ?? {};
+  if (responses.length !== 1 || !isFlagOn(enabled) || empty(responses[0]?.fallbacked)) return "none";
+  return toWholeNumber(behaviour) === 0 ? "show" : "ask";
+}
+
+export const newFetchRetryAttempts = (KIV: Kiv): RetryBudget => ({
+  attempts: Number(getRetryRule(KIV)?.maxRetryClientAttempts) || 0,
+  confirmed: false,
+});
+
+/** Returns the search state of each location, which the next request has to send back to the platform. */
+export const getAreaSearchStates = (responses: readonly SlotResponse[]): Record<string, AreaSearchState> =>
+  Object.fromEntries(
+    responses
+      .filter(({ result }) => result === "OK")
+      .map(({ requestId = "", return: slotReturn }) => {
+        // `return` may be missing if the location has no slots.
+        const { searchid, nextResults, providerSessionId } = slotReturn ?? {};
+        return [requestId, { searchid, nextResults, providerSessionId }];
+      }),
+  );

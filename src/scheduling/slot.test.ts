@@ -1,0 +1,100 @@
+import { expect, it } from "vitest";
+import {
+  availabilitiesSpecializedParse,
+  convertToPortalTerms,
+  getBookingFields,
+  getServiceAndDoctorNotices,
+  isForService,
+  isHiddenResource,
+  makeSlotIdsUnique,
+} from "./slot.ts";
+import { createSlot, createSlotKiv, found } from "./testing.ts";
+
+const createSlotWithoutId = (resourceid: string, areaid: string) =>
+  createSlot("2024-03-04 09:00", { id: "", resourceid, areaid });
+
+it("creates unique slot ids from time, service, doctor and location", () => {
+  const { KIV } = createSlotKiv();
+  const getSlotIds = (...doctors: [resourceid: string, areaid: string][]) => {
+    const slots = doctors.map(([resourceid, areaid]) => createSlotWithoutId(resourceid, areaid));
+    availabilitiesSpecializedParse(KIV, found(slots));
+    makeSlotIdsUnique(slots);
+    return slots.map(({ id }) => id);
+  };
+  const start = new Date(2024, 2, 4, 9).getTime() / 1000;
+  expect(getSlotIds(["7", "3"])).toEqual([`${start}1273`]);
+
+  const [firstId, secondId] = getSlotIds(["1", "23"], ["12", "3"]);
+  expect(firstId).not.toBe(secondId);
+  expect(getSlotIds(["12", "3"], ["5", "5"], ["1", "23"])).toEqual([secondId, `${start}1255`, firstId]);
+  // If one of two slots with the same id is taken, the id must not lead to the other slot.
+  expect([firstId, secondId]).not.toContain(getSlotIds(["12", "3"])[0]);
+  expect(String(firstId)).toMatch(/^[\w-]+$/);
+});
+
+it.each([
+  [{}, true, false],
+  [{}, false, true],
+  [{ insurance_isHiddenResource: 1 }, true, true],
+  [{ typologies_isHiddenResource: "1" }, true, true],
+  [{ resource_is_machine: "0" }, true, false],
+] as const)(
+  "returns whether the doctor of %j is hidden, with a search for doctors (%s): %s",
+  (slot, hasDoctorSearch, isHidden) => {
+    const { KIV } = createSlotKiv(hasDoctorSearch ? {} : { resources: null });
+    expect(isHiddenResource(KIV, slot)).toBe(isHidden);
+  },
+);
+
+it("shows slots with the portal's ids, and books them with the clinic's ids", () => {
+  const clinicSlot = {
+    activityid: "45",
+    activityTitle: "VR VIS",
+    typologyid: "3",
+    typologyTitle: "VR",
+    insuranceid: "5",
+    insurance_title: "VR INS",
+    portal_activityid: "201",
+    portal_activityTitle: "Visit",
+    // The portal may have no service group for this slot, but it always has the insurance.
+    portal_typologyid: "",
+    portal_insuranceid: "900",
+  };
+  const { KIV } = createSlotKiv({ isPortal: 1 });
+  const slot = createSlot("2026-03-02 09:00", clinicSlot);
+  availabilitiesSpecializedParse(KIV, found([slot]));
+  const portalTerms = {
+    activityid: "201",
+    activityTitle: "Visit",
+    typologyid: "3",
+    typologyTitle: "VR",
+    insuranceid: "900",
+  };
+  expect(slot).toMatchObject({ ...portalTerms, insurance_title: undefined });
+  const sent = getBookingFields(slot);
+  expect(sent).toMatchObject(clinicSlot);
+  expect(sent).not.toHaveProperty("clinicTerms");
+  expect(convertToPortalTerms(KIV, slot)).toEqual(slot);
+
+  for (const variant of [slot, sent]) {
+    const visits = ["201", 201, "", "45"].map((activityid) => isForService(KIV, { activityid }, variant));
+    expect(visits).toEqual([true, true, true, false]);
+  }
+  const clinicKiv = createSlotKiv().KIV;
+  expect(convertToPortalTerms(clinicKiv, clinicSlot)).toBe(clinicSlot);
+  expect(isForService(clinicKiv, { activityid: "45" }, clinicSlot)).toBe(true);
+});
+
+it.each([
+  [true, "For the desk", "Knock first"],
+  [false, "Come fasting", "Knock first"],
+])("returns the clinic's notices, with separate texts for staff (%s)", (isStaff, activity, resource) => {
+  const { KIV } = createSlotKiv({}, { isAdminLoggedIn: () => isStaff });
+  const operator_notices = { activity: [{ description: "For the desk" }], resource: [] };
+  const announcements = getServiceAndDoctorNotices(KIV, {
+    operator_notices,
+    description: "Come fasting",
+    notice: "Knock first",
+  });
+  expect(announcements).toEqual({ activity, resource });
+});

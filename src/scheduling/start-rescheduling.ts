@@ -1,0 +1,17 @@
+import type { Kiv } from "../core/kiv.ts";
+import type { PageChangeOptions } from "../core/navigation/page-change.ts";
+import type { ReservationFields } from "../records/reservation-fields.ts";
+import { changePageFromList } from "../shell/list-position.ts";
+import { encodeFormData } from "../utilities/query.ts";
+
+/** Opens the list of slots to which this appointment can be moved. */
+export function startRescheduling(
+  KIV: Kiv,
+  reservation: ReservationFields,
+  criteria: Record<string, unknown>,
+  options?: PageChangeOptions,
+): void {
+  KIV.localStorage.set("rescheduleReservation", reservation);
+  const query = encodeFormData({ reservationid: reservation.resid, ...criteria });
+  void changePageFromList(KIV, "availabilities", `query/${query}`, options);
+}

@@ -1,0 +1,49 @@
+import type { Kiv } from "../../core/kiv.ts";
+import type { Id } from "../../core/platform-data.ts";
+import { empty } from "../../utilities/emptiness.ts";
+import type { StoreAction } from "./hooks.ts";
+import { searchActions, setCurrentView, updateDoctorPreviews } from "./list-fields.ts";
+import { searchWeek } from "./search-slots.ts";
+import { emptySearch, isMultipleAppointmentsSearch, RESOURCE_NEXT_AVAILABILITIES_VIEW } from "./state.ts";
+
+/** Lets the patient read the list before more searches start. */
+const PREVIEW_DELAY_MS = 500;
+
+/** Searches in the background for the next slots of the service's other doctors. */
+export const scheduleDoctorPreviews =
+  (KIV: Kiv): StoreAction =>
+  (dispatch, getState) => {
+    const { resourceNextAvailabilities, availabilities } = getState();
+    const { requestedWeek: week } = availabilities;
+    if (resourceNextAvailabilities.week === week) return;
+    if (resourceNextAvailabilities.timer) clearTimeout(resourceNextAvailabilities.timer);
+    const timer = setTimeout(() => {
+      dispatch(updateDoctorPreviews({ timer: null }));
+      import("./load-doctor-previews.ts")
+        .then(({ loadDoctorPreviews }) => dispatch(loadDoctorPreviews(KIV)))
+        .catch(KIV.log);
+    }, PREVIEW_DELAY_MS);
+    dispatch(updateDoctorPreviews({ previews: [], week, timer }));
+  };
+
+/** Call this when the user leaves the list, to avoid needless searches. */
+export const cancelPreviews =
+  (_KIV: Kiv): StoreAction =>
+  (dispatch, getState) => {
+    const { timer } = getState().resourceNextAvailabilities;
+    if (!timer) return;
+    clearTimeout(timer);
+    dispatch(updateDoctorPreviews({ week: null, timer: null }));
+  };
+
+/** Shows the slots of one doctor, beginning with the first one. */
+export const selectResourceNextAvailabilities =
+  (KIV: Kiv, resourceid: Id, areaid?: Id): StoreAction<Promise<void>> =>
+  async (dispatch, getState) => {
+    const { searchParams } = getState().availabilities;
+    if (!searchParams || isMultipleAppointmentsSearch(searchParams)) return;
+    const criteria = { ...searchParams, resourceid, ...(!empty(areaid) && { areaid }) };
+    dispatch(searchActions.ofResource.change(emptySearch(criteria)));
+    dispatch(setCurrentView(RESOURCE_NEXT_AVAILABILITIES_VIEW));
+    await dispatch(searchWeek(KIV, { page: 1 }));
+  };

@@ -1,0 +1,75 @@
+import type { Kiv } from "../../core/kiv.ts";
+import type { AlertOptions } from "../../core/page/commands.ts";
+import type { Id } from "../../core/platform-data.ts";
+import { NO_RESPONSE } from "../../core/requests/requests.ts";
+import { fetchLatestReservation } from "../../records/reservation-requests.ts";
+import { isReservationCancelled } from "../../records/reservation-status.ts";
+import { t } from "../../translations/translator.ts";
+import { empty } from "../../utilities/emptiness.ts";
+import { encodePathSegment } from "../../utilities/path-segment.ts";
+import { updateRescheduling } from "./list-fields.ts";
+import { isRescheduledAppointmentInStorage } from "./rescheduling.ts";
+
+export type RescheduleCheck = "movable" | "ended" | "unknown";
+
+/**
+ * Fetches the appointment that is being moved, because the stored one may be older than a change in another window. If
+ * the appointment can no longer be moved, its page opens and the result is "ended".
+ */
+export async function fetchRescheduledAppointment(KIV: Kiv, resid: Id, userid?: Id): Promise<RescheduleCheck> {
+  const route = KIV.getCurrentRoute();
+  const response = await fetchLatestReservation(KIV, resid);
+  if (!response || response.result === "EXCEPTION" || response.exception === NO_RESPONSE) return "unknown";
+  // The user has opened another page, or the session has expired.
+  if (KIV.getCurrentRoute() !== route || !KIV.isLoggedIn()) return "ended";
+  const { return: reservation } = response;
+  // Staff have their own permissions, and find appointments with another request.
+  const isStaff = KIV.isAdminLoggedIn();
+  if (response.result !== "OK" || !reservation)
+    return isStaff && isRescheduledAppointmentInStorage(KIV, resid) ? "movable" : endRescheduling(KIV, response.msg);
+  if (isReservationCancelled(reservation)) return endRescheduling(KIV, t("Kiv Move Cancelled"), { resid, userid });
+  if (isStaff && empty(KIV.getLoggedUserDataField("is_operator_allowed_to_reschedule_reservations")))
+    return endRescheduling(KIV, t("Kiv Move Not Allowed"), { resid, userid });
+  if (!isStaff && empty(reservation.is_reschedulable))
+    return endRescheduling(KIV, t("Kiv Move Too Late"), { resid, userid });
+  const prevReservation = { ...reservation, resid };
+  KIV.localStorage.set("rescheduleReservation", prevReservation);
+  const { store } = KIV.AvailabilitiesApp;
+  const isInShownList = String(store?.getState().querystring.reservationid) === String(resid);
+  if (isInShownList) store?.dispatch(updateRescheduling({ prevReservation }));
+  return "movable";
+}
+
+interface AppointmentReference {
+  resid: Id;
+  userid?: Id | undefined;
+}
+
+function endRescheduling(KIV: Kiv, msg?: string, appointment?: AppointmentReference): "ended" {
+  KIV.clearResponseCacheItemsByJsonFn("reservations");
+  leaveRescheduling(KIV, { type: "warning", msg }, appointment);
+  return "ended";
+}
+
+/**
+ * Opens the page of the appointment, or the list of all appointments. Replaces this page in the browser's history,
+ * because there is nothing left to do here.
+ */
+export function leaveRescheduling(KIV: Kiv, alert: AlertOptions, appointment?: AppointmentReference): void {
+  // Goes back if the appointment's page is the previous one. Otherwise that page would be in the history twice, and the
+  // back button would seem to do nothing.
+  const { isFromList } = window.history.state ?? {};
+  if (
+    isFromList &&
+    appointment &&
+    `${KIV.getLastPageRoute()}/`.includes(`/print/${encodePathSegment(appointment.resid)}/`)
+  ) {
+    KIV.once("subapp:start", () => KIV.execute("KIV:alert", alert));
+    window.history.back();
+    return;
+  }
+  KIV.navigate("", { trigger: false, replace: true });
+  if (appointment)
+    KIV.goToPrintReservation(appointment.resid, empty(appointment.userid) ? undefined : appointment.userid, alert);
+  else KIV.goToMyReservations(undefined, alert);
+}

@@ -1,0 +1,95 @@
+import { formatWeekdayDayMonth } from "../../core/formats/human-dates.ts";
+import type { Kiv } from "../../core/kiv.ts";
+import type { Id } from "../../core/platform-data.ts";
+import { ApiStatus } from "../../core/requests/api-status.ts";
+import { SearchObject } from "../../records/search-object.ts";
+import { t } from "../../translations/translator.ts";
+import { empty } from "../../utilities/emptiness.ts";
+import { getDaysWithoutSlots, type WeekRow } from "../grouping/row-types.ts";
+import { findFirstSlot, groupAvailabilitiesByMergerKey } from "../grouping/week-table.ts";
+import { searchAvailabilitiesByArea } from "../search-requests.ts";
+import { type Availability, getRowKey, getSlots } from "../slot.ts";
+import type { StoreAction } from "./hooks.ts";
+import { addDoctorPreview, updateDoctorPreview } from "./list-fields.ts";
+import { getWeekRows, isRescheduling } from "./selectors.ts";
+import {
+  type AvailabilitiesState,
+  type DoctorPreview,
+  isMultipleAppointmentsSearch,
+  type SearchCriteria,
+} from "./state.ts";
+import { getNextWeek } from "./weeks.ts";
+
+/** Maximum number of doctors with a preview, because each preview needs its own search. */
+const MAX_DOCTOR_PREVIEWS = 4;
+
+/** Returns the search criteria if the list has rows for doctors. Returns undefined for all other lists. */
+function getPreviewCriteria(KIV: Kiv, state: AvailabilitiesState): SearchCriteria | undefined {
+  const { searchParams, rawResponse } = state.availabilities;
+  if (!searchParams || isMultipleAppointmentsSearch(searchParams) || KIV.isAdminLoggedIn() || isRescheduling(state))
+    return;
+  const [slot] = rawResponse.flatMap(getSlots);
+  const isByDoctor = slot && getRowKey(KIV, slot) !== "areaid";
+  return isByDoctor && empty(searchParams.resourceid) ? searchParams : undefined;
+}
+
+/** Fetches doctors who offer the service, but have no slots in the shown week. */
+async function fetchDoctorsWithoutSlots(KIV: Kiv, criteria: SearchCriteria, rows: readonly WeekRow[]): Promise<Id[]> {
+  const list = KIV.request("resource:entities:new");
+  // Removes criteria that the list of doctors does not accept.
+  const querystring = new SearchObject().clean(criteria);
+  const options = { querystring, background: true };
+  const response = await list.fetch(KIV, options).catch(() => undefined);
+  if (response?.result !== "OK") return [];
+  const shownDoctorIds = new Set(
+    rows.filter(({ date_timestamp }) => date_timestamp).map(({ resourceid }) => String(resourceid)),
+  );
+  return list
+    .map((doctor) => doctor.get("resourceid") as Id)
+    .filter((id) => !empty(id) && !shownDoctorIds.has(String(id)))
+    .slice(0, MAX_DOCTOR_PREVIEWS);
+}
+
+/** Creates a row for the doctor with the days of the shown week, and the date of the first slot. */
+function createDoctorPreviewRow(
+  KIV: Kiv,
+  slots: readonly Availability[],
+  shownRow: WeekRow | undefined,
+): DoctorPreview["data"] {
+  const [row] = groupAvailabilitiesByMergerKey(KIV, slots, { sortByDate: true });
+  const firstSlot = findFirstSlot(slots);
+  if (!row || !firstSlot) return null;
+  const date = formatWeekdayDayMonth(KIV, firstSlot.start_date);
+  return {
+    ...row,
+    days: getDaysWithoutSlots((shownRow ?? row).days),
+    firstAvaPreview: t("Kiv Next Free Times From", [date]),
+  };
+}
+
+/** Loads the date of the next slot for the service's other doctors. */
+export const loadDoctorPreviews =
+  (KIV: Kiv): StoreAction<Promise<void>> =>
+  async (dispatch, getState) => {
+    const state = getState();
+    const { requestedWeek } = state.availabilities;
+    const criteria = getPreviewCriteria(KIV, state);
+    if (!criteria) return;
+    const isCurrent = () => getState().availabilities.requestedWeek === requestedWeek;
+    const rows = getWeekRows(state);
+    const doctors = await fetchDoctorsWithoutSlots(KIV, criteria, rows);
+    if (!isCurrent()) return;
+    for (const resourceid of doctors) {
+      dispatch(addDoctorPreview({ resourceid, data: null, apiStatus: ApiStatus.pending }));
+    }
+    const { start_date } = getNextWeek(KIV, state.availabilities);
+    // Sends these searches one after another instead of all at once, so that they do not delay a search of the list
+    // itself.
+    for (const resourceid of doctors) {
+      const responses = await searchAvailabilitiesByArea(KIV, { ...criteria, resourceid, start_date }, {}, true);
+      if (!isCurrent()) return;
+      const data = createDoctorPreviewRow(KIV, responses.flatMap(getSlots), rows[0]);
+      const apiStatus = data ? ApiStatus.fulfilled : ApiStatus.rejected;
+      dispatch(updateDoctorPreview({ resourceid, data, apiStatus }));
+    }
+  };

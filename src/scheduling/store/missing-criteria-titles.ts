@@ -1,0 +1,21 @@
+import type { Kiv } from "../../core/kiv.ts";
+import { empty } from "../../utilities/emptiness.ts";
+import { fetchMissingCriteriaTitles } from "../deferred/catalogue-names.ts";
+import type { StoreAction } from "./hooks.ts";
+import { setStoreQuery } from "./list-fields.ts";
+
+/**
+ * Adds the names of the searched service, location and doctor. A link may contain only their ids, and without slots no
+ * response contains their names.
+ */
+export const addMissingCriteriaTitles =
+  (KIV: Kiv): StoreAction<Promise<void>> =>
+  async (dispatch, getState) => {
+    const { querystring: originalQuery } = getState();
+    const missingNames = await fetchMissingCriteriaTitles(KIV, originalQuery);
+    const { querystring } = getState();
+    const isSameSearch = (["activityid", "areaid", "resourceid"] as const).every(
+      (name) => querystring[name] === originalQuery[name],
+    );
+    if (isSameSearch && !empty(missingNames)) dispatch(setStoreQuery({ ...querystring, ...missingNames }));
+  };

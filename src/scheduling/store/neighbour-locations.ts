@@ -1,0 +1,47 @@
+import type { Kiv } from "../../core/kiv.ts";
+import { empty } from "../../utilities/emptiness.ts";
+import { buildNeighbourSearchParams, searchAvailabilitiesByArea } from "../search-requests.ts";
+import { getAreaSearchStates } from "../search-responses.ts";
+import { getSlots, type SlotResponse } from "../slot.ts";
+import type { StoreAction } from "./hooks.ts";
+import { searchActions, setNeighbourLocationsDialog } from "./list-fields.ts";
+import { isRescheduling } from "./selectors.ts";
+import {
+  type AvailabilitiesState,
+  DEFAULT_VIEW,
+  emptySearch,
+  isMultipleAppointmentsSearch,
+  type RequestedWeek,
+  type SearchResultSlice,
+} from "./state.ts";
+
+/** Stores slots at other locations, and asks the patient in a dialog whether to show them. */
+export const offerSlotsAtNeighbourLocations =
+  (responses: readonly SlotResponse[], searchParams: SearchResultSlice["searchParams"]): StoreAction =>
+  (dispatch) => {
+    const result = { rawResponse: responses, multipleData: getAreaSearchStates(responses), searchedAt: Date.now() };
+    dispatch(searchActions.neighbour.change({ ...emptySearch(searchParams), ...result }));
+    dispatch(setNeighbourLocationsDialog(true));
+  };
+
+/** Whether other locations may be searched: only if the patient has chosen the location, and not the hosting page. */
+function canSearchNeighbourLocations(KIV: Kiv, state: AvailabilitiesState): boolean {
+  const areaOfPageUrl = KIV.AvailabilitiesApp.searchObject?.preFilters.areaid;
+  return !state.isMultiple && !isRescheduling(state) && !empty(state.querystring.areaid) && empty(areaOfPageUrl);
+}
+
+/** Searches other locations if there are no slots at the chosen ones. */
+export const searchNeighbourLocations =
+  (KIV: Kiv, requestedWeek: RequestedWeek): StoreAction<Promise<void>> =>
+  async (dispatch, getState) => {
+    const { searchParams } = getState().availabilities;
+    if (!searchParams || isMultipleAppointmentsSearch(searchParams) || !canSearchNeighbourLocations(KIV, getState()))
+      return;
+    const neighbourCriteria = { ...buildNeighbourSearchParams(searchParams), areaid: "" };
+    const responses = await searchAvailabilitiesByArea(KIV, neighbourCriteria, {}, true);
+    const { availabilities, currentAvailabilitiesView } = getState();
+    const isOutdated = availabilities.requestedWeek !== requestedWeek || currentAvailabilitiesView !== DEFAULT_VIEW;
+    if (!isOutdated && responses.some((response) => getSlots(response).length > 0)) {
+      dispatch(offerSlotsAtNeighbourLocations(responses, neighbourCriteria));
+    }
+  };

@@ -1,0 +1,62 @@
+import { formatTodayInstanceDate } from "../../core/formats/date-helpers.ts";
+import type { Kiv } from "../../core/kiv.ts";
+import { classifyAvailabilitiesFallback, getAreaSearchStates, isSearchFailure } from "../search-responses.ts";
+import type { StoreAction } from "./hooks.ts";
+import { type SearchName, searchActions } from "./list-fields.ts";
+import { clearComparison } from "./other-insurance.ts";
+import { buildSlotListRows } from "./rows.ts";
+import { request, searchWeek, showSlotListRows } from "./search-slots.ts";
+import { getSearch, getSearchName, isCurrentState } from "./selectors.ts";
+import { isDateBefore } from "./weeks.ts";
+
+/** Requests the same week again. If that fails, the old slots stay, and the result is `false`. */
+const refreshSearch =
+  (KIV: Kiv, name: SearchName): StoreAction<Promise<boolean>> =>
+  async (dispatch, getState) => {
+    const search = getSearch(getState(), name);
+    const { pageCounter: page, startDatePages, requestedWeek, rawResponse } = search;
+    if (rawResponse.length === 0) return true;
+    const today = formatTodayInstanceDate(KIV);
+    const firstDay = startDatePages[page];
+    const start_date = firstDay && isDateBefore(KIV, firstDay, today) ? today : firstDay;
+    const route = KIV.getCurrentRoute();
+    const responses = await request(KIV, search, { page, start_date }, true);
+
+    const state = getState();
+    const { change, mergeAreaStates, mergeStartDates, setAnswers } = searchActions[name];
+    const isSameWeek =
+      getSearch(state, name).requestedWeek === requestedWeek && getSearch(state, name).pageCounter === page;
+    // If the user has opened another page or chosen a slot meanwhile, the old responses stay, because they contain that
+    // slot.
+    if (!isCurrentState(KIV, state) || !isSameWeek || state.isSearching || KIV.getCurrentRoute() !== route) return true;
+    if (responses.some(isSearchFailure)) return false;
+
+    const isShown = getSearchName(state.currentAvailabilitiesView) === name;
+    const needsConsent = name !== "neighbour" && classifyAvailabilitiesFallback(KIV, responses) === "ask";
+    const week = buildSlotListRows(KIV, state, needsConsent ? [] : responses);
+    if (!week.start_date) {
+      // None of the shown slots is available any more.
+      if (isShown && state.slots.data.length > 0) await dispatch(searchWeek(KIV, { page: 1 }));
+      else if (!isShown && name === "compared") dispatch(clearComparison());
+      return true;
+    }
+    dispatch(setAnswers(responses));
+    dispatch(mergeAreaStates(getAreaSearchStates(responses)));
+    dispatch(mergeStartDates({ [page]: week.start_date }));
+    dispatch(change({ searchedAt: Date.now(), ...(page === 1 && { firstStartDate: week.start_date }) }));
+    if (isShown) dispatch(showSlotListRows(KIV, week));
+    return true;
+  };
+
+/** Removes past and taken slots from the list, and from the list of the other insurance, in the background. */
+export const refreshSlots =
+  (KIV: Kiv): StoreAction<Promise<boolean>> =>
+  async (dispatch, getState) => {
+    if (getState().isSearching) return true;
+    const shownSearch = getSearchName(getState().currentAvailabilitiesView);
+    let isRefreshed = true;
+    for (const name of new Set<SearchName>([shownSearch, "main", "compared"])) {
+      isRefreshed = (await dispatch(refreshSearch(KIV, name))) && isRefreshed;
+    }
+    return isRefreshed;
+  };

@@ -1,0 +1,24 @@
+import { expect, test } from "vitest";
+import { createSlot, createSlotKiv, found } from "../testing.ts";
+import { buildSlotListRows } from "./rows.ts";
+import { type AvailabilitiesState, SPONSORED_ENABLED } from "./state.ts";
+
+test.each([
+  ["a desktop, which can switch to the others", false, 1],
+  ["a phone, which cannot", true, 2],
+])("staff see only doctors with a score on %s", (_, isMobile, count) => {
+  const { KIV } = createSlotKiv({}, { isAdminLoggedIn: () => true });
+  KIV.config.isMobile = () => isMobile;
+  const state = {
+    isMultiple: false,
+    querystring: {},
+    rescheduling: { prevReservation: {} },
+    sponsoredResources: { visible: null, enabled: SPONSORED_ENABLED },
+  } as unknown as AvailabilitiesState;
+  const slots = [
+    createSlot("2026-03-02 10:00", { resourceid: "1", resourceName: "Bo", resource_score: 5 }),
+    createSlot("2026-03-02 10:00", { resourceid: "2", resourceName: "Al" }),
+  ];
+  const text = JSON.stringify(buildSlotListRows(KIV, state, [found(slots)]).data);
+  expect(["Bo", "Al"].filter((name) => text.includes(`"${name}"`))).toHaveLength(count);
+});

@@ -1,0 +1,83 @@
+import type { Kiv } from "../../core/kiv.ts";
+import { empty } from "../../utilities/emptiness.ts";
+import { groupSolutionsByDate } from "../grouping/day-list.ts";
+import { buildAvailabilitiesHeader } from "../grouping/list-header.ts";
+import { getDaysWithoutSlots, type SlotListHeader, type SlotRow, type WeekRow } from "../grouping/row-types.ts";
+import { findFirstSlot, groupAvailabilitiesByMergerKey } from "../grouping/week-table.ts";
+import { type Availability, getSlots, getSolutions, type SlotResponse } from "../slot.ts";
+import { getCurrentSearch, isRescheduling } from "./selectors.ts";
+import { type AvailabilitiesState, SPONSORED_ENABLED } from "./state.ts";
+
+const SECONDS_PER_WEEK = 604_800;
+
+export interface SlotListRows {
+  data: readonly SlotRow[];
+  header: SlotListHeader;
+  /** The first day that has slots. */
+  start_date?: string;
+  hasScores: boolean;
+}
+
+/**
+ * Keeps only slots within seven days of the first one. Each location returns its own next free week, so later slots
+ * belong to a later page.
+ */
+function limitToFirstWeek(slots: Availability[]): Availability[] {
+  const end = (findFirstSlot(slots)?.start_date_timestamp ?? 0) + SECONDS_PER_WEEK;
+  return slots.filter(({ start_date_timestamp: day }) => day < end);
+}
+
+/**
+ * Builds the rows of the list: weeks for patients, days for staff, or solutions if several appointments are booked
+ * together.
+ */
+export function buildSlotListRows(
+  KIV: Kiv,
+  state: AvailabilitiesState,
+  responses: readonly SlotResponse[],
+): SlotListRows {
+  if (state.isMultiple) {
+    const data = responses
+      .flatMap(getSolutions)
+      .sort((a, b) => getStartTimestamp(a.availabilities) - getStartTimestamp(b.availabilities));
+    const slots = data[0]?.availabilities ?? [];
+    return { data, header: buildAvailabilitiesHeader(KIV, slots), start_date: slots[0]?.start_date, hasScores: false };
+  }
+  const slots = limitToFirstWeek(responses.flatMap(getSlots));
+  const hasScores = slots.some(({ resource_score }) => !empty(resource_score));
+  // Phones have no switch for showing doctors without a score, so they show all doctors.
+  const canSwitch = !KIV.config.isMobile();
+  const onlyScored =
+    canSwitch && hasScores && !isRescheduling(state) && state.sponsoredResources.enabled === SPONSORED_ENABLED;
+  const data = KIV.isAdminLoggedIn()
+    ? groupSolutionsByDate(KIV, slots, onlyScored)
+    : addFollowedRow(groupAvailabilitiesByMergerKey(KIV, slots), state);
+  return {
+    data: isRescheduling(state) ? sortCurrentDoctorFirst(data, state.rescheduling.prevReservation.resourceid) : data,
+    header: buildAvailabilitiesHeader(KIV, slots),
+    start_date: findFirstSlot(slots)?.start_date,
+    hasScores,
+  };
+}
+
+/** Keeps the row that the user is reading in its position, as an empty row if it has no slots in this week. */
+function addFollowedRow(rows: WeekRow[], state: AvailabilitiesState): WeekRow[] {
+  const followedRow = getCurrentSearch(state).requestedWeek?.followedRow?.row;
+  const isFollowed = (row: SlotRow) => "groupKey" in row && row.groupKey === followedRow?.groupKey;
+  const [firstRow] = rows;
+  if (!followedRow || !firstRow || rows.some(isFollowed)) return rows;
+  const position = Math.max(0, state.slots.data.findIndex(isFollowed));
+  const emptyRow = { ...followedRow, days: getDaysWithoutSlots(firstRow.days), date_timestamp: undefined };
+  return [...rows.slice(0, position), emptyRow, ...rows.slice(position)];
+}
+
+/**
+ * Shows the appointment's current doctor first, because most patients want to keep the doctor when they move an
+ * appointment.
+ */
+function sortCurrentDoctorFirst(rows: SlotRow[], resourceid: unknown): SlotRow[] {
+  const isCurrentDoctor = (row: SlotRow) => "resourceid" in row && String(row.resourceid) === String(resourceid);
+  return [...rows.filter(isCurrentDoctor), ...rows.filter((row) => !isCurrentDoctor(row))];
+}
+
+const getStartTimestamp = (slots: readonly Availability[]) => slots[0]?.start_datetime_timestamp ?? 0;

@@ -1,0 +1,317 @@
+import { formatWeekdayDayMonth } from "../../core/formats/human-dates.ts";
+import type { Kiv } from "../../core/kiv.ts";
+import { NO_RESPONSE } from "../../core/requests/requests.ts";
+import { HandledException, isSessionLost } from "../../core/requests/response-check.ts";
+import { t } from "../../translations/translator.ts";
+import { isMobileApp } from "../../utilities/browser.ts";
+import { sleep } from "../../utilities/promises.ts";
+import { getRouteWithCriterion } from "../../utilities/query.ts";
+import type { CriteriaFields } from "../criteria.ts";
+import { searchAvailabilitiesByArea, searchMultipleAvailabilitiesByArea } from "../search-requests.ts";
+import {
+  classifyAvailabilitiesFallback,
+  classifyAvailabilitiesResponses,
+  getAreaSearchStates,
+  isSearchFailure,
+  newFetchRetryAttempts,
+  RETRY_LATER,
+  SHOW_RESULTS,
+  THROUGHPUT_LIMIT_EXCEPTION,
+} from "../search-responses.ts";
+import { type Availability, getSlots, getSolutions, type SlotResponse } from "../slot.ts";
+import { canRequestAppointment } from "./deferred-request.ts";
+import type { StoreAction } from "./hooks.ts";
+import {
+  type SearchName,
+  searchActions,
+  setConflictingSlots,
+  setConflictsBanner,
+  setDateChangeShown,
+  setDeferredBanner,
+  setPartViews,
+  setRetryDialog,
+  setSearching,
+  updateSlots,
+  updateSponsoredResources,
+  updateWeekNavigation,
+} from "./list-fields.ts";
+import { offerSlotsAtNeighbourLocations, searchNeighbourLocations } from "./neighbour-locations.ts";
+import { searchOtherInsurance } from "./other-insurance.ts";
+import { buildSlotListRows, type SlotListRows } from "./rows.ts";
+import { getCurrentSearch, getSearch, getSearchName, isCurrentState, isRescheduling } from "./selectors.ts";
+import {
+  type AvailabilitiesState,
+  isMultipleAppointmentsSearch,
+  type RequestedWeek,
+  type SearchResultSlice,
+} from "./state.ts";
+import { isDateBefore } from "./weeks.ts";
+
+/** Delay before the next retry, if the platform is overloaded. */
+const RETRY_DELAY_MS = 1000;
+
+export function request(
+  KIV: Kiv,
+  search: SearchResultSlice,
+  { start_date, continues }: RequestedWeek,
+  isBackground = false,
+): Promise<SlotResponse[]> {
+  const { searchParams, multipleData } = search;
+  const areaStates = continues ? multipleData : {};
+  const day = start_date ? { start_date } : {};
+  if (!isMultipleAppointmentsSearch(searchParams)) {
+    return searchAvailabilitiesByArea(KIV, { ...searchParams, ...day }, areaStates, true, isBackground);
+  }
+  const querystring = { ...searchParams.querystring, ...day };
+  return searchMultipleAvailabilitiesByArea(KIV, { ...searchParams, querystring }, areaStates, true, isBackground);
+}
+
+/**
+ * Repeats the search from this day on, perhaps with another insurance, and returns the responses without changing the
+ * list.
+ */
+export const searchWithoutShowing =
+  (KIV: Kiv, start_date?: string, insuranceCriteria: CriteriaFields = {}): StoreAction<Promise<SlotResponse[]>> =>
+  async (_, getState) => {
+    const search = getSearch(getState(), "main");
+    const { searchParams: originalParams } = search;
+    const searchParams = isMultipleAppointmentsSearch(originalParams)
+      ? { ...originalParams, querystring: { ...originalParams.querystring, ...insuranceCriteria } }
+      : { ...originalParams, ...insuranceCriteria };
+    return request(KIV, { ...search, searchParams }, { page: 1, start_date });
+  };
+
+/**
+ * Returns the same slots in the current language. A slot that the search does not return stays unchanged: it may be
+ * taken, or belong to another insurance.
+ */
+export const translateSlots =
+  (KIV: Kiv, chosenSlots: readonly Availability[]): StoreAction<Promise<Availability[]>> =>
+  async (dispatch) => {
+    const responses = await dispatch(searchWithoutShowing(KIV, chosenSlots[0]?.start_date));
+    const translatedSlots = [
+      ...responses.flatMap(getSlots),
+      ...responses.flatMap(getSolutions).flatMap((solution) => solution.availabilities),
+    ];
+    const isSameSlot = (slot: Availability, otherSlot: Availability) =>
+      String(slot.id) === String(otherSlot.id) && String(slot.insuranceid) === String(otherSlot.insuranceid);
+    return chosenSlots.map(
+      (slot) => translatedSlots.find((translatedSlot) => isSameSlot(translatedSlot, slot)) ?? slot,
+    );
+  };
+
+/** Whether this is still the latest request of the shown list. */
+const isLatestRequest = (KIV: Kiv, state: AvailabilitiesState, name: SearchName, requestedWeek: RequestedWeek) =>
+  isCurrentState(KIV, state) &&
+  getSearch(state, name).requestedWeek === requestedWeek &&
+  getSearchName(state.currentAvailabilitiesView) === name;
+
+/** Shows one message for each kind of problem, even if it concerns several locations. */
+function notifySearchProblems(KIV: Kiv, responses: readonly SlotResponse[]): void {
+  if (responses.some(({ result }) => result === "OK") && responses.some(isSearchFailure)) {
+    KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Places Not Searched") });
+    return;
+  }
+  const problems = new Map(responses.map((response) => [response.exception ?? "", response]));
+  for (const [exception, response] of problems) {
+    if (exception === THROUGHPUT_LIMIT_EXCEPTION) continue;
+    if (exception === NO_RESPONSE) {
+      // Without a connection, the request layer has already shown a message.
+      if (navigator.onLine) KIV.execute("KIV:alert:danger", { msg: response.msg, showReloadPage: true });
+      continue;
+    }
+    try {
+      KIV.checkAjaxResponse(response);
+    } catch (error) {
+      if (!(error instanceof HandledException)) throw error;
+    }
+  }
+}
+
+/**
+ * Shows why the list still contains the previous week: the requested week has no slots, or the platform is overloaded.
+ */
+function notifyNoSlotsInWeek(
+  KIV: Kiv,
+  responses: readonly SlotResponse[],
+  { start_date, continues }: RequestedWeek,
+): void {
+  const isBusy = responses.every(({ exception }) => exception === THROUGHPUT_LIMIT_EXCEPTION);
+  if (!isBusy && responses.every(isSearchFailure)) return;
+  // Mentions a chosen date in the message, because there may be slots between the shown week and that date.
+  const notFoundMsg =
+    start_date && !continues
+      ? t("Kiv No Availabilities From", [formatWeekdayDayMonth(KIV, start_date)])
+      : t("Kiv No Later Availabilities");
+  KIV.execute("KIV:alert", { type: "warning", msg: isBusy ? t("Kiv Request Not Available") : notFoundMsg });
+}
+
+const markCalendarConflicts =
+  (
+    KIV: Kiv,
+    name: SearchName,
+    requestedWeek: RequestedWeek,
+    responses: readonly SlotResponse[],
+  ): StoreAction<Promise<void>> =>
+  async (dispatch, getState) => {
+    // Only phones have a calendar that the app can read.
+    const conflictsCode = isMobileApp(true) ? await import("../calendar-conflicts.ts").catch(KIV.log) : undefined;
+    const ids = (await conflictsCode?.findDeviceCalendarConflicts(KIV, responses)) ?? [];
+    if (!isLatestRequest(KIV, getState(), name, requestedWeek)) return;
+    dispatch(setConflictingSlots(ids));
+    dispatch(setConflictsBanner(ids.length > 0));
+  };
+
+/** Shows the rows of a week, or that nothing was found. */
+export const showSlotListRows =
+  (KIV: Kiv, { data, header, hasScores }: SlotListRows): StoreAction =>
+  (dispatch) => {
+    const hasRows = data.length > 0;
+    dispatch(updateSlots({ data, header }));
+    dispatch(updateWeekNavigation({ top: hasRows, bottom: hasRows }));
+    dispatch(setDateChangeShown(hasRows));
+    dispatch(updateSponsoredResources({ visible: hasScores && KIV.isAdminLoggedIn() }));
+    dispatch(setSearching(false));
+  };
+
+/**
+ * Asks the patient whether to retry after the first refusal. If the patient agrees, the app retries automatically while
+ * retries are left.
+ */
+const retrySearchLater =
+  (
+    KIV: Kiv,
+    name: SearchName,
+    requestedWeek: RequestedWeek,
+    responses: readonly SlotResponse[],
+  ): StoreAction<Promise<void>> =>
+  async (dispatch, getState) => {
+    const { data, retyFetchAttempts } = getState().slots;
+    const { attempts, confirmed } = retyFetchAttempts;
+    if (!confirmed) {
+      // If the patient does not want to wait, the list shows why it is empty.
+      if (data.length === 0) dispatch(searchActions[name].setAnswers(responses));
+      dispatch(setRetryDialog(true));
+      dispatch(setSearching(false));
+      return;
+    }
+    dispatch(updateSlots({ retyFetchAttempts: { attempts: attempts - 1, confirmed } }));
+    await sleep(RETRY_DELAY_MS);
+    if (isLatestRequest(KIV, getState(), name, requestedWeek)) await dispatch(searchWeek(KIV, { ...requestedWeek }));
+  };
+
+export const hasSlots = (responses: readonly SlotResponse[]): boolean =>
+  responses.some((response) => getSlots(response).length + getSolutions(response).length > 0);
+
+/** Whether it is unknown if there are slots, because the search failed or the session has expired. */
+const hasNoSlotInformation = (response: SlotResponse): boolean => isSearchFailure(response) || isSessionLost(response);
+
+/** Whether there are no slots with the prefilled insurance, but some without it. */
+const hasSlotsWithoutInsurance =
+  (KIV: Kiv, { start_date }: RequestedWeek, ownResponses: readonly SlotResponse[]): StoreAction<Promise<boolean>> =>
+  async (dispatch) => {
+    if (hasSlots(ownResponses) || ownResponses.some(hasNoSlotInformation)) return false;
+    return hasSlots(await dispatch(searchWithoutShowing(KIV, start_date, { insuranceid: "" })));
+  };
+
+/** Searches a week for the current view and shows it. */
+export const searchWeek =
+  (KIV: Kiv, requestedWeek: RequestedWeek): StoreAction<Promise<void>> =>
+  async (dispatch, getState) => {
+    const name = getSearchName(getState().currentAvailabilitiesView);
+    const { change, setAnswers, mergeAreaStates, mergeStartDates } = searchActions[name];
+    const { followedRow } = requestedWeek;
+    dispatch(change({ requestedWeek }));
+    dispatch(setSearching(true));
+    dispatch(setPartViews(followedRow ? { [followedRow.row.groupKey]: followedRow.partView } : {}));
+    const responses = await request(KIV, getSearch(getState(), name), requestedWeek);
+    // In the neighbour view the patient has already agreed to see other locations.
+    const needsConsent = name !== "neighbour" && classifyAvailabilitiesFallback(KIV, responses) === "ask";
+    const shownResponses = needsConsent ? [] : responses;
+    const { page, before, isInsurancePrefilled } = requestedWeek;
+    // The later week to which the list returns may have no slots any more, or none for this insurance. The list then
+    // begins with the first week again.
+    const isLaterPageEmpty =
+      page > 1 &&
+      getState().slots.data.length === 0 &&
+      !hasSlots(shownResponses) &&
+      !responses.some(hasNoSlotInformation);
+    const isInsuranceTheProblem =
+      !isLaterPageEmpty &&
+      isInsurancePrefilled &&
+      (await dispatch(hasSlotsWithoutInsurance(KIV, requestedWeek, responses)));
+    const state = getState();
+    if (!isLatestRequest(KIV, state, name, requestedWeek)) return;
+    if (isLaterPageEmpty) return dispatch(searchWeek(KIV, { page: 1, isInsurancePrefilled }));
+    if (isInsuranceTheProblem) {
+      const route = getRouteWithCriterion(KIV.getCurrentRoute() ?? "", "insuranceid", "");
+      KIV.navigate(route, { replace: true }, true);
+      KIV.forceNavigate(route, true);
+      return;
+    }
+
+    const search = getSearch(state, name);
+    const searchOutcome = classifyAvailabilitiesResponses(KIV, responses);
+    const { attempts, confirmed } = state.slots.retyFetchAttempts;
+    if (searchOutcome === RETRY_LATER && (!confirmed || attempts > 0))
+      return dispatch(retrySearchLater(KIV, name, requestedWeek, responses));
+    dispatch(updateSlots({ retyFetchAttempts: newFetchRetryAttempts(KIV) }));
+    notifySearchProblems(KIV, responses);
+    // The empty list shows the error itself, with a retry button. Other messages stay if the device is offline, or if
+    // the sign-in opens.
+    const isErrorShownInList = state.slots.data.length === 0 && responses.every(isSearchFailure) && !KIV.isPageOpening;
+    if (isErrorShownInList && navigator.onLine) {
+      KIV.execute("KIV:clearAlert");
+    }
+
+    const week = buildSlotListRows(KIV, state, shownResponses);
+    const { start_date } = week;
+    if (start_date && before && page > 1 && !isDateBefore(KIV, start_date, before)) {
+      return dispatch(
+        searchWeek(KIV, { ...requestedWeek, page: page - 1, start_date: search.startDatePages[page - 1] }),
+      );
+    }
+    // A chosen date may be on the same page as the shown week.
+    const isOtherWeek =
+      page !== search.pageCounter ||
+      (requestedWeek.start_date && requestedWeek.start_date !== search.startDatePages[page]);
+    if (!start_date && isOtherWeek && state.slots.data.length > 0) {
+      // Keeps the shown week, otherwise the user could not return to it.
+      notifyNoSlotsInWeek(KIV, responses, requestedWeek);
+      dispatch(setSearching(false));
+      return;
+    }
+
+    dispatch(setAnswers(shownResponses));
+    dispatch(mergeAreaStates(getAreaSearchStates(responses)));
+    dispatch(mergeStartDates({ ...requestedWeek.startDatePages, ...(start_date && { [page]: start_date }) }));
+    const isFirstPage = page === 1;
+    dispatch(
+      change({ pageCounter: page, searchedAt: Date.now(), ...(isFirstPage && { firstStartDate: start_date ?? null }) }),
+    );
+    // Offers no request for several services or for rescheduling, because a request cannot contain these.
+    const offersRequest =
+      !start_date && !state.isMultiple && !isRescheduling(state) && canRequestAppointment(responses);
+    dispatch(setDeferredBanner(offersRequest));
+    if (offersRequest)
+      import("./missing-criteria-titles.ts").then(
+        ({ addMissingCriteriaTitles }) => dispatch(addMissingCriteriaTitles(KIV)),
+        KIV.log,
+      );
+    dispatch(showSlotListRows(KIV, week));
+    // Scrolls up, because the button for the next week may be below a long list.
+    if (page !== search.pageCounter && !followedRow) KIV.TM.scrollTop();
+    if (start_date) void dispatch(markCalendarConflicts(KIV, name, requestedWeek, responses));
+    else if (needsConsent) dispatch(offerSlotsAtNeighbourLocations(responses, search.searchParams));
+    else if (name === "main" && searchOutcome === SHOW_RESULTS && !offersRequest)
+      void dispatch(searchNeighbourLocations(KIV, requestedWeek));
+    if (name === "main" && page === 1) void dispatch(searchOtherInsurance(KIV));
+  };
+
+/** Repeats the search for the shown week, or searches the first week. */
+export const repeatSearch =
+  (KIV: Kiv, isInsurancePrefilled?: boolean): StoreAction<Promise<void>> =>
+  (dispatch, getState) => {
+    const { pageCounter: page, startDatePages } = getCurrentSearch(getState());
+    return dispatch(searchWeek(KIV, { page, start_date: startDatePages[page], isInsurancePrefilled }));
+  };

@@ -1,0 +1,93 @@
+import type { Kiv } from "../../core/kiv.ts";
+import type { Id } from "../../core/platform-data.ts";
+import { NO_RESPONSE } from "../../core/requests/requests.ts";
+import { lockAvailability } from "../../records/reservation-requests.ts";
+import { saveListPosition } from "../../shell/list-position.ts";
+import { newFetchRetryAttempts } from "../search-responses.ts";
+import { type Availability, getBookingFields, type Solution } from "../slot.ts";
+import { saveChosenSlotById } from "./chosen-slot.ts";
+import type { StoreAction } from "./hooks.ts";
+import { setLockRequestErrorDialog, setRetryDialog, updateRescheduling, updateSlots } from "./list-fields.ts";
+import { repeatSearch, searchWeek } from "./search-slots.ts";
+import { findSlotOrSolution, getCurrentSearch, isCurrentState, isRescheduling } from "./selectors.ts";
+
+const isSolution = (entry: Availability | Solution): entry is Solution => "solutionid" in entry;
+
+/** Locks the slot, or all slots of a solution, and opens the booking summary. */
+export const selectAvailability =
+  (KIV: Kiv, id: Id): StoreAction<Promise<void>> =>
+  async (dispatch, getState) => {
+    const state = getState();
+    const chosenEntry = findSlotOrSolution(state, id);
+    if (!chosenEntry) return;
+    if (!isSolution(chosenEntry) && isRescheduling(state)) {
+      // Staff can use the list while an appointment is being moved. A second confirmation would look as if the
+      // appointment were moved to the other slot.
+      if (state.rescheduling.loading) return;
+      dispatch(updateRescheduling({ nextReservation: { ...chosenEntry }, confirmDialog: true }));
+      return;
+    }
+    // Saves the scroll position now, because the list is hidden while the slot is being locked.
+    saveListPosition(KIV);
+    const openSummary = () => {
+      // Saves the slot if a refresh has removed it from the list in the meantime.
+      if (!findSlotOrSolution(getState(), id)) saveChosenSlotById(KIV, state, id);
+      KIV.trigger(state.isMultiple ? "availabilities:multiple:summary" : "availabilities:summary", id);
+    };
+    // Opens the summary without a new lock if this user's booking of the slot is already being sent. The platform would
+    // refuse the lock.
+    if (String(state.id) === String(id) && ["sending", "unknown"].includes(state.bookingStep)) return openSummary();
+    const lockedFields = isSolution(chosenEntry)
+      ? { availabilities: chosenEntry.availabilities.map(getBookingFields) }
+      : getBookingFields(chosenEntry);
+    const [ownerId, listRoute] = [KIV.getLoggedUserId(), KIV.getCurrentRoute()];
+    // After an exception the user has been notified, and can choose another slot in the list.
+    const response = await lockAvailability(KIV, lockedFields).catch(() => undefined);
+    const expiredSessionStore = ownerId && !KIV.isLoggedIn() && KIV.localStorage.of(ownerId);
+    if (expiredSessionStore) {
+      // The session has expired. Saves the slot for its user, so that the sign-in returns to this slot.
+      saveChosenSlotById(KIV, state, id, ownerId);
+      expiredSessionStore.set("anchorPageRoute", `${listRoute}/summary/${id}`);
+      return;
+    }
+    if (!response || !isCurrentState(KIV, getState())) return;
+    if (response.result === "OK") openSummary();
+    else if (response.exception !== NO_RESPONSE) dispatch(setLockRequestErrorDialog(true));
+  };
+
+/** Refreshes the list after the chosen slot was taken by somebody else. */
+export const confirmRetry =
+  (KIV: Kiv): StoreAction<Promise<void>> =>
+  (dispatch) => {
+    dispatch(setLockRequestErrorDialog(false));
+    return dispatch(repeatSearch(KIV));
+  };
+
+/** Repeats the search after an error of the platform. */
+export const retrySearch =
+  (KIV: Kiv): StoreAction<Promise<void>> =>
+  (dispatch) => {
+    KIV.execute("KIV:clearAlert");
+    return dispatch(repeatSearch(KIV));
+  };
+
+/**
+ * Starts a new series of retries after the user has agreed to wait for the overloaded platform. This search is the
+ * first retry.
+ */
+export const newRetryAttempts =
+  (KIV: Kiv): StoreAction<Promise<void>> =>
+  async (dispatch, getState) => {
+    const { attempts } = newFetchRetryAttempts(KIV);
+    dispatch(setRetryDialog(false));
+    dispatch(updateSlots({ retyFetchAttempts: { attempts: attempts - 1, confirmed: true } }));
+    const { requestedWeek } = getCurrentSearch(getState());
+    if (requestedWeek) await dispatch(searchWeek(KIV, { ...requestedWeek }));
+  };
+
+export const noResultsCancelButton =
+  (KIV: Kiv): StoreAction =>
+  (dispatch) => {
+    dispatch(setRetryDialog(false));
+    dispatch(updateSlots({ retyFetchAttempts: newFetchRetryAttempts(KIV) }));
+  };

@@ -1,0 +1,88 @@
+import type { Kiv } from "../../core/kiv.ts";
+import type { Id } from "../../core/platform-data.ts";
+import type { StaffListDay, WeekRow } from "../grouping/row-types.ts";
+import { hasInsuranceCriterion } from "../search-insurance.ts";
+import { isSearchFailure } from "../search-responses.ts";
+import { type Availability, getSlots, getSolutions, type SlotResponse, type Solution } from "../slot.ts";
+import type { SearchName } from "./list-fields.ts";
+import {
+  type AvailabilitiesState,
+  type AvailabilitiesView,
+  COMPARED_VIEW,
+  isMultipleAppointmentsSearch,
+  NEIGHBOUR_VIEW,
+  RESOURCE_NEXT_AVAILABILITIES_VIEW,
+  type SearchResultSlice,
+} from "./state.ts";
+
+type State = AvailabilitiesState;
+
+/** False after the user has left the page or started another search, which creates a new store. */
+export const isCurrentState = (KIV: Kiv, state: State): boolean => KIV.AvailabilitiesApp.store?.getState() === state;
+
+export function getSearchName(view: AvailabilitiesView): SearchName {
+  if (view === COMPARED_VIEW) return "compared";
+  if (view === NEIGHBOUR_VIEW) return "neighbour";
+  return view === RESOURCE_NEXT_AVAILABILITIES_VIEW ? "ofResource" : "main";
+}
+
+export const getSearch = (state: State, name: SearchName): SearchResultSlice =>
+  ({
+    main: state.availabilities,
+    compared: state.comparedAvailabilities,
+    neighbour: state.neighbourAvailabilities,
+    ofResource: state.resourceNextAvailabilities.request,
+  })[name];
+
+/** Returns the search whose slots the list shows. */
+export const getCurrentSearch = (state: State): SearchResultSlice =>
+  getSearch(state, getSearchName(state.currentAvailabilitiesView));
+
+/** Whether the search failed at every location, so that it is unknown whether there are slots. */
+export function hasSearchFailed(state: State): boolean {
+  const { rawResponse } = getCurrentSearch(state);
+  return rawResponse.length > 0 && rawResponse.every(isSearchFailure);
+}
+
+/** Whether the user has chosen the insurance of the shown slots. */
+export function isInsuranceChosen(state: State): boolean {
+  const { searchParams } = getCurrentSearch(state);
+  return hasInsuranceCriterion(
+    isMultipleAppointmentsSearch(searchParams) ? searchParams.querystring : { ...searchParams },
+  );
+}
+
+export const currentPage = (state: State): number => getCurrentSearch(state).pageCounter;
+
+/** Whether this search is for moving an appointment to another slot. */
+export function isRescheduling({ rescheduling, querystring }: Pick<State, "rescheduling" | "querystring">): boolean {
+  const { resid } = rescheduling.prevReservation;
+  const { reservationid } = querystring;
+  return Boolean(resid) && Boolean(reservationid) && String(resid) === String(reservationid);
+}
+
+// All rows are of one kind, which depends on the user and the search.
+export const getWeekRows = (state: State) => state.slots.data as readonly WeekRow[];
+export const getStaffListDays = (state: State) => state.slots.data as readonly StaffListDay[];
+export const getSolutionRows = (state: State) => state.slots.data as readonly Solution[];
+
+/** Returns the responses that contain the slots: first those of the current view, then those of the original search. */
+export function getSearchAnswers(state: State): readonly SlotResponse[] {
+  const main = state.availabilities.rawResponse;
+  const { rawResponse } = getCurrentSearch(state);
+  return rawResponse === main ? main : [...rawResponse, ...main];
+}
+
+export const getAreaSearchResults = (state: State): SearchResultSlice["multipleData"] => ({
+  ...state.availabilities.multipleData,
+  ...getCurrentSearch(state).multipleData,
+});
+
+/** Returns the slot with this id, or the solution if several appointments are booked together. */
+export function findSlotOrSolution(state: State, id: Id | null): Availability | Solution | undefined {
+  const hasSearchedId = (entryId: unknown) => String(entryId) === String(id);
+  const responses = getSearchAnswers(state);
+  return state.isMultiple
+    ? responses.flatMap(getSolutions).find(({ solutionid }) => hasSearchedId(solutionid))
+    : responses.flatMap(getSlots).find((slot) => hasSearchedId(slot.id));
+}

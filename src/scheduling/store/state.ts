@@ -1,0 +1,179 @@
+import type { Id } from "../../core/platform-data.ts";
+import type { ApiStatus } from "../../core/requests/api-status.ts";
+import type { UploadDocumentState } from "../../kit/clinic/documents-slice.ts";
+import type { PatientSearchState } from "../../kit/clinic/patient-search.ts";
+import type { StateWithPolicies } from "../../records/policies-state.ts";
+import type { ReservationFields } from "../../records/reservation-fields.ts";
+import type { SlotListHeader, SlotRow, WeekRow } from "../grouping/row-types.ts";
+import type { ComparedGroup, FirstSlotComparison, OtherInsurance } from "../insurance-comparison.ts";
+import type { Availability, SlotResponse } from "../slot.ts";
+import type { BookingState } from "./booking-state.ts";
+
+/** The search whose slots the list shows. */
+export const DEFAULT_VIEW = "default";
+export const COMPARED_VIEW = "compared";
+export const COMPARED_SIDE_BY_SIDE_VIEW = "comparedSideBySide";
+export const NEIGHBOUR_VIEW = "neighbour";
+export const RESOURCE_NEXT_AVAILABILITIES_VIEW = "resourceNextAvailabilities";
+export type AvailabilitiesView =
+  | typeof DEFAULT_VIEW
+  | typeof COMPARED_VIEW
+  | typeof COMPARED_SIDE_BY_SIDE_VIEW
+  | typeof NEIGHBOUR_VIEW
+  | typeof RESOURCE_NEXT_AVAILABILITIES_VIEW;
+
+export const SPONSORED_ENABLED = "enabled";
+export const SPONSORED_DISABLED = "disabled";
+
+/** Criteria with the platform's names, see `SearchObject`. */
+export type SearchCriteria = Record<string, unknown>;
+
+/** A search for several appointments that are booked together. */
+export interface MultipleAppointmentsSearch {
+  querystring: SearchCriteria;
+  post: { activities: BookedActivity[]; nextResults?: unknown };
+  loading: { enabled: false };
+}
+
+export const isMultipleAppointmentsSearch = (
+  params: SearchCriteria | MultipleAppointmentsSearch | null,
+): params is MultipleAppointmentsSearch => params !== null && "post" in params;
+
+export interface BookedActivity {
+  activityid: Id;
+  resourceids?: Id[];
+  resource_consumerid?: Id;
+}
+
+/** State of a location's search, which the next request has to send back to the platform. */
+export interface AreaSearchState {
+  searchid?: Id;
+  nextResults?: unknown;
+  providerSessionId?: string;
+}
+
+/** A week to search for. Without a date, the first week that has slots. */
+export interface RequestedWeek {
+  page: number;
+  start_date?: string;
+  /** Whether to continue each location's search, or to start again. */
+  continues?: boolean;
+  /** When going back, the result has to begin before this date. Weeks without slots are skipped. */
+  before?: string;
+  /** First days of the pages between the first page and a chosen date. Key: page number. */
+  startDatePages?: Record<number, string>;
+  /** The row that the user is reading day by day. It keeps its position in the list, even in a week without slots. */
+  followedRow?: { row: WeekRow; partView: ListPartView };
+  /** The app has prefilled the insurance. If there are no slots with it, slots without insurance are shown. */
+  isInsurancePrefilled?: boolean;
+}
+
+export interface SearchResultSlice {
+  /** One response for each location. */
+  rawResponse: readonly SlotResponse[];
+  searchParams: SearchCriteria | MultipleAppointmentsSearch | null;
+  /** Begins with 1. */
+  pageCounter: number;
+  multipleData: Record<string, AreaSearchState>;
+  /** Key: page number. Value: its first day. */
+  startDatePages: Record<number, string>;
+  firstStartDate: string | null;
+  emptyAvailabilities: boolean;
+  /** When the shown responses arrived, in milliseconds. */
+  searchedAt: number;
+  /** The latest requested week. Responses to earlier requests are ignored, and a retry requests this week again. */
+  requestedWeek: RequestedWeek | null;
+}
+
+export interface RetryBudget {
+  /** Number of retries that are left. */
+  attempts: number;
+  /** The patient has agreed to wait, so the app retries without asking. */
+  confirmed: boolean;
+}
+
+export interface DoctorPreview {
+  resourceid: Id;
+  areaid?: Id;
+  data: (WeekRow & { firstAvaPreview?: string }) | null;
+  apiStatus: ApiStatus;
+}
+
+/** How one part of the list is shown: the chosen day on phones, and whether all slots are visible. */
+export interface ListPartView {
+  date?: string;
+  /** The user has gone back a week, so the last day is shown first. */
+  startsWithLastDay?: boolean;
+  /** Distance from the top of the window before the list was drawn again, in pixels. */
+  top?: number;
+  isExpanded: boolean;
+}
+
+export interface AvailabilitiesState extends BookingState, StateWithPolicies {
+  /** Criteria of the shown search. */
+  querystring: SearchCriteria;
+  isMultiple: boolean;
+  isMultipleArea: boolean;
+  currentAvailabilitiesView: AvailabilitiesView;
+  rescheduling: {
+    prevReservation: ReservationFields;
+    nextReservation: Partial<Availability>;
+    confirmDialog: boolean;
+    loading: boolean;
+  };
+  availabilities: SearchResultSlice;
+  comparedAvailabilities: SearchResultSlice;
+  neighbourAvailabilities: SearchResultSlice;
+  resourceNextAvailabilities: {
+    request: SearchResultSlice;
+    previews: DoctorPreview[];
+    /** The shown week to which the previews belong. */
+    week: RequestedWeek | null;
+    timer: ReturnType<typeof setTimeout> | null;
+  };
+  /** Ids of slots that overlap with events in the phone's calendar. */
+  conflictingSlots: Id[];
+  /** The booking summary is loading or sending. */
+  loader: boolean;
+  /** The list is waiting for the slots of a week. */
+  isSearching: boolean;
+  slots: { data: readonly SlotRow[]; header: SlotListHeader; retyFetchAttempts: RetryBudget };
+  /** How the parts of the shown week are displayed. Key: part of the list. */
+  partViews: Record<string, ListPartView>;
+  /** The two columns of the insurance comparison: the searched insurance and the other one. */
+  comparedSlots: {
+    comparedData: readonly ComparedGroup[];
+    currentData: readonly ComparedGroup[];
+    header: Partial<FirstSlotComparison> & { currentInsuranceName?: string; comparedInsuranceName?: string };
+    isFetching: boolean;
+    selected: ComparedGroup | null;
+    /** First day of the next week for each column. */
+    next: { compared?: string; current?: string };
+  };
+  deferredBanner: boolean;
+  comparisonBanner: boolean;
+  conflictsBanner: boolean;
+  /** Another insurance that only accepts requests. */
+  deferredComparisonData: OtherInsurance | null;
+  neighbourDialog: boolean;
+  retryDialog: boolean;
+  lockRequestErrorDialog: boolean;
+  availabilitiesFeedbackDialog: boolean;
+  weekNavigation: { top: boolean; bottom: boolean };
+  changeDate: boolean;
+  sponsoredResources: { visible: boolean | null; enabled: typeof SPONSORED_ENABLED | typeof SPONSORED_DISABLED };
+  uploadDocument: UploadDocumentState;
+  searchPatient: PatientSearchState;
+}
+
+export const emptySearch = (searchParams: SearchResultSlice["searchParams"] = null): SearchResultSlice => ({
+  rawResponse: [],
+  searchParams,
+  pageCounter: 1,
+  multipleData: {},
+  startDatePages: {},
+  firstStartDate: null,
+  emptyAvailabilities: false,
+  searchedAt: 0,
+  requestedWeek: null,
+});

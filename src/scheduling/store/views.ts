@@ -1,0 +1,161 @@
+import type { Kiv } from "../../core/kiv.ts";
+import { goBackToList } from "../../core/navigation/return-route.ts";
+import type { CriterionName, SearchObject } from "../../records/search-object.ts";
+import { empty, realEmpty } from "../../utilities/emptiness.ts";
+import { encodeFormData, encodeQuery } from "../../utilities/query.ts";
+import { getBookingDraft } from "../booking-draft.ts";
+import { omitUnansweredInsurance } from "../search-insurance.ts";
+import type { StoreAction } from "./hooks.ts";
+import {
+  searchActions,
+  setCurrentView,
+  setNeighbourLocationsDialog,
+  setPartViews,
+  updateSponsoredResources,
+} from "./list-fields.ts";
+import { buildSlotListRows } from "./rows.ts";
+import { hasSlots, searchWeek, showSlotListRows } from "./search-slots.ts";
+import { getCurrentSearch, getSearchName } from "./selectors.ts";
+import {
+  type AvailabilitiesState,
+  type AvailabilitiesView,
+  DEFAULT_VIEW,
+  type ListPartView,
+  NEIGHBOUR_VIEW,
+  type RequestedWeek,
+  SPONSORED_DISABLED,
+  SPONSORED_ENABLED,
+} from "./state.ts";
+import { getNextWeek, getPreviousWeek, getWeekOfDate } from "./weeks.ts";
+
+/** Rebuilds the rows of the current view from the loaded responses. */
+const rebuildRows =
+  (KIV: Kiv): StoreAction =>
+  (dispatch, getState) => {
+    const search = getCurrentSearch(getState());
+    const week = buildSlotListRows(KIV, getState(), search.rawResponse);
+    const { mergeStartDates } = searchActions[getSearchName(getState().currentAvailabilitiesView)];
+    if (week.start_date) dispatch(mergeStartDates({ [search.pageCounter]: week.start_date }));
+    dispatch(showSlotListRows(KIV, week));
+  };
+
+/** Shows the slots of another search, without a new request. */
+export const setView =
+  (KIV: Kiv, view: AvailabilitiesView): StoreAction =>
+  (dispatch) => {
+    dispatch(setCurrentView(view));
+    // Shows all doctors, because the first slot of this search may be with a doctor who has no score.
+    if (view !== DEFAULT_VIEW) dispatch(updateSponsoredResources({ enabled: SPONSORED_DISABLED }));
+    dispatch(rebuildRows(KIV));
+  };
+
+/**
+ * Whether the current history entry shows the slots of another insurance. It has its own entry, so that the back button
+ * returns to the searched slots.
+ */
+export const isComparedHistoryEntry = (): boolean => Boolean(window.history.state?.isCompared);
+
+export const backToDefaultView =
+  (KIV: Kiv): StoreAction =>
+  (dispatch) => {
+    // The view changes as soon as the history entry does.
+    if (isComparedHistoryEntry()) window.history.back();
+    else dispatch(setView(KIV, DEFAULT_VIEW));
+  };
+
+export const showNeighbourSolutions =
+  (KIV: Kiv): StoreAction =>
+  (dispatch) => {
+    dispatch(setNeighbourLocationsDialog(false));
+    dispatch(setView(KIV, NEIGHBOUR_VIEW));
+  };
+
+/** Opens another week and clears the alert, because it was about the shown week. */
+const openWeek =
+  (KIV: Kiv, week: RequestedWeek): StoreAction<Promise<void>> =>
+  (dispatch) => {
+    KIV.execute("KIV:clearAlert");
+    return dispatch(searchWeek(KIV, week));
+  };
+
+export const nextWeek =
+  (KIV: Kiv, followed?: RequestedWeek["followedRow"]): StoreAction<Promise<void>> =>
+  (dispatch, getState) =>
+    dispatch(openWeek(KIV, { ...getNextWeek(KIV, getCurrentSearch(getState())), followedRow: followed }));
+
+export const prevWeek =
+  (KIV: Kiv, followed?: RequestedWeek["followedRow"]): StoreAction<Promise<void>> =>
+  async (dispatch, getState) => {
+    const week = getPreviousWeek(getCurrentSearch(getState()));
+    if (week) await dispatch(openWeek(KIV, { ...week, followedRow: followed }));
+  };
+
+export const goToDateResults =
+  (KIV: Kiv, date: Date): StoreAction<Promise<void>> =>
+  (dispatch, getState) =>
+    dispatch(openWeek(KIV, getWeekOfDate(KIV, getCurrentSearch(getState()), date)));
+
+export const setListPartView =
+  (part: string, partView: ListPartView): StoreAction =>
+  (dispatch, getState) =>
+    void dispatch(setPartViews({ ...getState().partViews, [part]: partView }));
+
+/** Switches between sponsored doctors and all doctors. */
+export const setToggle =
+  (KIV: Kiv): StoreAction =>
+  (dispatch, getState) => {
+    const isOn = getState().sponsoredResources.enabled === SPONSORED_ENABLED;
+    dispatch(updateSponsoredResources({ enabled: isOn ? SPONSORED_DISABLED : SPONSORED_ENABLED }));
+    dispatch(rebuildRows(KIV));
+  };
+
+/**
+ * Returns criteria that the user has left empty on purpose. Without them, the search page would prefill them again, for
+ * example with the last insurance.
+ */
+const getDeclinedCriteria = (search: SearchObject): string[] =>
+  ["insuranceid", "areaid", "resourceid"]
+    .filter((name) => search.originalQuery[name] === "" && realEmpty(search.get(name as CriterionName)))
+    .map((name) => `${name}=`);
+
+/**
+ * Returns the search criteria for the URL. For several appointments it returns only what they have in common, because
+ * the search page loads their services from the draft.
+ */
+function formatSearchCriteria(KIV: Kiv): string {
+  const search = KIV.AvailabilitiesApp.searchObject?.clone();
+  if (search && !getBookingDraft(KIV, "several")) {
+    return [search.toQuerystringNotEmpty(), ...getDeclinedCriteria(search)].filter(Boolean).join("&");
+  }
+  search?.set({ all_activityids: [], all_typologyids: [], all_resourceids: [] });
+  return search ? encodeFormData(omitUnansweredInsurance(KIV, search.attributes)) : "";
+}
+
+/** Returns the route of the search page with the chosen criteria. */
+export function getSearchRoute(KIV: Kiv): string | null {
+  const criteria = formatSearchCriteria(KIV);
+  return criteria ? `query/${encodeQuery(criteria)}` : null;
+}
+
+/** Whether the back button returns from another view to the searched slots. False if the search has found none. */
+export const shouldReturnToSearchedSlots = ({
+  currentAvailabilitiesView,
+  availabilities,
+}: AvailabilitiesState): boolean => currentAvailabilitiesView !== DEFAULT_VIEW && hasSlots(availabilities.rawResponse);
+
+/** From the searched slots, the back button returns to the search with its criteria. */
+export const handleBackButton =
+  (KIV: Kiv): StoreAction =>
+  (dispatch, getState) => {
+    const state = getState();
+    if (shouldReturnToSearchedSlots(state)) {
+      dispatch(backToDefaultView(KIV));
+      return;
+    }
+    // When rescheduling, returns to the page before. A new search would still move the appointment.
+    if (!empty(state.querystring.reservationid)) {
+      if (!goBackToList(KIV)) KIV.goToLastPage(null, "reservations");
+      return;
+    }
+    KIV.changePage("search", getSearchRoute(KIV));
+  };

@@ -1,0 +1,51 @@
+import { addDays, getHumanDateDaysDiff, removeDays } from "../../core/formats/calendar-days.ts";
+import { dateObjToHumanDate, formatDayRange, humanDateToDateObj } from "../../core/formats/human-dates.ts";
+import type { Kiv } from "../../core/kiv.ts";
+import type { RequestedWeek, SearchResultSlice } from "./state.ts";
+
+const DAYS_PER_WEEK = 7;
+
+type SearchPages = Pick<SearchResultSlice, "pageCounter" | "startDatePages">;
+
+/** Returns the seven days after the shown ones. */
+export function getNextWeek(KIV: Kiv, { pageCounter, startDatePages }: SearchPages): RequestedWeek {
+  const shownWeekStart = startDatePages[pageCounter];
+  const start_date =
+    shownWeekStart && dateObjToHumanDate(KIV, addDays(humanDateToDateObj(KIV, shownWeekStart), DAYS_PER_WEEK));
+  return { page: pageCounter + 1, start_date, continues: true };
+}
+
+/** Returns the first and last day of the shown week as text. */
+export function formatShownDays(KIV: Kiv, { pageCounter, startDatePages }: SearchPages): string {
+  const shownWeekStart = startDatePages[pageCounter];
+  if (!shownWeekStart) return "";
+  const firstDay = humanDateToDateObj(KIV, shownWeekStart);
+  return formatDayRange(KIV, firstDay, addDays(firstDay, DAYS_PER_WEEK - 1));
+}
+
+/** Returns the previous page, or undefined on the first one. */
+export function getPreviousWeek({ pageCounter, startDatePages }: SearchPages): RequestedWeek | undefined {
+  const shownWeekStart = startDatePages[pageCounter];
+  return pageCounter > 1
+    ? { page: pageCounter - 1, start_date: startDatePages[pageCounter - 1], before: shownWeekStart }
+    : undefined;
+}
+
+export const isDateBefore = (KIV: Kiv, date: string, otherDate: string): boolean =>
+  humanDateToDateObj(KIV, date) < humanDateToDateObj(KIV, otherDate);
+
+/**
+ * Returns the week that begins with the chosen day. The weeks between the first page and that day also get pages, so
+ * that going back leads through them.
+ */
+export function getWeekOfDate(KIV: Kiv, { startDatePages }: SearchPages, date: Date): RequestedWeek {
+  const start_date = dateObjToHumanDate(KIV, date);
+  const firstPageDate = startDatePages[1];
+  if (!firstPageDate || !isDateBefore(KIV, firstPageDate, start_date)) return { page: 1, start_date };
+  const page = 1 + Math.ceil(getHumanDateDaysDiff(KIV, firstPageDate, start_date) / DAYS_PER_WEEK);
+  const skippedPages = Array.from({ length: page - 2 }, (_, position) => {
+    const number = position + 2;
+    return [number, dateObjToHumanDate(KIV, removeDays(date, DAYS_PER_WEEK * (page - number)))];
+  });
+  return { page, start_date, startDatePages: Object.fromEntries(skippedPages) };
+}

@@ -1,0 +1,55 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import * as leaving from "../core/navigation/leave-page.ts";
+import { fakeKiv } from "../core/testing.ts";
+import { openUrlWhenReady } from "./open-url-when-ready.ts";
+
+const DOCUMENT_URL = "https://clinic.example/letter.pdf";
+let isPressed = false;
+let opensWindows = true;
+const openInSystem = vi.fn();
+const KIV = fakeKiv({ bridge: { openInSystem } });
+const openedWindow = { document: { body: {} }, location: { replace: vi.fn() }, close: vi.fn() };
+
+/** Browsers only allow new windows directly during a click. */
+function runDuringClick<Result>(action: () => Result): Result {
+  isPressed = true;
+  try {
+    return action();
+  } finally {
+    isPressed = false;
+  }
+}
+
+beforeEach(() => {
+  opensWindows = true;
+  window.KIV_globals = undefined;
+  vi.clearAllMocks();
+  vi.spyOn(leaving, "openUrl").mockReturnValue();
+  vi.spyOn(window, "open").mockImplementation(() => (isPressed && opensWindows ? (openedWindow as never) : null));
+});
+
+const resolveLater = async (url?: string) => {
+  await new Promise((resolve) => setTimeout(resolve));
+  return url;
+};
+
+test.each([
+  ["opens in the window of the press", () => {}, "window"],
+  ["takes the app's place where the browser opens no window", () => (opensWindows = false), "place"],
+  ["is handed to the phone", () => (window.KIV_globals = { fromMobileApp: true }), "phone"],
+])("a URL that is loaded after the click %s", async (_case, prepare, expected) => {
+  prepare();
+  expect(await runDuringClick(() => openUrlWhenReady(KIV, () => resolveLater(DOCUMENT_URL)))).toBe(true);
+  const mocks = { window: openedWindow.location.replace, place: vi.mocked(leaving.openUrl), phone: openInSystem };
+  const calls = Object.entries(mocks).flatMap(([way, { mock }]) => mock.calls.map(([address]) => [way, address]));
+  expect(calls).toEqual([[expected, DOCUMENT_URL]]);
+});
+
+test("closes the empty window if there is no URL", async () => {
+  expect(await runDuringClick(() => openUrlWhenReady(KIV, () => resolveLater()))).toBe(false);
+  await expect(runDuringClick(() => openUrlWhenReady(KIV, () => Promise.reject(new Error("offline"))))).rejects.toThrow(
+    "offline",
+  );
+  expect(openedWindow.close).toHaveBeenCalledTimes(2);
+  expect(openedWindow.location.replace).not.toHaveBeenCalled();
+});

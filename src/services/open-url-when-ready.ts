@@ -1,0 +1,32 @@
+import type { Kiv } from "../core/kiv.ts";
+import { openUrl } from "../core/navigation/leave-page.ts";
+import { t } from "../translations/translator.ts";
+import { isMobileApp } from "../utilities/browser.ts";
+
+/**
+ * Opens a URL that still has to be loaded in a new window. Browsers only allow new windows during a click, so the
+ * window opens at once and shows the URL as soon as `getUrl` resolves. Without a URL the window closes again. Returns
+ * whether there was a URL.
+ */
+export async function openUrlWhenReady(
+  KIV: Kiv,
+  getUrl: () => Promise<string | undefined>,
+  openOnPhone: (url: string) => void = KIV.bridge.openInSystem,
+): Promise<boolean> {
+  const newWindow = isMobileApp() ? undefined : window.open("", "_blank");
+  if (newWindow) {
+    // Prevents the other site from controlling the app's window.
+    newWindow.opener = null;
+    newWindow.document.body.textContent = t("Loading");
+  }
+  const url = await getUrl().catch((failure) => {
+    newWindow?.close();
+    throw failure;
+  });
+  if (!url) newWindow?.close();
+  else if (newWindow) newWindow.location.replace(url);
+  else if (isMobileApp()) openOnPhone(url);
+  // If the browser blocks new windows, the URL opens in place of the app. The back button returns to the app.
+  else openUrl(url);
+  return Boolean(url);
+}

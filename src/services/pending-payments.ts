@@ -1,0 +1,120 @@
+import type { Kiv } from "../core/kiv.ts";
+import type { Id } from "../core/platform-data.ts";
+import { getBrowserStore } from "../core/session/browser-session.ts";
+import { runWithWindowLock } from "../utilities/window-lock.ts";
+
+/**
+ * An attempt to pay whose result is unknown. All windows of this browser share these attempts. An attempt contains no
+ * card data, and is deleted as soon as the result is known.
+ */
+export interface PaymentAttempt {
+  /**
+   * The latest step of the attempt.
+   * - "sent": the app has sent the payment to the platform.
+   * - "provider": the payment continues at the payment provider.
+   * - "app": the phone app has opened the payment in a browser.
+   * - "paid": the provider has reported the payment, but the clinic does not know about it yet.
+   * - "unheard": was "paid" long ago, and the clinic still does not know about it.
+   */
+  by: "sent" | "provider" | "app" | "paid" | "unheard";
+  ownerid: Id | undefined;
+  /** Start of the attempt in milliseconds. Also identifies the attempt. */
+  at: number;
+}
+
+const PENDING_PAYMENTS_STORAGE_KEY = "payments_under_way";
+const MAX_AGE_MS = 30 * 60_000;
+
+export type PendingPayments = Record<string, PaymentAttempt[]>;
+type PaymentAttemptFilter = (attempt: PaymentAttempt) => boolean;
+
+export const paymentKey = (kind: "reservation" | "document" | "request", id: Id): string => `${kind}/${id}`;
+
+const isRecent: PaymentAttemptFilter = ({ at }) => Date.now() - at < MAX_AGE_MS;
+
+function getPendingPayments(KIV: Kiv): PendingPayments {
+  const all = Object.entries(getBrowserStore(KIV).get(PENDING_PAYMENTS_STORAGE_KEY) ?? {}).map(
+    ([key, attempts]) => [key, attempts.filter((attempt) => attempt.by === "paid" || isRecent(attempt))] as const,
+  );
+  return Object.fromEntries(all.filter(([, attempts]) => attempts.length > 0));
+}
+
+function change(KIV: Kiv, key: string, updateAttempts: (attempts: PaymentAttempt[]) => PaymentAttempt[]): void {
+  const { [key]: previousAttempts = [], ...others } = getPendingPayments(KIV);
+  const newAttempts = updateAttempts(previousAttempts);
+  const newPayments = newAttempts.length > 0 ? { ...others, [key]: newAttempts } : others;
+  if (Object.keys(newPayments).length > 0) getBrowserStore(KIV).set(PENDING_PAYMENTS_STORAGE_KEY, newPayments);
+  else getBrowserStore(KIV).unset(PENDING_PAYMENTS_STORAGE_KEY);
+}
+
+/**
+ * Saves an attempt and returns its start time, which identifies it. If the patient continues an attempt with a further
+ * step, `previousStart` is the start time that is replaced.
+ */
+export function savePendingPayment(KIV: Kiv, key: string, by: PaymentAttempt["by"], previousStart?: number): number {
+  const attempt: PaymentAttempt = { by, ownerid: KIV.getLoggedUserId(), at: Date.now() };
+  change(KIV, key, (attempts) => [...attempts.filter(({ at }) => at !== previousStart), attempt]);
+  return attempt.at;
+}
+
+/**
+ * Call this when the result is known: of the whole payment, or only of the attempts for which `isOver` returns true.
+ */
+export const deletePendingPayment = (KIV: Kiv, key: string, isOver: PaymentAttemptFilter = () => true): void =>
+  change(KIV, key, (attempts) => attempts.filter((attempt) => !isOver(attempt)));
+
+/**
+ * Returns the most important attempt: first "paid", so that the patient does not pay twice, then "sent", which the app
+ * can check.
+ */
+export function findPendingPayment(
+  KIV: Kiv,
+  key: string,
+  isIncluded: PaymentAttemptFilter = () => true,
+): PaymentAttempt | undefined {
+  const userid = String(KIV.getLoggedUserId());
+  const attempts = (getPendingPayments(KIV)[key] ?? [])
+    .filter(({ ownerid }) => String(ownerid) === userid)
+    .map(
+      (attempt): PaymentAttempt =>
+        attempt.by === "paid" && !isRecent(attempt) ? { ...attempt, by: "unheard" } : attempt,
+    )
+    .filter(isIncluded);
+  const findLatest = (by: PaymentAttempt["by"]) => attempts.findLast((attempt) => attempt.by === by);
+  return findLatest("paid") ?? findLatest("sent") ?? attempts.at(-1);
+}
+
+const isStartedAtProvider: PaymentAttemptFilter = ({ by }) => by === "provider" || by === "app";
+
+/** Whether the patient may have paid on the provider's page. */
+export const isPossiblyPaidAtProvider: PaymentAttemptFilter = ({ by }) => by === "provider" || by === "unheard";
+
+/**
+ * Saves the result that the provider has reported: paid, or cancelled. Anybody can write a link with such a result, so
+ * it only counts for a payment that was started in this browser.
+ */
+export function settlePendingPayment(KIV: Kiv, key: string, isPaid: boolean): void {
+  change(KIV, key, (attempts) => {
+    const finishedAttempt = attempts.findLast(isStartedAtProvider);
+    const others = attempts.filter((attempt) => attempt !== finishedAttempt);
+    return finishedAttempt && isPaid ? [...others, { ...finishedAttempt, by: "paid" }] : others;
+  });
+}
+
+/** Call this when the patient says that nothing was paid. Attempts that were sent or reported as paid stay. */
+export const cancelPendingPayment = (KIV: Kiv, key: string): void =>
+  deletePendingPayment(KIV, key, isStartedAtProvider);
+
+/**
+ * Returns the key of the document payment that the phone app has opened last, because the phone app does not learn
+ * which payment was cancelled.
+ */
+export const findLatestDocumentPayment = (KIV: Kiv): string | undefined =>
+  Object.entries(getPendingPayments(KIV))
+    .flatMap(([key, attempts]) => attempts.map(({ by, at }) => ({ key, by, at })))
+    .filter(({ key, by }) => by === "app" && key.startsWith("document/"))
+    .sort((firstAttempt, secondAttempt) => secondAttempt.at - firstAttempt.at)[0]?.key;
+
+/** Runs a payment in only one window of the browser at a time. */
+export const payInOneWindow = <Value>(key: string, run: () => Promise<Value>): Promise<Value> =>
+  runWithWindowLock(`payment/${key}`, run);

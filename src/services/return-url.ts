@@ -1,0 +1,43 @@
+import { encodeFormData, parseQueryString } from "../utilities/query.ts";
+import { isWebUrl } from "../utilities/url-checks.ts";
+
+/** Parameters that control how the app is displayed, and for which location. */
+const DISPLAY_PARAMETERS =
+  "dbName lang areaid province customHomeVary member_name member_code kiosk loginFirst otufirst otupost kivLauncher " +
+  "new_launcher dontLetKivIframeBecomeParentOnMobile fromApp fromLanzadera adminHideElements mobileapp schemaUrl " +
+  "pay_payment_request forceMobileApp forceHomeBottomBar forceTemplate kivAllowMultipleReservations enableNewSearch " +
+  "enableNewDossier enableNewPatientShow nocache auth_mode";
+
+/** Parameters by which the websites of clinics find the page that contains the app. */
+const pages = "page_id pageid p page id Itemid option view L tabid";
+
+/** Parameters with the URL of the parent page, which contains the app's frame. */
+const PARENT_PAGE_URL_PARAMETERS = ["parent_location", "kivIframeReturnPage"];
+
+const ALLOWED_PARAMETERS = new Set(`${DISPLAY_PARAMETERS} ${pages}`.split(" "));
+
+/**
+ * Returns only the parameters that may be in a return URL for an external site, such as a payment provider. Links to
+ * the app may contain sessions, names, and codes of results or prescriptions. So everything is removed that is neither
+ * allowed here nor in `extraNames`.
+ */
+export function filterReturnQuery(
+  query: Record<string, string>,
+  extraNames: readonly string[] = [],
+): Record<string, string> {
+  const allowedEntries = Object.entries(query).filter(
+    ([name]) => ALLOWED_PARAMETERS.has(name) || extraNames.includes(name),
+  );
+  const urlEntries = PARENT_PAGE_URL_PARAMETERS.filter((name) => isWebUrl(query[name])).map((name) => [
+    name,
+    createReturnUrl(query[name] ?? ""),
+  ]);
+  return Object.fromEntries([...allowedEntries, ...urlEntries]);
+}
+
+/** Applies `filterReturnQuery` to a whole URL. Also removes the route, because the return URL gets its own. */
+export function createReturnUrl(url: string, extraNames?: readonly string[]): string {
+  const { origin, pathname, search } = new URL(url, window.location.href);
+  const query = encodeFormData(filterReturnQuery(parseQueryString(search.slice(1)), extraNames));
+  return `${origin}${pathname}${query && `?${query}`}`;
+}

@@ -1,0 +1,58 @@
+import type { Kiv } from "../core/kiv.ts";
+import { sanitizeMarkup } from "../kit/sanitize-markup.ts";
+import { View } from "../screen/index.ts";
+import question from "./choice-dialog.hbs";
+import "./dialogs/dialog-frame.hbs";
+
+interface DialogAnswer<Action extends string> {
+  action: Action;
+  /** Plain text. */
+  label: string;
+  look?: "primary" | "secondary" | "danger";
+}
+
+class ChoiceDialogView extends View {
+  override template = question;
+
+  constructor(
+    private readonly message: string,
+    private readonly answers: readonly DialogAnswer<string>[],
+  ) {
+    super();
+  }
+
+  override data() {
+    const lastIndex = this.answers.length - 1;
+    const answers = this.answers.map((answer, index) => ({
+      look: index === lastIndex ? "primary" : "secondary",
+      ...answer,
+    }));
+    return { message: sanitizeMarkup(this.message).__html, answers };
+  }
+
+  override events() {
+    return {
+      "click [data-action]": (_: Event, { dataset }: HTMLElement) => void this.trigger("answer", dataset.action),
+    };
+  }
+}
+
+/**
+ * Shows a question with a button for each answer. Resolves with the chosen action, or undefined if the user closes the
+ * dialog or leaves the page. The message may contain HTML. The last answer is the primary button.
+ */
+export function showChoiceDialog<Action extends string>(
+  KIV: Kiv,
+  message: string,
+  answers: readonly DialogAnswer<Action>[],
+): Promise<Action | undefined> {
+  return new Promise((resolve) => {
+    const view = new ChoiceDialogView(message, answers);
+    view.on("answer", (action: Action) => {
+      resolve(action);
+      KIV.execute("KIV:dialog:destroy");
+    });
+    view.on("destroy", () => resolve(undefined));
+    KIV.execute("KIV:dialog:show", view);
+  });
+}

@@ -1,0 +1,30 @@
+import type { ReactNode } from "react";
+import { UiIcon, UiText } from "../../kit/index.ts";
+
+interface StatusCardProps {
+  icon: Parameters<typeof UiIcon>[0]["name"];
+  title?: string;
+  /** May contain HTML from the clinic. */
+  text?: string;
+  /** Makes the title the page's main heading. */
+  isPage?: boolean;
+  e2eid?: string;
+  /** Buttons or links for the next step. */
+  children?: ReactNode;
+}
+
+/**
+ * A message instead of content, for example for an empty list. Templates use the class `qv-state` for the same look.
+ */
+export const StatusCard = ({ icon, title, text, isPage, e2eid, children }: StatusCardProps) => {
+  const Title = isPage ? "h1" : "h2";
+  return (
+    <section className="qv-card qv-state" role="status" data-e2eid={e2eid}>
+      <UiIcon name={icon} size="xxxl" />
+      {title && <Title>{title}</Title>}
+      {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
+      {text && <UiText dangerouslySetInnerHTML={text} />}
+      {children}
+    </section>
+  );
+};

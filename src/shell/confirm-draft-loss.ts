@@ -1,0 +1,92 @@
+import type { Kiv } from "../core/kiv.ts";
+import { type FreeTextInfo, getOwnFreeTexts, isExpired, type UnsavedForm } from "../core/memory/drafts.ts";
+import { isUnverified } from "../core/session/pending-verification.ts";
+import { t } from "../translations/translator.ts";
+import { showChoiceDialog } from "./choice-dialog.ts";
+
+/** Something that a sign-out would delete, and the route on which the user can complete it. */
+export type UnfinishedWork = FreeTextInfo | UnsavedForm | Visit;
+
+interface Visit {
+  kind: "booking" | "request";
+  route: string;
+  /** The phone call for which staff have begun it. */
+  call?: string | undefined;
+}
+
+/** Returns the forms that the user has filled in partly and not saved. */
+const getUnsavedForms = ({ localStorage }: Kiv): UnsavedForm[] =>
+  Object.values(localStorage.get("drafts") ?? {}).flatMap((draft) =>
+    draft.formRoute && !isExpired(draft, localStorage.owner) && Object.values(draft.values).some(Boolean)
+      ? { kind: "form", route: draft.formRoute }
+      : [],
+  );
+
+/**
+ * Returns the bookings and requests to the clinic in which the user has typed something. Staff have some for each phone
+ * call.
+ */
+function getBookingsAndRequests({ localStorage }: Kiv): UnfinishedWork[] {
+  const calls = [localStorage.attributes, ...Object.values(localStorage.get("calls") ?? {})];
+  const requestDrafts: { work?: UnfinishedWork | undefined }[] = Object.values(localStorage.get("written") ?? {});
+  const forms = calls.flatMap(({ summaryBookingData, deferredFormValues }) => [summaryBookingData, deferredFormValues]);
+  return [...forms, ...requestDrafts].flatMap((form) => form?.work ?? []);
+}
+
+/** Finds all texts, forms, bookings and requests that a sign-out would delete. */
+export function findUnfinishedWork(KIV: Kiv): UnfinishedWork[] {
+  // Finds nothing at a kiosk, because a question would keep the session open for the next person.
+  if (isUnverified(KIV) || KIV.isKioskKiv()) return [];
+  KIV.vent.trigger("signout:asked");
+  const work = [...getOwnFreeTexts(KIV), ...getUnsavedForms(KIV), ...getBookingsAndRequests(KIV)];
+  const route = KIV.getCurrentRoute() ?? "";
+  // Adds the booking that staff have open, even if they have not typed anything, because they have chosen a slot for
+  // their caller.
+  const isBooking = KIV.isAdminLoggedIn() && /^availabilities\/.*\/summary\//.test(route);
+  if (isBooking && work.every((item) => item.route !== route)) work.push({ kind: "booking", route });
+  // Lists the current page last, because the user already sees it and may have forgotten the others.
+  return [...work.filter((item) => item.route !== route), ...work.filter((item) => item.route === route)];
+}
+
+const isFreeText = ({ kind }: UnfinishedWork) => ["note", "answer", "message"].includes(kind);
+
+/**
+ * Lists what a sign-out would delete, and asks whether to sign out. Resolves with true if the user confirms or nothing
+ * would be lost. The other button opens the first item of the list.
+ */
+export async function confirmDraftLoss(KIV: Kiv): Promise<boolean> {
+  const unfinishedItems = findUnfinishedWork(KIV);
+  const texts: Record<UnfinishedWork["kind"], [what: string, open: string]> = {
+    note: [t("Note Unsaved"), t("Note Open")],
+    answer: [t("Answer Unsent"), t("Answer Open")],
+    message: [t("Message Unsent"), t("Message Open")],
+    form: [t("Form Unsaved"), t("Form Open")],
+    booking: [t("Booking Unfinished"), t("Booking Open")],
+    request: [t("Request Unsent"), t("Request Open")],
+  };
+  const [first] = unfinishedItems;
+  if (!first) return true;
+  const unfinishedTexts = [...new Set(unfinishedItems.map(({ kind }) => `<strong>${texts[kind][0]}</strong>`))];
+  const isOneText = unfinishedTexts.length === 1 && isFreeText(first);
+  const lossWarning = t(isOneText ? "Note Lost" : "Work Lost");
+  // The session may end while the question is shown. The user has to sign in first then, and loses nothing.
+  const close = () => KIV.execute("KIV:dialog:destroy");
+  KIV.vent.on("session:reset", close);
+  const answer = await showChoiceDialog(KIV, [...unfinishedTexts, lossWarning].join("<br>"), [
+    { action: "lose", label: t("Log Out") },
+    { action: "open", label: texts[first.kind][1] },
+  ]);
+  KIV.vent.off("session:reset", close);
+  if (answer === "open") openUnfinishedWork(KIV, first);
+  return answer === "lose";
+}
+
+function openUnfinishedWork(KIV: Kiv, work: UnfinishedWork): void {
+  const { kind, route } = work;
+  const isNote = kind === "note";
+  // What staff have typed for an earlier caller is found only in that phone call.
+  const onOpening = "call" in work && work.call ? KIV.prepareBooking?.({ call: work.call }) : undefined;
+  // Tells the page to open the dialog that contains the note.
+  if (isNote) KIV.localStorage.memory.set("noteToOpen", route);
+  KIV.changePage(route.split("/")[0] ?? "", route, { force: isNote, beforeOpen: onOpening });
+}

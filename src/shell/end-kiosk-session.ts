@@ -1,0 +1,79 @@
+import type { Kiv } from "../core/kiv.ts";
+import { restoreSessionCookie } from "../core/session/browser-session.ts";
+import { pageGlobals } from "../core/start/globals.ts";
+import { takePaymentResult } from "../services/provider-return.ts";
+
+/** Longest time to wait for the platform's response to a sign-out. */
+const SIGN_OUT_TIMEOUT_MS = 5000;
+
+/** `isActive` returns whether the same person is still using the kiosk. */
+function trackKioskSession(KIV: Kiv) {
+  const sessionid = KIV.getSessionid();
+  let hasEnded = false;
+  const end = () => {
+    hasEnded = true;
+  };
+  KIV.vent.once("session:reset", end);
+  return { end, isActive: () => !hasEnded && KIV.getSessionid() === sessionid };
+}
+
+const sendSignOutRequest = (KIV: Kiv) => KIV.ajaxRest({ fetch_fn: "logout", background: true }).catch(() => undefined);
+
+function resetKiosk(KIV: Kiv): void {
+  KIV.resetSession();
+  KIV.resetSessionCookies();
+  KIV.resetResponseCache();
+}
+
+function startNextKioskSession(KIV: Kiv, page = "search", route?: string): void {
+  resetKiosk(KIV);
+  KIV.changePage(page, route, { force: true });
+}
+
+const signOutWithTimeout = (KIV: Kiv) =>
+  Promise.race([sendSignOutRequest(KIV), new Promise((resolve) => setTimeout(resolve, SIGN_OUT_TIMEOUT_MS))]);
+
+/** Signs the patient out, even if the platform does not respond, and opens an empty search for the next person. */
+export async function endKioskSession(KIV: Kiv, { isActive } = trackKioskSession(KIV)): Promise<void> {
+  if (KIV.isLoggedIn()) {
+    await signOutWithTimeout(KIV);
+    if (!isActive()) return;
+  }
+  startNextKioskSession(KIV);
+}
+
+/** Like `endKioskSession`, while the app is starting. */
+export async function endKioskSessionAtStart(KIV: Kiv): Promise<void> {
+  if (KIV.isLoggedIn()) await signOutWithTimeout(KIV);
+  takePaymentResult(KIV);
+  resetKiosk(KIV);
+  // Resets the URL, because an external sign-in may have opened the previous person's page.
+  pageGlobals().page = "search";
+  window.history.replaceState({ whose: KIV.localStorage.ownerKey }, "", "#search");
+}
+
+/**
+ * Ends the kiosk session after a delay (ms). Call this on its last page. If somebody opens another page before, a new
+ * session begins there. Returns a function that cancels the end.
+ */
+export function scheduleKioskSessionEnd(KIV: Kiv, delay: number): () => void {
+  const kioskSession = trackKioskSession(KIV);
+  KIV.localStorage.set("isKioskSessionDone", true);
+  const endIfActive = () => {
+    if (kioskSession.isActive()) void endKioskSession(KIV, kioskSession);
+  };
+  setTimeout(endIfActive, delay);
+  KIV.once("page:opening", () => {
+    if (!kioskSession.isActive()) return;
+    const { page, route } = KIV.openedPage ?? {};
+    // Restores the session cookie of a new user, because the sign-out's response deletes it.
+    void sendSignOutRequest(KIV).then(() => restoreSessionCookie(KIV));
+    startNextKioskSession(KIV, page, route);
+  });
+  // Also ends the session if somebody uses the browser's back button, which leads to the patient's pages.
+  KIV.once("route:action", () => setTimeout(endIfActive));
+  return () => {
+    kioskSession.end();
+    KIV.localStorage.unset("isKioskSessionDone");
+  };
+}

@@ -1,0 +1,16 @@
+import type { Kiv } from "../../core/kiv.ts";
+import { isUnverified } from "../../core/session/pending-verification.ts";
+import { filterMessagesByChannel, getReadNotificationCount, getUserMessages } from "../../records/messages.ts";
+
+/** Returns the number of unread push messages, or undefined if they could not be fetched. */
+export async function fetchUnreadCount(KIV: Kiv): Promise<number | undefined> {
+  const userid = KIV.getLoggedUserId();
+  const isNotValidated = KIV.isValidationEnabled() && !KIV.isLoggedUserValidated();
+  if (userid === undefined || KIV.isAuthModeEnabled() || isNotValidated || isUnverified(KIV)) return 0;
+  const messages = await getUserMessages(KIV, userid, true).catch(() => undefined);
+  // Ignores the response if another user has signed in before it arrived.
+  if (!messages || KIV.getLoggedUserId() !== userid) return undefined;
+  const count = filterMessagesByChannel(messages, "push").length - getReadNotificationCount(KIV);
+  KIV.localStorage.set("unreadNotifications", count);
+  return count;
+}

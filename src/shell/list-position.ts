@@ -1,0 +1,107 @@
+import { useLayoutEffect, useRef } from "react";
+import type { Kiv } from "../core/kiv.ts";
+import type { PageChangeOptions } from "../core/navigation/page-change.ts";
+import { lastInteraction } from "../core/page/focus.ts";
+
+interface ListPosition {
+  /** Scroll position in pixels. */
+  y: number;
+  searchText: string;
+  /** Element id of the item that the user opened. */
+  entry?: string;
+}
+
+/** Space above an opened item, so that the items before it are visible, too. */
+const SPACE_ABOVE_ITEM_PX = 160;
+
+/** Whether the app is in an iframe that is as tall as its content and therefore does not scroll. */
+const isInFullHeightFrame = ({ config }: Kiv) => config.isInIFrame() && !config.isNewLauncher();
+
+function getScrollTarget(KIV: Kiv): number {
+  if (!isInFullHeightFrame(KIV)) return KIV.TM.getScrollPosition();
+  const focusedItem = document.activeElement;
+  if (!focusedItem || focusedItem === document.body) return 0;
+  return Math.max(0, focusedItem.getBoundingClientRect().top + window.scrollY - SPACE_ABOVE_ITEM_PX);
+}
+
+/**
+ * Saves a list's scroll position before an item is opened. It belongs to the current history entry, so it is restored
+ * only when the user goes back.
+ */
+export function saveListPosition(KIV: Kiv, searchText = ""): void {
+  const listPlace: ListPosition = {
+    y: getScrollTarget(KIV),
+    searchText,
+    entry: lastInteraction.element?.closest(":is(li, article)[id]")?.id,
+  };
+  window.history.replaceState({ ...window.history.state, listPlace }, "");
+}
+
+export const getSavedListPosition = (): ListPosition => window.history.state?.listPlace ?? { y: 0, searchText: "" };
+
+/**
+ * Restores a list's scroll position after it has been rendered. With `scrollsToItem`, scrolls to the opened item,
+ * because the heights of other items are only estimated.
+ */
+export function restoreListPosition(KIV: Kiv, scrollsToItem = false): void {
+  const { y, entry } = getSavedListPosition();
+  if (y <= 0) return;
+  if (!isInFullHeightFrame(KIV)) {
+    const openedItem = scrollsToItem && entry && document.getElementById(entry);
+    if (openedItem) openedItem.scrollIntoView({ block: "center" });
+    else KIV.TM.setScrollPosition(y);
+    return;
+  }
+  // Resizes the iframe first, because the parent page can scroll only as far as the iframe reaches.
+  KIV.TM.resizeThisFrame();
+  KIV.TM.scrollTo(0, y);
+}
+
+/** Restores the scroll position once the list has been rendered completely. */
+export function useRestoredListPosition(KIV: Kiv, isRendered = true, scrollsToItem = false): void {
+  const isRestored = useRef(false);
+  useLayoutEffect(() => {
+    if (!isRendered || isRestored.current) return;
+    isRestored.current = true;
+    restoreListPosition(KIV, scrollsToItem);
+  }, [KIV, isRendered, scrollsToItem]);
+}
+
+/**
+ * Scrolls so that an element of a newly rendered list stays where it was. `previousTop` is its old distance from the
+ * window's top.
+ */
+export function keepElementPosition(KIV: Kiv, element: Element, previousTop: number): void {
+  const currentTop = element.getBoundingClientRect().top;
+  if (!isInFullHeightFrame(KIV)) {
+    KIV.TM.setScrollPosition(KIV.TM.getScrollPosition() + currentTop - previousTop);
+    return;
+  }
+  KIV.TM.resizeThisFrame();
+  KIV.TM.scrollTo(0, Math.max(1, currentTop + window.scrollY - SPACE_ABOVE_ITEM_PX));
+}
+
+/** Call this after a page has been opened from the list. */
+export const markAsOpenedFromList = (): void =>
+  window.history.replaceState({ ...window.history.state, isFromList: true }, "");
+
+/** Saves the list's position and opens a page. `goBackToList` returns to this position. */
+export function openFromList(KIV: Kiv, openPage: () => void): void {
+  saveListPosition(KIV);
+  openPage();
+  markAsOpenedFromList();
+}
+
+/** Like `openFromList`, for a page whose code may have to be loaded first. */
+export async function changePageFromList(
+  KIV: Kiv,
+  page: string,
+  route: string,
+  options?: PageChangeOptions,
+): Promise<void> {
+  saveListPosition(KIV);
+  const listRoute = KIV.getCurrentRoute();
+  KIV.changePage(page, route, options);
+  await KIV.pageOpening;
+  if (KIV.getCurrentRoute() !== listRoute) markAsOpenedFromList();
+}

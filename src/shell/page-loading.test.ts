@@ -1,0 +1,25 @@
+import { expect, onTestFinished, test } from "vitest";
+import { history, Region, View } from "../screen/index.ts";
+import { showPageLoading } from "./page-loading.ts";
+import { createShellKiv } from "./testing.ts";
+
+test("without a network, the phone app does not show the previous page under the next page's URL", () => {
+  document.body.innerHTML = '<main id="main-region"></main><div id="loading-region"></div>';
+  history.start("/");
+  onTestFinished(() => history.stop());
+  const { KIV } = createShellKiv({
+    config: { isMobileApp: () => true },
+    members: {
+      state: { networkReachability: false },
+      mainRegion: new Region("#main-region"),
+      loadingRegion: new Region("#loading-region"),
+      alertRegion: {},
+      getCurrentPage: () => "notifications",
+      getCurrentRoute: () => "notifications",
+      getFirstActivePage: () => ({ page: "notifications", route: "" }),
+    },
+  });
+  KIV.mainRegion.show(new View(), "never ages");
+  const isStillWaiting = showPageLoading(KIV);
+  expect([KIV.mainRegion.currentView?.placeholderKind, isStillWaiting()]).toEqual(["a page that failed", true]);
+});

@@ -1,0 +1,40 @@
+import type { Kiv } from "../core/kiv.ts";
+import type { Refresh } from "../core/page/page-refresh.ts";
+import type { View } from "../screen/index.ts";
+
+/** Focuses the same button or link after the page has been rendered again, so that keyboard users can continue. */
+function restoreFocus(KIV: Kiv, previousElement: Element | null): void {
+  if (!previousElement || previousElement.isConnected) return;
+  const isSameElement = (part: Element) => part.cloneNode().isEqualNode(previousElement.cloneNode());
+  const parts = KIV.mainRegion.currentView?.el.querySelectorAll<HTMLElement>(previousElement.localName) ?? [];
+  [...parts].find(isSameElement)?.focus({ preventScroll: true });
+}
+
+/**
+ * Refreshes a template page. `fetchContent` resolves with its data, or undefined after an error. `showContent` runs
+ * only if the data has changed.
+ */
+export function createPageRefresh<Content>(
+  KIV: Kiv,
+  view: View,
+  initialContent: Content,
+  fetchContent: () => Promise<Content | undefined>,
+  showContent: (content: Content) => void,
+  /** Whether the page has to be rendered again even if the data is the same. */
+  isOutdated = () => false,
+): Refresh {
+  let shownJson = JSON.stringify(initialContent);
+  // Does not refresh while a dialog is open, because its question may concern the current data.
+  const isDialogOpen = () => KIV.dialogRegion.currentView !== undefined;
+  return async (isLatest) => {
+    const content = isDialogOpen() ? undefined : await fetchContent();
+    if (view.isDestroyed || !isLatest()) return true;
+    if (content === undefined || isDialogOpen()) return false;
+    if (JSON.stringify(content) === shownJson && !isOutdated()) return true;
+    shownJson = JSON.stringify(content);
+    const focusedElement = document.activeElement;
+    showContent(content);
+    restoreFocus(KIV, focusedElement);
+    return true;
+  };
+}

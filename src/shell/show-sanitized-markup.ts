@@ -1,0 +1,13 @@
+import { getMarkupText } from "../utilities/text.ts";
+
+/**
+ * Shows HTML that the platform or a doctor has written, without scripts. Shows its text at once, and the formatting
+ * after the sanitizer has been loaded, which few pages need.
+ */
+export async function showSanitizedMarkup(element: Element | null, markup: string): Promise<void> {
+  if (!element) return;
+  element.textContent = getMarkupText(markup);
+  if (!markup.includes("<")) return;
+  const { sanitizeMarkup } = await import("../kit/sanitize-markup.ts");
+  element.innerHTML = sanitizeMarkup(markup).__html;
+}

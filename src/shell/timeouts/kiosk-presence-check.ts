@@ -1,0 +1,178 @@
+import type { Kiv } from "../../core/kiv.ts";
+import { getPendingChanges } from "../../core/page/pending-change-storage.ts";
+import { endKioskSession, endKioskSessionAtStart } from "../end-kiosk-session.ts";
+import { getKioskUserText } from "./kiosk-user-text.ts";
+import { loadTimeouts } from "./session-timeouts.ts";
+import { scheduleAt } from "./timers.ts";
+import { showDialog } from "./warning.ts";
+import "./kiosk-turn.css";
+
+/** After this time without a touch, the app asks whether the user is still there. */
+const INACTIVITY_MS = 3 * 60_000;
+const ANSWER_TIMEOUT_MS = 30_000;
+/** Longest time without a touch, even during a payment. Nobody needs longer to enter a card. */
+const MAX_INACTIVITY_MS = 10 * 60_000;
+
+/** Whether a payment provider's iframe is open. The app cannot notice typing inside it. */
+function isPaymentFrameOpen(KIV: Kiv): boolean {
+  const isPaying = /^(payment|profile\/payment_method)\b/.test(KIV.getCurrentRoute() ?? "");
+  return isPaying && !KIV.TM.isHidden("iframe");
+}
+
+/** Whether the session is about to expire, which shows a similar warning. */
+const isSessionWarningDue = (KIV: Kiv): boolean =>
+  (loadTimeouts(KIV).idle_timer ?? Number.POSITIVE_INFINITY) - Date.now() < 2 * ANSWER_TIMEOUT_MS;
+
+/** Whether a request is running, or a change is pending. */
+const isRequestPending = (KIV: Kiv): boolean =>
+  !KIV.TM.isHidden("#loading-region") || getPendingChanges(KIV).some(({ state }) => state === "sent");
+
+/**
+ * Asks whether the user is still there. Without an answer in time, calls `onLeave`. Returns a function that closes the
+ * dialog.
+ */
+function showPresenceDialog(KIV: Kiv, onStay: () => void, onLeave: () => void): () => void {
+  const end = Date.now() + ANSWER_TIMEOUT_MS;
+  const onConfirm = () => {
+    if (Date.now() < end) onStay();
+  };
+  const close = showDialog(KIV, { type: "KIOSK_VISITOR", end, onConfirm, onLeave });
+  const cancel = scheduleAt(end, onLeave);
+  return () => {
+    cancel();
+    close();
+  };
+}
+
+/**
+ * Whether the previous kiosk session has ended. The browser's back button could still lead from its last page to that
+ * patient's data.
+ */
+const hasKioskSessionEnded = (KIV: Kiv): boolean =>
+  KIV.localStorage.has("isKioskSessionDone") && !KIV.getCurrentRoute()?.startsWith("availabilities/kiosk");
+
+/**
+ * Checks after a restart of the app, for example after a payment, whether the same person is still there. After a long
+ * time, a dialog hides the page and asks. Resolves with false if a new session has begun.
+ */
+async function checkReturningUser(KIV: Kiv, inactiveMs: number): Promise<boolean> {
+  const hasEnded = hasKioskSessionEnded(KIV);
+  if (inactiveMs < INACTIVITY_MS && !hasEnded) return true;
+  // Also asks a user who has cancelled an external sign-in, whose search criteria are still there.
+  const hasUserData = KIV.isLoggedIn() || KIV.localStorage.has("externalSignInStartedAt");
+  let close = () => {};
+  const answer = new Promise<boolean>((resolve) => {
+    if (hasEnded || !hasUserData || inactiveMs >= MAX_INACTIVITY_MS) return resolve(false);
+    close = showPresenceDialog(
+      KIV,
+      () => resolve(true),
+      () => resolve(false),
+    );
+  });
+  const isSameUser = await answer;
+  if (!isSameUser) await endKioskSessionAtStart(KIV);
+  close();
+  return isSameUser;
+}
+
+/** Shows the signed-in user's name above every page, so that the next person notices an old session. */
+function showKioskUser(KIV: Kiv): void {
+  const line = document.createElement("p");
+  line.className = "qv-kiosk-turn";
+  document.getElementById("main-region")?.before(line);
+  const updateLine = () => {
+    line.textContent = getKioskUserText(KIV);
+    line.hidden = !line.textContent;
+  };
+  KIV.vent.on("session:set", updateLine).on("session:reset", updateLine);
+  KIV.on("subapp:start", updateLine);
+  updateLine();
+}
+
+/**
+ * Ends a kiosk session after a time without input, because the next person could act in the previous user's name. Asks
+ * first, so that one tap is enough to continue.
+ */
+export async function startPresenceCheck(KIV: Kiv): Promise<void> {
+  const { localStorage } = KIV;
+  const previousTouchAt = localStorage.get("lastTouchedAt");
+  const inactiveMs = Date.now() - (previousTouchAt ?? Date.now());
+  const isSameUser = await checkReturningUser(KIV, inactiveMs);
+  showKioskUser(KIV);
+  let isDialogOpen = false;
+  /** 0 if nobody is using the kiosk. */
+  let lastTouchedAt = 0;
+  /** Whether the user has typed something or opened a page. A user who has only touched the screen is not asked. */
+  let hasUsedApp = previousTouchAt !== undefined;
+  let cancelCheck = () => {};
+
+  const stopChecks = () => {
+    cancelCheck();
+    isDialogOpen = false;
+  };
+  const scheduleCheck = (time: number) => {
+    stopChecks();
+    cancelCheck = scheduleAt(Date.now() + time, checkPresence);
+  };
+  const restartTimer = () => {
+    lastTouchedAt = Date.now();
+    scheduleCheck(INACTIVITY_MS);
+  };
+  const checkPresence = () => {
+    if (KIV.isMaintenanceMode) return;
+    const canPostpone = Date.now() - lastTouchedAt < MAX_INACTIVITY_MS;
+    if (isSessionWarningDue(KIV) || (canPostpone && (isPaymentFrameOpen(KIV) || isRequestPending(KIV))))
+      return scheduleCheck(ANSWER_TIMEOUT_MS);
+    if (hasUsedApp || KIV.isLoggedIn()) showDialog();
+    else void endKioskSession(KIV);
+  };
+  const showDialog = () => {
+    stopChecks();
+    isDialogOpen = true;
+    cancelCheck = showPresenceDialog(KIV, restartTimer, () => void endKioskSession(KIV));
+  };
+
+  const handleInput = (event: Event) => {
+    if (isDialogOpen) return;
+    if (Date.now() - lastTouchedAt <= INACTIVITY_MS || !isPaymentFrameOpen(KIV)) return restartTimer();
+    // Blocks the tap and asks first, because the next person may be returning from the previous user's payment.
+    event.stopPropagation();
+    event.preventDefault();
+    showDialog();
+  };
+
+  for (const type of ["pointerdown", "keydown", "wheel", "input"]) window.addEventListener(type, handleInput, true);
+  const markAppAsUsed = () => {
+    hasUsedApp ||= lastTouchedAt > 0;
+  };
+  for (const type of ["input", "hashchange"]) window.addEventListener(type, markAppAsUsed, true);
+  // Postpones the check, because one-time users get a similar warning now.
+  KIV.on("one-visit:ending", () => scheduleCheck(3 * ANSWER_TIMEOUT_MS));
+  const resetPresence = () => {
+    stopChecks();
+    lastTouchedAt = 0;
+    hasUsedApp = false;
+    localStorage.unset("lastTouchedAt");
+  };
+  KIV.vent.on("session:reset", resetPresence);
+  KIV.vent.on("session:set", () => {
+    if (lastTouchedAt === 0 && KIV.isLoggedIn()) restartTimer();
+  });
+  window.addEventListener("pagehide", () => {
+    // Never replaces a later time by an earlier one, because the back button may pass through older pages.
+    if (lastTouchedAt > 0)
+      localStorage.set("lastTouchedAt", Math.max(lastTouchedAt, localStorage.get("lastTouchedAt") ?? 0));
+  });
+  if (!KIV.isLoggedIn() && !(isSameUser && previousTouchAt)) {
+    // Checks even if nobody has touched the screen since the app started, because a link with personal data may have
+    // opened the app.
+    resetPresence();
+    return scheduleCheck(INACTIVITY_MS);
+  }
+  restartTimer();
+  // Counts the time before the restart, too, because the app may have restarted without the user touching anything.
+  if (inactiveMs < INACTIVITY_MS) {
+    lastTouchedAt -= inactiveMs;
+    scheduleCheck(Math.max(INACTIVITY_MS - inactiveMs, ANSWER_TIMEOUT_MS));
+  }
+}

@@ -1,0 +1,81 @@
+import type { Kiv } from "../../core/kiv.ts";
+import { logoutFromMenu } from "../header/menu-item.ts";
+import { scheduleAt } from "./timers.ts";
+import type { WarningType } from "./warning.ts";
+
+const MINUTE_MS = 60_000;
+
+/** How long before the end of the session the warning appears. Staff have more work to finish. */
+const WARNING_LEAD_TIMES_MS: Record<Exclude<WarningType, "KIOSK_VISITOR">, { patient: number; backOffice: number }> = {
+  DIALOG_TYPE_IDLE: { patient: MINUTE_MS / 2, backOffice: 15 * MINUTE_MS },
+  DIALOG_TYPE_ABSOLUTE: { patient: 5 * MINUTE_MS, backOffice: 30 * MINUTE_MS },
+};
+
+/** Delay before the warning is preloaded, so that the first page is loaded before. */
+const WARNING_PRELOAD_MS = 10_000;
+
+const loadWarning = () => import("./warning.ts");
+
+interface LimitActions {
+  onWarning: () => void;
+  onExpiry: () => void;
+}
+
+/** Timers and warning for one limit of the session in this window. */
+export function createLimitTimers(
+  KIV: Kiv,
+  type: keyof typeof WARNING_LEAD_TIMES_MS,
+  { onWarning, onExpiry }: LimitActions,
+) {
+  let endTimestamp: number | undefined;
+  let sessionid: string | undefined;
+  let cancelFunctions: (() => void)[] = [];
+  let closeWarning: (() => void) | undefined;
+
+  const hideWarning = () => {
+    closeWarning?.();
+    closeWarning = undefined;
+  };
+  const stop = () => {
+    for (const cancel of cancelFunctions) cancel();
+    cancelFunctions = [];
+    endTimestamp = undefined;
+    hideWarning();
+  };
+
+  return {
+    /** Returns when the current session ends, or undefined if the limit is not active. */
+    end: () => (sessionid === KIV.getSessionid() ? endTimestamp : undefined),
+    disarm: stop,
+    hideWarning,
+    start(timestamp: number) {
+      stop();
+      endTimestamp = timestamp;
+      sessionid = KIV.getSessionid();
+      const leadTimeMs = WARNING_LEAD_TIMES_MS[type][KIV.isAdminLoggedIn() ? "backOffice" : "patient"];
+      cancelFunctions = [
+        // Preloads the warning, so that it appears even if the connection is lost later.
+        scheduleAt(Date.now() + WARNING_PRELOAD_MS, () => loadWarning().catch(() => {})),
+        scheduleAt(timestamp - leadTimeMs, onWarning),
+        scheduleAt(timestamp, () => {
+          stop();
+          onExpiry();
+        }),
+      ];
+    },
+    openWarning(onConfirm: () => void) {
+      hideWarning();
+      if (endTimestamp === undefined) return;
+      const onLeave = KIV.isKioskKiv() ? () => logoutFromMenu(KIV) : undefined;
+      const warning = { type, end: endTimestamp, onConfirm, onLeave };
+      let [isClosed, close] = [false, () => {}];
+      closeWarning = () => {
+        isClosed = true;
+        close();
+      };
+      loadWarning().then(({ showWarning }) => {
+        if (!isClosed) close = showWarning(KIV, warning);
+      }, KIV.log);
+    },
+  };
+}

@@ -1,0 +1,26 @@
+import { formatTwoDigits } from "../../utilities/numbers.ts";
+
+/** A sleeping device delays its timers, so the time is checked at least this often. */
+const MAX_TIMER_MS = 30_000;
+
+/** Runs the action at a timestamp (ms), or at once if it has passed. Returns a function that cancels it. */
+export function scheduleAt(timestamp: number, action: () => void): () => void {
+  let timer: ReturnType<typeof setTimeout>;
+  const setNextTimer = () => {
+    const remainingMs = Math.max(0, timestamp - Date.now());
+    timer = setTimeout(remainingMs > MAX_TIMER_MS ? setNextTimer : action, Math.min(remainingMs, MAX_TIMER_MS));
+  };
+  setNextTimer();
+  return () => clearTimeout(timer);
+}
+
+/** Calls `onTick` with the seconds left. Returns a function that stops it. */
+export function startCountdown(end: number, onTick: (seconds: number) => void): () => void {
+  const updateSeconds = () => onTick(Math.max(0, Math.round((end - Date.now()) / 1000)));
+  updateSeconds();
+  const timer = setInterval(updateSeconds, 250);
+  return () => clearInterval(timer);
+}
+
+export const formatMinutesAndSeconds = (seconds: number): string =>
+  `${formatTwoDigits(Math.floor(seconds / 60))}:${formatTwoDigits(seconds % 60)}`;

@@ -1,0 +1,66 @@
+import type { Kiv } from "../core/kiv.ts";
+import { deleteDraft, loadDraft } from "../core/memory/drafts.ts";
+import type { UserFields } from "../records/user-fields.ts";
+import { isSamePhoneNumber } from "../utilities/phone-number.ts";
+import { normalizeForSearch } from "../utilities/search-text.ts";
+
+const CURRENT_DRAFT_STORAGE_KEY = "newPatientForm";
+const NEW_PATIENT_DRAFT_PREFIX = "patient-new";
+
+/** Makes the next form for a new patient start empty, without the data of the previous caller. */
+export const startNewPatientDraft = (KIV: Kiv): void =>
+  void KIV.localStorage.set(CURRENT_DRAFT_STORAGE_KEY, String(Date.now()));
+
+/**
+ * Returns the name under which the form for a new patient saves its draft. Each history entry has its own draft, so
+ * that going back leads to the unfinished patient. After a new sign-in it is the latest draft.
+ */
+export function getNewPatientDraftName(KIV: Kiv): string {
+  const newPatient = window.history.state?.newPatient ?? KIV.localStorage.get(CURRENT_DRAFT_STORAGE_KEY) ?? "";
+  return setDraftOfHistoryEntry(`${NEW_PATIENT_DRAFT_PREFIX}${newPatient}`);
+}
+
+export function setDraftOfHistoryEntry(draft: string): string {
+  window.history.replaceState(
+    { ...window.history.state, newPatient: draft.slice(NEW_PATIENT_DRAFT_PREFIX.length) },
+    "",
+  );
+  return draft;
+}
+
+const normalizeText = (value: unknown) => normalizeForSearch(String(value ?? "").trim());
+
+/**
+ * Deletes the drafts of a patient whom the clinic already has, so that nobody registers the patient twice. A draft
+ * stays if any value differs, because it may be for another patient with the same name.
+ */
+export function deleteDraftsOfPatient(KIV: Kiv, patient: UserFields): void {
+  const isSameValue = ([name, value]: [string, unknown]) =>
+    !value ||
+    (name === "phone"
+      ? isSamePhoneNumber(value, patient.phone)
+      : normalizeText(value) === normalizeText(Reflect.get(patient, name)));
+  for (const draft of Object.keys(KIV.localStorage.get("drafts") ?? {})) {
+    const typedFields = loadDraft(KIV, draft);
+    if (
+      draft.startsWith(NEW_PATIENT_DRAFT_PREFIX) &&
+      typedFields.lname &&
+      Object.entries(typedFields).every(isSameValue)
+    )
+      deleteDraft(KIV, draft);
+  }
+}
+
+/**
+ * Returns the latest unfinished draft of another new patient. Staff may have left it only to check whether the clinic
+ * already has that patient.
+ */
+export function findUnfinishedPatient(KIV: Kiv, openDraftName: string): { draft: string; name: string } | undefined {
+  const drafts = Object.entries(KIV.localStorage.get("drafts") ?? {}).map(([draft, { savedAt }]) => {
+    const { fname, lname } = loadDraft(KIV, draft);
+    return { draft, at: savedAt, name: [fname, lname].filter(Boolean).join(" ") };
+  });
+  return drafts
+    .filter(({ draft, name }) => draft.startsWith(NEW_PATIENT_DRAFT_PREFIX) && draft !== openDraftName && name)
+    .sort((firstDraft, secondDraft) => secondDraft.at - firstDraft.at)[0];
+}

@@ -1,0 +1,49 @@
+import { formatAppointmentTime } from "../core/formats/human-dates.ts";
+import type { Kiv } from "../core/kiv.ts";
+import type { Id } from "../core/platform-data.ts";
+import type { ReservationFields } from "../records/reservation-fields.ts";
+import { getPatientCompleteName } from "../records/reservation-patient.ts";
+import { t } from "../translations/translator.ts";
+import { encodePathSegment } from "../utilities/path-segment.ts";
+
+/** The route of the doctor's page for an appointment. Also the key of unsaved texts on that page. */
+export const getDoctorSummaryRoute = (resid: Id | null | undefined): string =>
+  `agenda/${encodePathSegment(resid)}/summary`;
+
+/** Returns the latest booked appointment, if it has this id. */
+export function findLastBookedAppointment(KIV: Kiv, resid: Id): ReservationFields | undefined {
+  const booked = KIV.localStorage.get("last_reservation_added");
+  return booked && String(booked.resid) === String(resid) ? booked : undefined;
+}
+
+/**
+ * Returns a link from an appointment that was just booked to the ongoing appointment, during which it was booked. The
+ * patient may still be in the room. The link contains the patient's name, because the new appointment may be for
+ * somebody else.
+ */
+export function getOngoingAppointmentLink(
+  KIV: Kiv,
+  isJustBooked: boolean,
+): { label: string; open(): void } | undefined {
+  const ongoingAppointment = isJustBooked && KIV.localStorage.get("ongoingAppointment");
+  if (!ongoingAppointment) return undefined;
+  const time = formatAppointmentTime(KIV, ongoingAppointment.start_date ?? "", ongoingAppointment.startTime);
+  return {
+    label: t("Kiv Back To Visit", [`${ongoingAppointment.whom}, ${time}`]),
+    open: () => KIV.changePage("agenda", getDoctorSummaryRoute(ongoingAppointment.resid)),
+  };
+}
+
+/**
+ * Saves the ongoing appointment. Call this when a doctor books the next appointment from its page. When another
+ * follow-up is booked after that, the first ongoing appointment stays saved.
+ */
+export function saveOngoingAppointment(KIV: Kiv, reservation: ReservationFields): void {
+  const { resid, start_date, startTime } = reservation;
+  const isFollowUp = Boolean(findLastBookedAppointment(KIV, resid ?? "") && KIV.localStorage.get("ongoingAppointment"));
+  const patientName = getPatientCompleteName(reservation).trim();
+  if (!isFollowUp) KIV.localStorage.set("ongoingAppointment", { resid, start_date, startTime, whom: patientName });
+}
+
+/** Call this when the doctor opens the day's list or another appointment. */
+export const deleteOngoingAppointment = (KIV: Kiv): void => void KIV.localStorage.unset("ongoingAppointment");

@@ -1,0 +1,90 @@
+import type { Kiv } from "../core/kiv.ts";
+import { createKitView, UiButton, useKiv } from "../kit/index.ts";
+import { getFullName, type UserFields } from "../records/user-fields.ts";
+import { fetchUserInBackground } from "../records/user-requests.ts";
+import { Region } from "../screen/index.ts";
+import { t } from "../translations/translator.ts";
+import { decodeQuery } from "../utilities/query.ts";
+import { resolveLinkPatient } from "./link-patient.ts";
+import { PatientLine } from "./patient-line.tsx";
+import { startWebsiteRequestSearch } from "./phone-calls.ts";
+import { isPatientChosenFirst } from "./staff-permissions.ts";
+import { findUnbookedWebsiteRequest, formatRequestOpenedAt, type WebsiteRequest } from "./website-request.ts";
+
+const place = new Region("#visit-patient-region");
+const loadingElement = document.createElement("span");
+loadingElement.setAttribute("aria-busy", "true");
+
+/**
+ * Pages of a booking or a request need no strip, because they show the patient and the website request themselves, and
+ * staff can change both there.
+ */
+const hasPatientStrip = (KIV: Kiv, route: string): boolean =>
+  KIV.isAdminLoggedIn() && /^(search|availabilities|prescriptions)/.test(route) && !/\/(summary|deferred)/.test(route);
+
+/**
+ * Returns the patient of the current search, prescription or list of slots. Returns undefined if the search asks for
+ * the patient first. A patient in the page's URL applies to every search.
+ */
+async function getBookedPatientId(KIV: Kiv, route: string): Promise<string | undefined> {
+  if (!hasPatientStrip(KIV, route) || (route.startsWith("search") && isPatientChosenFirst(KIV))) return undefined;
+  await resolveLinkPatient(KIV);
+  return KIV.querystring.userid || /[/&]userid=([^&/]+)/.exec(decodeQuery(route))?.[1];
+}
+
+function PatientStrip({ patient, request }: { patient: UserFields | undefined; request: WebsiteRequest | undefined }) {
+  const KIV = useKiv();
+  return (
+    <div className="qv-staff-booked-for">
+      {patient && (
+        <>
+          <span>{t("Kiv Booked For")}</span>
+          <PatientLine name={getFullName(patient).trim()} birthday={patient.birthday_formatted || patient.birthday} />
+        </>
+      )}
+      {request && (
+        <span className="qv-staff-request">
+          {t("Kiv Request Open", [formatRequestOpenedAt(KIV, request)])}{" "}
+          <UiButton type="text" onClick={() => startWebsiteRequestSearch(KIV)}>
+            {t("Kiv Request Book")}
+          </UiButton>
+        </span>
+      )}
+    </div>
+  );
+}
+
+let isStripActive = false;
+
+/**
+ * Shows a strip above the pages of a booking by staff: the patient, and a request from the website that has not been
+ * booked yet.
+ */
+export function showPatientStrip(KIV: Kiv): void {
+  if (isStripActive) return;
+  isStripActive = true;
+  let shownContent = "";
+  const updateStrip = async () => {
+    // Reads the URL, because the router may update the current route only later.
+    const route = window.location.hash.slice(1);
+    const userid = await getBookedPatientId(KIV, route).catch(() => undefined);
+    const answersRequest = KIV.localStorage.has("callWebsiteRequest");
+    const request = hasPatientStrip(KIV, route) && !answersRequest ? findUnbookedWebsiteRequest(KIV) : undefined;
+    const content = `${userid ?? ""}${request ? " with a request" : ""}`;
+    if (content === shownContent || route !== window.location.hash.slice(1)) return;
+    shownContent = content;
+    place.reset();
+    // Marks the strip as loading, because screen readers announce the patient's name together with the page's heading.
+    if (userid) place.el.append(loadingElement);
+    const patient = userid ? await fetchUserInBackground(KIV, userid) : undefined;
+    if (shownContent !== content) return;
+    if (userid && !patient) shownContent = "";
+    if (patient || request) place.show(createKitView(KIV, <PatientStrip patient={patient} request={request} />));
+    else place.reset();
+  };
+  window.addEventListener("hashchange", updateStrip);
+  KIV.vent.on("session:reset", updateStrip);
+  // The result of an earlier booking decides whether its request is still waiting.
+  KIV.on("change:state", updateStrip);
+  updateStrip();
+}

@@ -1,0 +1,266 @@
+import { expect, test, vi } from "vitest";
+import type { Kiv } from "../core/kiv.ts";
+import type { WindowValues } from "../core/memory/stored-values.ts";
+import type { PageChangeOptions } from "../core/navigation/page-change.ts";
+import { createTestWindowStore, fakeKiv } from "../core/testing.ts";
+import { updatePrescribedServices } from "../records/prescription-criteria.ts";
+import { createPrescriptionDraft } from "../records/prescription-draft.ts";
+import { saveFoundPrescription } from "../records/prescription-search.ts";
+import { prepareStaffPage, startWebsiteRequestSearch } from "./phone-calls.ts";
+import {
+  deleteAnsweredWebsiteRequest,
+  findUnbookedWebsiteRequest,
+  getWebsiteRequestOfBooking,
+  setWebsiteRequestAnswered,
+} from "./website-request.ts";
+
+const prescription = { user_idnumber: "A", prescription_code: "RX" };
+const files = [{ id: "f1" }] as never;
+
+vi.mock("./patient-strip.tsx", () => ({ showPatientStrip: () => {} }));
+
+/** The windows of earlier tests receive history events too. */
+let latestKiv: Kiv;
+
+async function staffKiv(querystring: Record<string, string> = {}, values: Partial<WindowValues> = {}): Promise<Kiv> {
+  window.history.replaceState(null, "", `?${new URLSearchParams(querystring)}#search`);
+  const KIV = fakeKiv({
+    querystring: { ...querystring },
+    localStorage: createTestWindowStore(values, "201"),
+    isAdminLoggedIn: () => KIV === latestKiv,
+    isKioskKiv: () => false,
+    getLoggedUserId: () => "201",
+    getLoggedUserDataField: () => undefined,
+    config: { isSettingOn: () => false },
+    startSubApp: () => {},
+    // The closing page saves its form.
+    mainRegion: { reset: () => void KIV.localStorage.memory.set("bookingFiles", files) },
+  });
+  latestKiv = KIV;
+  prepareStaffPage(KIV);
+  await vi.dynamicImportSettled();
+  return KIV;
+}
+
+/** Opens a page in a new history entry. */
+function openPageInNewEntry(changeCall: (() => void) | undefined): void {
+  window.history.pushState(null, "");
+  changeCall?.();
+  window.dispatchEvent(new Event("popstate"));
+}
+const beginVisit = (KIV: Kiv, patient?: string, isNextCaller = true) =>
+  openPageInNewEntry(KIV.prepareBooking?.({ patient, isForNextCaller: isNextCaller }));
+
+test("restores an interrupted phone call when staff go back to it", async () => {
+  const KIV = await staffKiv();
+  const { localStorage } = KIV;
+  const first = window.history.state.call;
+  localStorage.set({ searchByPrescription: prescription, drafts: {} });
+  beginVisit(KIV);
+  const second = window.history.state.call;
+  expect([localStorage.get("searchByPrescription"), localStorage.memory.get("bookingFiles")]).toEqual([
+    undefined,
+    undefined,
+  ]);
+  expect(localStorage.has("drafts")).toBe(true);
+
+  // Another history entry of the same phone call.
+  window.history.pushState(null, "");
+  window.dispatchEvent(new Event("popstate"));
+  expect(window.history.state.call).toBe(second);
+  window.history.replaceState({ call: first }, "");
+  window.dispatchEvent(new Event("popstate"));
+  expect([localStorage.get("searchByPrescription"), localStorage.memory.get("bookingFiles")]).toEqual([
+    prescription,
+    files,
+  ]);
+});
+
+test.each([
+  ["there again for their patient, whichever way staff go back", 0, ["RX", "", ""]],
+  ["over once all of it is booked", 1, ["", "", ""]],
+])("a prescription's codes are %s", async (_, booked, expected) => {
+  const KIV = await staffKiv();
+  createPrescriptionDraft(KIV, "5").settle("RX");
+  saveFoundPrescription(KIV, { ...prescription, activities: [{ activityid: "1" }] });
+  updatePrescribedServices(KIV, ["1"], { userid: "5", idnumber: "A" }, booked as 0 | 1);
+  for (const patient of ["6", "5"]) beginVisit(KIV, patient);
+  const read = (patient: string) => createPrescriptionDraft(KIV, patient).read().code;
+  expect(["5", "6", ""].map(read)).toEqual(expected);
+  // The patient has another prescription now.
+  for (const name of ["code", "idnumber"]) createPrescriptionDraft(KIV, "5").keep({ [name]: "" });
+  expect(read("5")).toBe("");
+});
+
+const link = { booking_requestid: "9", activityid: "1", insuranceid: "2", areaid: "3" };
+const clean = { reservation_tags: "spring" };
+
+const goBackTo = ([state, url]: readonly [unknown, string]) => {
+  window.history.replaceState(state, "", url);
+  window.dispatchEvent(new Event("popstate"));
+};
+const getCurrentEntry = () => [window.history.state, window.location.href] as const;
+const getAnsweredRequestId = (KIV: Kiv) => getWebsiteRequestOfBooking(KIV).booking_requestid;
+
+test("only the booking that a request's link has opened answers the request", async () => {
+  const KIV = await staffKiv({ ...link, ...clean });
+  const opened = getCurrentEntry();
+  for (const isNextCaller of [true, false]) {
+    beginVisit(KIV, "5", isNextCaller);
+    expect([getAnsweredRequestId(KIV), KIV.querystring, window.location.search]).toEqual([
+      undefined,
+      clean,
+      "?reservation_tags=spring",
+    ]);
+    goBackTo(opened);
+    expect([getAnsweredRequestId(KIV), getCurrentEntry()[1]]).toEqual(["9", opened[1]]);
+    // The code that handles history changes also updates the URL's parameters.
+    Object.assign(KIV.querystring, link);
+  }
+});
+
+test("a request is used for the caller in its link, and for other patients only if staff choose it", async () => {
+  const KIV = await staffKiv({ ...link, lead_contact_id: "6", ...clean });
+  beginVisit(KIV, "5");
+  beginVisit(KIV, "6");
+  expect([getAnsweredRequestId(KIV), KIV.querystring]).toEqual(["9", { ...link, lead_contact_id: "6", ...clean }]);
+  beginVisit(KIV, "5");
+  const visits: PageChangeOptions[] = [];
+  KIV.changePage = (_page?: unknown, route?: unknown, options?: unknown) => {
+    expect(route).toBe("query/userid%3D5%26insuranceid%3D2");
+    visits.push(options as PageChangeOptions);
+  };
+  window.history.replaceState(window.history.state, "", "#search/query/userid%3D5%26insuranceid%3D2%26activityid%3D7");
+  startWebsiteRequestSearch(KIV);
+  expect(getAnsweredRequestId(KIV)).toBeUndefined();
+  openPageInNewEntry(visits[0]?.beforeOpen);
+  expect([getAnsweredRequestId(KIV), KIV.querystring]).toEqual(["9", { ...link, lead_contact_id: "6", ...clean }]);
+});
+
+test("a link with only a caller contains no request, and does not affect the next phone call", async () => {
+  const KIV = await staffKiv({ lead_contact_id: "6", activityid: "1" });
+  expect([KIV.localStorage.has("lastWebsiteRequest"), KIV.querystring.lead_contact_id]).toEqual([false, "6"]);
+  beginVisit(KIV, "5");
+  expect(KIV.querystring).toEqual({});
+});
+
+test("each request belongs to its own booking, and a booked request is not used again", async () => {
+  const first = await staffKiv({ ...link });
+  const opened = getCurrentEntry();
+  const KIV = await staffKiv({ ...link, booking_requestid: "10" }, first.localStorage.attributes);
+  const second = getCurrentEntry();
+  const offered = () => KIV.localStorage.get("lastWebsiteRequest")?.booking_requestid;
+  expect([getAnsweredRequestId(KIV), offered()]).toEqual(["10", "10"]);
+  beginVisit(KIV, "5");
+  goBackTo(opened);
+  expect([getAnsweredRequestId(KIV), offered()]).toEqual(["9", "10"]);
+  goBackTo(second);
+  // The first request is booked while staff are already working on the second one.
+  deleteAnsweredWebsiteRequest(KIV, { booking_requestid: "9" });
+  expect([getAnsweredRequestId(KIV), offered()]).toEqual(["10", "10"]);
+  goBackTo(opened);
+  expect([getAnsweredRequestId(KIV), window.location.search]).toEqual([undefined, ""]);
+  deleteAnsweredWebsiteRequest(KIV, { booking_requestid: "10" });
+  expect(offered()).toBeUndefined();
+});
+
+test.each([
+  ["another kind with the same number", { lead_id: "10" }, { booking_requestid: "10" }, false],
+  [
+    "one of its two numbers, as with several appointments",
+    { booking_requestid: "9", lead_id: "7" },
+    { lead_id: "7" },
+    true,
+  ],
+  [
+    "both numbers of another one by the same caller",
+    { booking_requestid: "9", lead_id: "7" },
+    { booking_requestid: "10", lead_id: "7" },
+    false,
+  ],
+])("checks whether a booking with %s answers a request", async (_, lastWebsiteRequest, sentRequest, isAnswered) => {
+  const KIV = await staffKiv({}, { lastWebsiteRequest });
+  deleteAnsweredWebsiteRequest(KIV, sentRequest);
+  expect(KIV.localStorage.has("lastWebsiteRequest")).toBe(!isAnswered);
+});
+
+test.each([
+  ["waits for the next member of staff after a sign-out", [], false, true],
+  ["is not offered after a sign-out while its booking has no known result", ["9"], false, false],
+  ["stays for its user if the clinic has ended the session during the booking", ["9"], true, true],
+])("a request from the website %s", async (_, sentRequestIds, isSessionExpired, isRequestKept) => {
+  const changes = sentRequestIds.map((booking_requestid) => ({
+    ...{
+      kind: "booking",
+      subject: "booking:1",
+      subjectName: "",
+      ownerid: "201",
+      state: "unknown" as const,
+      sentAt: Date.now(),
+    },
+    data: { requests: { s1: { booking_requestid } } },
+  }));
+  const KIV = await staffKiv({}, { lastWebsiteRequest: link, changes });
+  KIV.vent.trigger("session:ending", isSessionExpired);
+  KIV.localStorage.switchOwner("", isSessionExpired);
+  KIV.localStorage.switchOwner("202");
+  expect(KIV.localStorage.has("lastWebsiteRequest")).toBe(isRequestKept);
+});
+
+test("a declined request stays with its phone call, and does not affect a newer request", async () => {
+  const first = await staffKiv({ ...link });
+  const opened = getCurrentEntry();
+  const KIV = await staffKiv({ ...link, booking_requestid: "10" }, first.localStorage.attributes);
+  const second = getCurrentEntry();
+  const offered = () =>
+    (["lastWebsiteRequest", "declinedWebsiteRequest"] as const).map(
+      (place) => findUnbookedWebsiteRequest(KIV, place)?.booking_requestid,
+    );
+  goBackTo(opened);
+  setWebsiteRequestAnswered(KIV, KIV.localStorage.get("callWebsiteRequest") ?? {}, false);
+  expect(offered()).toEqual(["10", "9"]);
+  goBackTo(second);
+  expect([getAnsweredRequestId(KIV), ...offered()]).toEqual(["10", "10", undefined]);
+});
+
+test("the choice on the summary applies to the whole phone call, also after going back", async () => {
+  const KIV = await staffKiv({ ...link, ...clean });
+  const slotListEntry = getCurrentEntry();
+  setWebsiteRequestAnswered(KIV, link, false);
+  expect([getAnsweredRequestId(KIV), KIV.querystring]).toEqual([undefined, clean]);
+  goBackTo(slotListEntry);
+  expect([getAnsweredRequestId(KIV), window.location.search]).toEqual([undefined, "?reservation_tags=spring"]);
+  setWebsiteRequestAnswered(KIV, link, true);
+  goBackTo(slotListEntry);
+  expect(getAnsweredRequestId(KIV)).toBe("9");
+  beginVisit(KIV, "5");
+  expect(getAnsweredRequestId(KIV)).toBeUndefined();
+});
+
+test.each<[string, Record<string, string>, string, boolean]>([
+  ["another request from the website begins a call", { booking_requestid: "10" }, "booking_requestid 9", false],
+  ["the app that starts anew with the same one, as for another language, does not", link, "booking_requestid 9", true],
+  ["nor does it where staff have begun to book that request in another call", link, "7", true],
+  ["another patient of the clinic's system begins a call", { userid: "6" }, "userid 5", false],
+  ["the app that is opened for nobody begins one after a patient's", {}, "userid 5", false],
+  ["it goes on with any other", {}, "7", true],
+])("%s", async (_, querystring, call, isSame) => {
+  const KIV = await staffKiv(querystring, { call, callWebsiteRequest: link, searchByPrescription: prescription });
+  expect([KIV.localStorage.get("call") === call, KIV.localStorage.has("searchByPrescription")]).toEqual([
+    isSame,
+    isSame,
+  ]);
+});
+
+test("starts no other phone calls if the app was opened for one patient, and keeps only the latest ten", async () => {
+  const KIV = await staffKiv({ userid: "5" });
+  beginVisit(KIV);
+  expect(KIV.localStorage.get("call")).toBe("userid 5");
+  KIV.querystring = {};
+  for (let calls = 1; calls <= 12; calls++) {
+    vi.spyOn(Date, "now").mockReturnValue(Date.parse("2026-02-04") + calls);
+    KIV.localStorage.set("searchByPrescription", prescription);
+    beginVisit(KIV);
+  }
+  expect(Object.keys(KIV.localStorage.get("calls") ?? {})).toHaveLength(10);
+});

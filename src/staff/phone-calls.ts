@@ -1,0 +1,262 @@
+import type { BookingStart, Kiv } from "../core/kiv.ts";
+import { getLatestEntries } from "../core/memory/latest-entries.ts";
+import type { KeyValueStore } from "../core/memory/storage.ts";
+import {
+  type BookingDraftValues,
+  type MemoryOnlyValues,
+  valuesUntilNextBooking,
+} from "../core/memory/stored-values.ts";
+import {
+  applyLinkParameters,
+  endLinkParameters,
+  getWebsiteRequestParameters,
+  PERSONAL_PARAMETERS,
+} from "../core/navigation/page-url.ts";
+import {
+  getPrescriptionSearch,
+  saveFoundPrescription,
+  savePrescriptionSearch,
+} from "../records/prescription-search.ts";
+import { history } from "../screen/index.ts";
+import { empty } from "../utilities/emptiness.ts";
+import { decodeQuery, encodeQuery } from "../utilities/query.ts";
+import { omitKeys, pickKeys } from "../utilities/record-keys.ts";
+import { resolveLinkPatient } from "./link-patient.ts";
+import {
+  findUnbookedWebsiteRequest,
+  getWebsiteRequestKey,
+  getWebsiteRequestOfLink,
+  type WebsiteRequest,
+} from "./website-request.ts";
+
+/**
+ * Storage keys of a booking by staff. Staff often get the next phone call before they have completed a booking. The
+ * values of the current call are then archived, and restored when staff go back to it. Each history entry contains its
+ * phone call. What staff have typed about a patient is saved for that patient instead
+ * (`src/scheduling/staff-drafts.ts`).
+ */
+
+const BOOKING_STORAGE_KEYS: Record<keyof BookingDraftValues, 1> = {
+  visitTime: 1,
+  last_availability_selected: 1,
+  last_availability_searchObject: 1,
+  summaryBookingData: 1,
+  deferredFormValues: 1,
+  deferredRequestedAt: 1,
+  last_availabilities_searched: 1,
+  last_availabilities_additional_parameters: 1,
+  lastAddressSearched: 1,
+  searchByPrescription: 1,
+  foundPrescription: 1,
+  prescriptionPatient: 1,
+  complete_profile_flow_params_to_add_reservation: 1,
+  complete_profile_flow_proceed: 1,
+  last_availability_booked: 1,
+  callWebsiteRequest: 1,
+  declinedWebsiteRequest: 1,
+};
+const PHONE_CALL_STORAGE_KEYS = Object.keys({ ...BOOKING_STORAGE_KEYS, ...valuesUntilNextBooking }) as (
+  | keyof BookingDraftValues
+  | keyof typeof valuesUntilNextBooking
+)[];
+const PHONE_CALL_FILE_KEYS = ["bookingFiles", "requestFiles"] as const satisfies (keyof MemoryOnlyValues)[];
+
+function swapStoredValues<
+  Values extends object,
+  Name extends keyof Values & string,
+  ArchiveKey extends keyof Values & string,
+>(
+  store: KeyValueStore<Values>,
+  names: readonly Name[],
+  archiveKey: ArchiveKey,
+  [previousCall, nextCall]: [string, string],
+): void {
+  const { attributes } = store;
+  const { [nextCall]: archivedValues, ...otherCalls } = (attributes[archiveKey] ?? {}) as Record<
+    string,
+    Partial<Values>
+  >;
+  store.attributes = {
+    ...omitKeys(attributes as Values, names),
+    ...archivedValues,
+    [archiveKey]: getLatestEntries({ ...otherCalls, [previousCall]: pickKeys(attributes as Values, names) }),
+  } as Partial<Values>;
+}
+
+const createPhoneCallId = () => String(Date.now());
+
+function getOrCreatePhoneCall({ localStorage }: Kiv): string {
+  if (!localStorage.has("call")) localStorage.set("call", createPhoneCallId());
+  return localStorage.get("call") ?? "";
+}
+
+function switchPhoneCall(KIV: Kiv, next: string): void {
+  const { localStorage: store } = KIV;
+  const phoneCalls: [string, string] = [getOrCreatePhoneCall(KIV), next];
+  swapStoredValues(store, PHONE_CALL_STORAGE_KEYS, "calls", phoneCalls);
+  swapStoredValues(store.memory, PHONE_CALL_FILE_KEYS, "archivedCallFiles", phoneCalls);
+  store.set("call", next);
+}
+
+/** Closes the page before switching, so that it saves its form for its own phone call. */
+function closePage(KIV: Kiv): void {
+  KIV.startSubApp();
+  KIV.mainRegion.reset();
+}
+
+/** Assigns the new history entry to this phone call. */
+function openPhoneCallInHistoryEntry(KIV: Kiv, phoneCall: string): void {
+  closePage(KIV);
+  if (phoneCall !== getOrCreatePhoneCall(KIV)) switchPhoneCall(KIV, phoneCall);
+  window.history.replaceState({ call: phoneCall }, "");
+}
+
+/**
+ * Returns the phone call that belongs to the link of the clinic's system. Each patient, request or caller in a link has
+ * its own phone call.
+ */
+const getPhoneCallOfLink = ({ querystring }: Kiv): string =>
+  getWebsiteRequestKey(querystring, ["userid", ...PERSONAL_PARAMETERS]);
+const isPhoneCallOfLink = (phoneCall: string): boolean => phoneCall.includes(" ");
+
+/**
+ * Continues the prescription search in the next phone call. The previous phone call keeps the prescription, but not the
+ * search.
+ */
+function switchPhoneCallWithPrescription(KIV: Kiv, switchCall: () => void): void {
+  const prescription = getPrescriptionSearch(KIV);
+  if (prescription) saveFoundPrescription(KIV, prescription);
+  switchCall();
+  if (prescription) savePrescriptionSearch(KIV, prescription);
+}
+
+/** Starts a new phone call. Applies the parameters of this website request, and removes those of other requests. */
+function startPhoneCall(KIV: Kiv, request?: WebsiteRequest, call = createPhoneCallId()): void {
+  openPhoneCallInHistoryEntry(KIV, call);
+  endLinkParameters(KIV, getWebsiteRequestParameters(KIV));
+  if (!request) return;
+  KIV.localStorage.set("callWebsiteRequest", request);
+  applyLinkParameters(KIV, omitKeys(request, ["openedAt"]));
+  // Updates the patient strip, because the route may stay the same.
+  KIV.trigger("change:state", getWebsiteRequestKey(request));
+}
+
+/**
+ * Returns a function that starts a new phone call, or undefined if the current one continues. A website request is
+ * answered by the booking that its link has opened. Another booking answers it only if it is for the caller whom the
+ * link contains.
+ */
+function createPhoneCallSwitch(KIV: Kiv, { patient, isForNextCaller, call }: BookingStart): (() => void) | undefined {
+  const { localStorage: store, querystring } = KIV;
+  if (call) {
+    const request = store.get("calls")?.[call]?.callWebsiteRequest;
+    return call === getOrCreatePhoneCall(KIV) ? undefined : () => startPhoneCall(KIV, request, call);
+  }
+  // The clinic's own system opens the app for one patient, so there are no other callers.
+  if (!KIV.isAdminLoggedIn() || querystring.userid) return undefined;
+  const waitingRequest = findUnbookedWebsiteRequest(KIV);
+  const request = !empty(patient) && waitingRequest?.lead_contact_id === String(patient) ? waitingRequest : undefined;
+  const hasRequest = store.has("callWebsiteRequest") || getWebsiteRequestParameters(KIV).length > 0;
+  if (!isForNextCaller && !hasRequest) return undefined;
+  const switchCall = () => startPhoneCall(KIV, request);
+  return isForNextCaller ? switchCall : () => switchPhoneCallWithPrescription(KIV, switchCall);
+}
+
+/** Starts a new search for the latest website request, with the same patient and insurance. */
+export function startWebsiteRequestSearch(KIV: Kiv): void {
+  const criteria = decodeQuery(window.location.hash).match(/\b(userid|insuranceid)=[^&/]+/g) ?? [];
+  const onOpening = () => startPhoneCall(KIV, findUnbookedWebsiteRequest(KIV));
+  KIV.changePage("search", `query/${encodeQuery(criteria.join("&") || "&")}`, { beforeOpen: onOpening });
+}
+
+/** Switches to the phone call of the current history entry. Returns whether it has changed. */
+function syncPhoneCallWithHistory(KIV: Kiv): boolean {
+  const phoneCall = getOrCreatePhoneCall(KIV);
+  const { state } = window.history;
+  if (state?.call === phoneCall) return false;
+  if (!state?.call) {
+    window.history.replaceState({ ...state, call: phoneCall }, "");
+    return false;
+  }
+  switchPhoneCall(KIV, state.call);
+  return true;
+}
+
+/** Whether the URL of an earlier history entry contains a website request that its phone call no longer answers. */
+const isOutdatedWebsiteRequest = (KIV: Kiv, requestOfUrl: WebsiteRequest): boolean =>
+  !["", getWebsiteRequestKey(KIV.localStorage.get("callWebsiteRequest"))].includes(getWebsiteRequestKey(requestOfUrl));
+
+function removeOutdatedRequestFromUrl(KIV: Kiv): boolean {
+  const url = new URL(window.location.href);
+  const querystring = Object.fromEntries(url.searchParams);
+  if (!isOutdatedWebsiteRequest(KIV, querystring)) return false;
+  for (const name of getWebsiteRequestParameters({ querystring })) url.searchParams.delete(name);
+  window.history.replaceState(window.history.state, "", url);
+  return true;
+}
+
+function handleHistoryChange(KIV: Kiv): void {
+  const { call, whose: ownerId = "" } = window.history.state ?? {};
+  if (!KIV.isAdminLoggedIn() || ![KIV.localStorage.ownerKey, ""].includes(ownerId)) return;
+  if (call && call !== getOrCreatePhoneCall(KIV)) closePage(KIV);
+  const isOtherCall = syncPhoneCallWithHistory(KIV);
+  const isOtherUrl = removeOutdatedRequestFromUrl(KIV);
+  if (!isOtherCall && !isOtherUrl) return;
+  // The browser sends no event if the route stays the same, but the phone call or the URL's query has changed.
+  if (isOtherCall) history.resetCurrentFragment();
+  setTimeout(() => window.dispatchEvent(new Event("hashchange")));
+}
+
+/**
+ * Starts the phone call of the link with which the clinic's system has opened the app, perhaps again in the same
+ * window.
+ */
+function startPhoneCallOfLink(KIV: Kiv): void {
+  const isFirst = !KIV.localStorage.has("call");
+  const isNewlyOpened = !window.history.state?.call;
+  syncPhoneCallWithHistory(KIV);
+  if (!isNewlyOpened) {
+    if (isOutdatedWebsiteRequest(KIV, KIV.querystring)) endLinkParameters(KIV, getWebsiteRequestParameters(KIV));
+    return;
+  }
+  const [link, previousCall] = [getPhoneCallOfLink(KIV), getOrCreatePhoneCall(KIV)];
+  const isSameCall = [previousCall, getWebsiteRequestKey(KIV.localStorage.get("callWebsiteRequest"))].includes(link);
+  if (link ? !isSameCall : isPhoneCallOfLink(previousCall)) {
+    // A booking that was started before the sign-in belongs to the link.
+    if (isFirst) KIV.localStorage.set("call", link);
+    else switchPhoneCall(KIV, link || createPhoneCallId());
+    window.history.replaceState({ ...window.history.state, call: getOrCreatePhoneCall(KIV) }, "");
+  }
+  const request = { ...getWebsiteRequestOfLink(KIV), openedAt: String(Date.now()) };
+  if (getWebsiteRequestKey(request)) KIV.localStorage.set({ lastWebsiteRequest: request, callWebsiteRequest: request });
+}
+
+/**
+ * Deletes the website request if it was sent with a booking whose result is still unknown. After the sign-out the
+ * result is not checked any more, and the next member of staff would book the request again.
+ */
+function deleteSentWebsiteRequest(KIV: Kiv, isSessionExpired: boolean): void {
+  if (!isSessionExpired && !findUnbookedWebsiteRequest(KIV)) KIV.localStorage.unset("lastWebsiteRequest");
+}
+
+const initializedApps = new WeakSet<Kiv>();
+
+function initializePhoneCalls(KIV: Kiv): void {
+  initializedApps.add(KIV);
+  // Shows the patient above every search, also if the app opens with the search page.
+  import("./patient-strip.tsx").then(({ showPatientStrip }) => showPatientStrip(KIV), KIV.log);
+  // Loaded now, because a sign-out without a connection would delete a half-registered patient without a question.
+  import("../shell/confirm-draft-loss.ts").catch(KIV.log);
+  startPhoneCallOfLink(KIV);
+  KIV.prepareBooking = (bookingStart) => createPhoneCallSwitch(KIV, bookingStart);
+  KIV.vent.on("session:ending", (isSessionExpired) => deleteSentWebsiteRequest(KIV, isSessionExpired));
+  // Runs before other listeners, because they need the updated URL.
+  window.addEventListener("popstate", () => handleHistoryChange(KIV), true);
+}
+
+/** Call this before a page for staff opens. */
+export function prepareStaffPage(KIV: Kiv): Promise<void> | undefined {
+  if (!KIV.isAdminLoggedIn()) return undefined;
+  if (!initializedApps.has(KIV)) initializePhoneCalls(KIV);
+  return resolveLinkPatient(KIV);
+}

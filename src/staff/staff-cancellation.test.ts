@@ -1,0 +1,95 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { NO_RESPONSE } from "../core/requests/requests.ts";
+import { createTestWindowStore, fakeKiv } from "../core/testing.ts";
+import type { ReservationFields } from "../records/reservation-fields.ts";
+import { extendPhrases } from "../translations/translator.ts";
+import { cancelForPatient, getRefundPercent, getStaffCancellationTexts } from "./staff-cancellation.ts";
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date(2026, 5, 15, 12, 0) });
+  extendPhrases({
+    "Kiv Total Refund Within Dialog: staff": "%{0} % %{1}",
+    "Delete Bundle Confirmation Operator": "with %{0}",
+  });
+});
+afterEach(() => void vi.useRealTimers());
+
+const settings = { dateFormat: "eu", timeFormat: 24, enablePayByLink: 1, onlineReservationPaymentRefund: 1 };
+const config = { getInstanceConfig: (name: string) => settings[name as "timeFormat"], getCurrencySymbol: () => "€" };
+
+const paid: ReservationFields = {
+  resid: "5",
+  start_date: "16/06/2026",
+  startTime: "18:00",
+  price_end: "80.90",
+  payment_status: "2",
+  onlineReservationPaymentRefund: 1,
+  is_partially_refundable: "1",
+  refund_cancel_policy: [
+    { cancellation_advance: 48, refund_percent: 100 },
+    { cancellation_advance: 24, refund_percent: 50 },
+    { cancellation_advance: 0, refund_percent: 0 },
+  ],
+};
+
+test.each<[string, ReservationFields, string]>([
+  ["half of the price", {}, "50 % €\u00a040.45"],
+  ["nothing any more", { startTime: "9:00" }, "Kiv Refund Percent 0 Dialog: staff"],
+  ["what was paid at the desk", { payment_mode: 2 }, "Kiv Admin Manual Refund Policy"],
+  [
+    "nothing after a payment by link",
+    { is_refundable: false, payment_method: "conekta" },
+    "Conekta Pay Link Refund Policy Cancellation Admin",
+  ],
+])("staff are told that the patient gets back %s", (_, otherFields, text) => {
+  expect(getStaffCancellationTexts(fakeKiv({ config }), { ...paid, ...otherFields })[1]).toBe(text);
+});
+
+test.each<[string, ReservationFields, number]>([
+  ["gives back by its tiers", {}, 50],
+  ["has no tiers, and gives back all", { refund_cancel_policy: [] }, 100],
+  ["has taken the money at the desk", { refund_cancel_policy: [], payment_mode: 2 }, 0],
+  ["has taken none", { refund_cancel_policy: [], payment_status: 0 }, 0],
+])("returns the refund in percent if the clinic %s", (_, otherFields, percent) => {
+  expect(getRefundPercent(fakeKiv({ config }), { ...paid, ...otherFields })).toBe(percent);
+});
+
+test.each<[string, ReservationFields]>([
+  ["where none was taken", { resid: "5" }],
+  ["that is not paid yet", { ...paid, payment_status: 0 }],
+  ["that this appointment does not give back", { ...paid, is_partially_refundable: undefined }],
+])("staff see which other appointments are cancelled, but no refund %s", (_, fields) => {
+  const bundle = { ...fields, bundle_set_info: [{}, {}, {}] };
+  expect(getStaffCancellationTexts(fakeKiv({ config }), bundle)).toEqual(["with 2"]);
+});
+
+test("staff see that an appointment is only an offer before they cancel it", () => {
+  const replacementAppointment = { resid: "5", is_pending: 0, replaceable_resid: "7" };
+  expect(getStaffCancellationTexts(fakeKiv({ config }), replacementAppointment)).toEqual([
+    "<strong>Kiv Admin Cancel Offer</strong>",
+  ]);
+});
+
+test.each([
+  ["stands", 0, [0], "warning"],
+  ["is cancelled", 4, [4], "success"],
+  ["cannot be asked for", undefined, [], "warning"],
+])("after a lost response, staff see that the appointment %s", async (_, is_pending, shown, type) => {
+  const alert = vi.fn();
+  const KIV = fakeKiv({
+    config,
+    isLoggedIn: () => true,
+    getLoggedUserId: () => "201",
+    isAdminLoggedIn: () => true,
+    localStorage: createTestWindowStore(),
+    clearResponseCacheItemsByJsonFn: () => true,
+    request: () => ({ set: () => ({ cancel: async () => ({ result: "ERROR", exception: NO_RESPONSE }) }) }),
+    ajaxRest: async () => (is_pending === undefined ? { result: "ERROR" } : { result: "OK", return: { is_pending } }),
+  });
+  KIV.commands.setHandlers({ "KIV:alert": alert });
+  const show = vi.fn<(now: ReservationFields) => void>();
+  void cancelForPatient(KIV, paid, "", show);
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(show.mock.calls.map(([currentRecord]) => currentRecord.is_pending)).toEqual(shown);
+  expect(alert.mock.calls.map(([alertOptions]) => alertOptions.type)).toEqual([type]);
+});

@@ -1,0 +1,7 @@
+/** Starts the download of a URL, such as that of a file that the app has created. */
+export function downloadFile(url: string, name: string): void {
+  const link = document.createElement("a");
+  link.href = url;
+  link.download = name;
+  link.click();
+}

@@ -1,9 +1,0 @@
-import type { Kiv } from "../../core/kiv.ts";
-import { sendAvailabilitiesSurveyResponse } from "../search-requests.ts";
-import type { StoreAction } from "./hooks.ts";
-
-/** Hands the patient's opinion of the free times to the clinic. */
-export const selectAvailabilitiesFeedbackOptions =
-  (KIV: Kiv, answer: string, isText: boolean): StoreAction<Promise<unknown>> =>
-  () =>
-    sendAvailabilitiesSurveyResponse(KIV, { [isText ? "ava_kiv_text_1" : "ava_kiv_choice_1"]: answer });
