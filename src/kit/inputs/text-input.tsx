@@ -1,6 +1,5 @@
 import type { ReactNode, Ref } from "react";
-import { UiIcon } from "../display/icon.tsx";
-import type { UiIconName } from "../display/icons.ts";
+import { UiIcon, type UiIconSource } from "../display/icon.tsx";
 import type { UiHeight } from "../theme/theme.ts";
 import { useField, useSyncedState } from "./field.tsx";
 import { useInputStyles } from "./use-input-styles.ts";
@@ -14,7 +13,7 @@ interface UiTextInputProps {
   type?: "text" | "number" | "code";
   /** The HTML attribute: what the browser may fill in, such as "one-time-code". */
   autoComplete?: string;
-  icon?: UiIconName;
+  icon?: UiIconSource;
   onChange?: (text: string) => void;
   keySubmit?: (text: string) => void;
   size?: UiHeight;

@@ -1,9 +1,9 @@
 import type { ReactNode } from "react";
-import { UiIcon, type UiIconName } from "../../kit/index.ts";
+import { UiIcon, type UiIconSource } from "../../kit/index.ts";
 import "./link-row.css";
 
 interface LinkRowProps {
-  icon?: UiIconName;
+  icon?: UiIconSource;
   children: ReactNode;
   /** A short text about the linked page. */
   about?: string;

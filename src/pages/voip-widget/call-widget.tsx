@@ -1,3 +1,4 @@
+import { faMicrophone, faMicrophoneSlash, faPhoneSlash } from "@fortawesome/free-solid-svg-icons";
 import { useEffect, useState } from "react";
 import { UiButton, UiIcon, useKiv } from "../../kit/index.ts";
 import { FadeTransition, LoaderEllipsis, SvgSpinner } from "../../shell/components/index.ts";
@@ -90,10 +91,10 @@ function CallControls({ state, mute }: { state?: KnownState; mute: boolean }) {
     return (
       <div className="qv-call__controls">
         <button type="button" className="qv-call__mute" aria-pressed={mute} onClick={() => dispatch(toggleMute(KIV))}>
-          <UiIcon name={mute ? "MicrophoneSlashSolid" : "MicrophoneSolid"} size="medium" />
+          <UiIcon name={mute ? faMicrophoneSlash : faMicrophone} size="medium" />
           {t("KIV Voip Widget Call Mute")}
         </button>
-        <UiButton size="small" danger icon="PhoneSlashSolid" onClick={() => dispatch(hangUpCall(KIV))}>
+        <UiButton size="small" danger icon={faPhoneSlash} onClick={() => dispatch(hangUpCall(KIV))}>
           {t("KIV Voip Widget Hang Up")}
         </UiButton>
       </div>

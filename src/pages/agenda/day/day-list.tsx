@@ -1,3 +1,4 @@
+import { faPaperclip } from "@fortawesome/free-solid-svg-icons";
 import { Fragment, useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { formatClockTime, formatWeekdayDayMonth } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
@@ -227,7 +228,7 @@ function AppointmentRow({ reservation, isNext, hasUnsavedNote }: AppointmentRowP
         )}
         {toWholeNumber(documents_number) > 0 && (
           <span className="qv-staff-status">
-            <UiIcon name="PaperclipSolid" size="small" />
+            <UiIcon name={faPaperclip} size="small" />
             <span className="qv-visually-hidden">{t("Kiv Agenda Documents", [""])}</span> {documents_number}
           </span>
         )}

@@ -1,3 +1,4 @@
+import { faIdCard } from "@fortawesome/free-regular-svg-icons";
 import { useEffect, useRef, useState } from "react";
 import { UiButton, UiDivider, UiTextInput, useIsMobilePage } from "../../../kit/index.ts";
 import { createPrescriptionDraft, type PrescriptionDraft } from "../../../records/prescription-draft.ts";
@@ -79,7 +80,7 @@ export function PrescriptionCodeForm({ prescriptionFlow }: { prescriptionFlow: P
             e2eid="prescription-code"
           />
           <UiTextInput
-            icon="IdCardLight"
+            icon={faIdCard}
             placeholder={t("Idnumber")}
             value={idnumber}
             onChange={(value) => type({ idnumber: value })}

@@ -1,3 +1,4 @@
+import { faIdCard } from "@fortawesome/free-regular-svg-icons";
 import { lazy, Suspense, useReducer, useRef, useState } from "react";
 import { UiButton, UiDialog, UiIcon, UiNotice, UiSpinner, UiTextInput } from "../../../kit/index.ts";
 import { sanitizeMarkup } from "../../../kit/sanitize-markup.ts";
@@ -101,7 +102,7 @@ function ScanSteps({ prescriptionFlow, close }: { prescriptionFlow: Prescription
         />
       </Suspense>
       <UiTextInput
-        icon={state.step === "ID_NUMBER" ? "IdCardLight" : "FilePrescriptionLight"}
+        icon={state.step === "ID_NUMBER" ? faIdCard : "FilePrescriptionLight"}
         placeholder={t(step.inputPlaceHolder)}
         value={state.input}
         onChange={(text) => send({ type: "typed", text })}

@@ -1,3 +1,4 @@
+import { faBell } from "@fortawesome/free-regular-svg-icons";
 import type { Kiv } from "../../../core/kiv.ts";
 import { isInsurerPortal } from "../../../core/session/insurer-portal.ts";
 import { useKiv } from "../../../kit/index.ts";
@@ -53,7 +54,7 @@ function NotificationsRow({ hasNew }: { hasNew: boolean }) {
   const KIV = useKiv();
   return (
     <LinkRow
-      icon="BellLight"
+      icon={faBell}
       className="qv-hidden-lg"
       hasNews={hasNew}
       onClick={() => void changePageFromList(KIV, "notifications", "")}
