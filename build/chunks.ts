@@ -39,8 +39,9 @@ function createImportGroup(files: string[], name: string, priority: number): Rol
   };
 }
 
-const isOnlyUsedByKit = (importers: readonly string[] = []) =>
-  importers.every((importer) => importer.includes("/src/kit/"));
+/** True for an icon that belongs in the chunk of the code that uses it. */
+const isUsedByOneFileOrKit = (importers: readonly string[] = []) =>
+  importers.length === 1 || importers.every((importer) => importer.includes("/src/kit/"));
 
 /** Matches the files of `src/` that fit one of the patterns (regular expressions) and none of the exceptions. */
 function createSourcePattern(patterns: string[], exceptions: string[] = []): RegExp {
@@ -216,7 +217,7 @@ export const chunks: Rolldown.CodeSplittingOptions = {
     { name: "dialogs", test: /\/src\/shell\/dialogs\//, minShareCount: 2, priority: 3 },
     // Icons that classic pages also use, in one file because they are small and widely used.
     {
-      name: (id, context) => (isOnlyUsedByKit(context.getModuleInfo(id)?.importers) ? null : "icons"),
+      name: (id, context) => (isUsedByOneFileOrKit(context.getModuleInfo(id)?.importers) ? null : "icons"),
       debugName: "icons",
       test: /^\0icon:(?!.*brands)/,
       minShareCount: 2,
