@@ -209,7 +209,7 @@ export const chunks: Rolldown.CodeSplittingOptions = {
       test: createSourcePattern([
         "shell/custom-fields/.+",
         "scheduling/deferred/.+\\.hbs",
-        "scheduling/deferred/save-while-sending.ts",
+        "scheduling/deferred/save-draft-while-sending.ts",
       ]),
       minShareCount: 2,
       priority: 3,

@@ -87,7 +87,7 @@ const translationFolders: Record<string, string> = {
 };
 
 /** Files of other pages that only staff see. They also use the translations for staff. */
-const SEEN_BY_STAFF = ["pages/booking/patient/request-notice.tsx"];
+const SEEN_BY_STAFF = ["pages/booking/patient/website-request-notice.tsx"];
 
 /** English texts by folder. Those in the main folder are loaded on every page. */
 const englishByFolder = new Map(

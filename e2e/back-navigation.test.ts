@@ -99,7 +99,7 @@ test("after a sign-out the next user is not taken to the slot that the previous 
   await getByTestId(page, "logged-user-menu").click();
   await getByTestId(page, "logout-button").click();
   await page.locator("#inputUserPassword").waitFor();
-  for (let steps = 0; steps < 4 && !(await page.evaluate(() => history.state?.wayBack)); steps += 1) {
+  for (let steps = 0; steps < 4 && !(await page.evaluate(() => history.state?.returnRoute)); steps += 1) {
     await page.goBack();
     await page.locator("#main-region h1").first().waitFor();
   }

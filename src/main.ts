@@ -1,6 +1,6 @@
 import { createKiv } from "./core/create-kiv.ts";
 import { loadPendingChanges, pendingChanges } from "./core/page/pending-changes.ts";
-import { enter } from "./core/start/boot.ts";
+import { prepareAndBoot } from "./core/start/boot.ts";
 import { pages, widgets } from "./pages/index.ts";
 import { registerRecords } from "./records/index.ts";
 import { handleSchemaUrl } from "./services/deep-links.ts";
@@ -12,17 +12,17 @@ import { Translator } from "./translations/translator.ts";
 const KIV = createKiv({
   pages,
   widgets,
-  utilities: async () => (await import("./services/index.ts")).utilities,
+  importUtilities: async () => (await import("./services/index.ts")).utilities,
   templateModule,
   commonViews: createCommonViews,
-  behaviors: registerBehaviors,
-  records: registerRecords,
+  registerBehaviors,
+  registerRecords,
   prefetch: async (KIV) => {
     if (KIV.getPageFromRoute() !== "availabilities") return;
     const { prefetchSlots } = await import("./scheduling/slot-prefetch.ts");
     prefetchSlots(KIV);
   },
-  shell: async (KIV) => {
+  loadShell: async (KIV) => {
     const { startShell } = await KIV.retryLoad(() => import("./shell/start-shell.ts"));
     await startShell(KIV);
     // The page was loaded anew while the outcome of a change was open, perhaps after its person's session had ended.
@@ -45,4 +45,4 @@ const KIV = createKiv({
 });
 
 window.QVPolyglot = Translator;
-enter(KIV, handleSchemaUrl);
+prepareAndBoot(KIV, handleSchemaUrl);

@@ -25,7 +25,7 @@ export interface Bridge {
   };
   readonly webView: { disableForcedDarkMode(): void };
   readonly cookies: { clear(): Promise<void> };
-  readonly credentials: Credentials;
+  readonly credentials: CredentialStore;
   readonly biometrics: Biometrics;
   readonly security: { isRooted(): Promise<boolean> };
 
@@ -33,7 +33,7 @@ export interface Bridge {
   readonly calendar: DeviceCalendars;
   /** Undefined if the app has no analytics. The rating prompt can be missing, too. */
   readonly analytics: Analytics | undefined;
-  readonly rating: { ask(prompt: RatingPrompt): Promise<RatingAnswer> } | undefined;
+  readonly rating: { ask(prompt: RatingPrompt): Promise<RatingChoice> } | undefined;
   readonly apps: { isInstalled(schemeOrPackage: string): Promise<boolean> };
   readonly permissions: Permissions;
   readonly wallet: { addPass(url: string): Promise<void> };
@@ -77,7 +77,7 @@ export interface BrowserView {
 }
 
 /** Passwords, encrypted by the device or kept in memory. They are never written to web storage. */
-export interface Credentials {
+export interface CredentialStore {
   get(name: string): Promise<string | undefined>;
   set(name: string, secret: string): Promise<void>;
   remove(name: string): Promise<void>;
@@ -94,7 +94,7 @@ export interface Biometrics {
 export type PushOptions = Record<"android" | "ios", Record<string, string>>;
 
 export interface PushListeners {
-  registration(answer: { registrationId: string }): void;
+  registration(registrationData: { registrationId: string }): void;
   notification(notification: PushNotification): void;
 }
 
@@ -147,7 +147,7 @@ export interface RatingPrompt {
   stores: { ios: string; android: string };
 }
 
-export type RatingAnswer = "rate" | "later" | "never";
+export type RatingChoice = "rate" | "later" | "never";
 
 export type LocationPermission = "granted" | "granted-in-use" | "not-requested" | "denied";
 

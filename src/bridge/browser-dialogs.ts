@@ -10,7 +10,7 @@ interface ConfirmOptions {
 
 let elementCount = 0;
 
-function block(tagName: string, className: string, text: string): HTMLElement {
+function createTextElement(tagName: string, className: string, text: string): HTMLElement {
   const element = document.createElement(tagName);
   element.className = className;
   element.textContent = text;
@@ -25,8 +25,8 @@ function showDialog({ message, title, buttons }: ConfirmOptions): Promise<number
   dialog.className = "device-dialog";
   dialog.setAttribute("role", "alertdialog");
 
-  const text = block("p", "device-dialog__message", message);
-  const heading = title ? block("h2", "device-dialog__title", title) : undefined;
+  const text = createTextElement("p", "device-dialog__message", message);
+  const heading = title ? createTextElement("h2", "device-dialog__title", title) : undefined;
   dialog.setAttribute("aria-labelledby", (heading ?? text).id);
   if (heading) dialog.setAttribute("aria-describedby", text.id);
 
@@ -38,7 +38,7 @@ function showDialog({ message, title, buttons }: ConfirmOptions): Promise<number
   return new Promise((resolve) => {
     let pressedButton = 0;
     buttons.forEach((label, index) => {
-      const button = block("button", "device-dialog__button", label);
+      const button = createTextElement("button", "device-dialog__button", label);
       button.setAttribute("type", "button");
       button.addEventListener("click", () => {
         pressedButton = index + 1;

@@ -146,7 +146,7 @@ export const constants = {
   APP_STORE_URL: "itms-apps://itunes.apple.com/apps/",
   GOOGLE_PLAY_STORE_URL: "https://play.google.com/store/apps/",
 
-  // Separator in descriptions, and the seconds for which a merger of two accounts can be undone
+  // Separator between the parts of a description, and the seconds within which the merger of two accounts can be undone
   DESCRIPTION_SEPARATOR: "#####",
   REVERT_HOT_FUSION_USER_CREATION_INTERVAL: 86400,
 

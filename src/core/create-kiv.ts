@@ -32,17 +32,17 @@ export interface AppParts {
   pages: PageTable;
   widgets: WidgetImports;
   /** Imports the shared helper functions as one object. */
-  utilities: () => Promise<Utilities>;
+  importUtilities: () => Promise<Utilities>;
   templateModule: (KIV: Kiv) => Kiv["templateModule"];
   /** Alerts, dialogs and loading masks. They are always loaded, because even the start can fail and show an alert. */
   commonViews: (KIV: Kiv) => Kiv["Common"]["Views"];
   /** Registers the request handlers of the record types. */
-  records: (KIV: Kiv) => void;
-  behaviors: (KIV: Kiv) => void;
+  registerRecords: (KIV: Kiv) => void;
+  registerBehaviors: (KIV: Kiv) => void;
   /** Starts requests while the first page's code is still loading. */
   prefetch?: (KIV: Kiv) => Promise<void>;
   /** Loads the header and the footer. */
-  shell: (KIV: Kiv) => Promise<void>;
+  loadShell: (KIV: Kiv) => Promise<void>;
 }
 
 /** Creates the application object, which exists once and as long as the app runs. */
@@ -89,8 +89,8 @@ export function createKiv(parts: AppParts): Kiv {
     createStartMembers(KIV),
     createWidgetMembers(KIV, parts.widgets),
   );
-  parts.behaviors(KIV);
-  parts.records(KIV);
+  parts.registerBehaviors(KIV);
+  parts.registerRecords(KIV);
   registerCommands(KIV);
   KIV.vent.on("view:desktop", () => KIV.refreshKIV());
   KIV.vent.on("view:mobile", () => KIV.refreshKIV());
@@ -105,7 +105,7 @@ async function showFirstPage(KIV: Kiv, parts: AppParts): Promise<void> {
   if (!KIV.isMaintenanceMode) {
     parts.prefetch?.(KIV).catch(KIV.log);
     try {
-      await parts.shell(KIV);
+      await parts.loadShell(KIV);
     } catch (failure) {
       KIV.log(failure);
       showStartError(KIV);
@@ -119,7 +119,7 @@ async function showFirstPage(KIV: Kiv, parts: AppParts): Promise<void> {
   KIV.startRouter(KIV);
   KIV.log("The app is starting");
   setTimeout(() => {
-    parts.utilities().then((utilities) => Object.assign(KIV.Utilities, utilities), KIV.log);
+    parts.importUtilities().then((utilities) => Object.assign(KIV.Utilities, utilities), KIV.log);
   }, UTILITIES_DELAY_MS);
   // Scrolls at once in a frame, because browsers do not draw frames outside the window, and so never reach the next
   // animation frame.

@@ -87,7 +87,7 @@ export interface VentEvents {
    * Fired before the user's data are removed, so that pages can save their state. `isExpired`: the clinic has ended the
    * session, and the user may return.
    */
-  "session:ending": [isAwaited: boolean];
+  "session:ending": [isExpired: boolean];
   /** The user's data have been removed. */
   "session:reset": [];
   "view:mobile": [];
@@ -100,8 +100,8 @@ export interface BookingStart {
   patient?: unknown;
   /** The booking is for the next caller. */
   isForNextCaller?: boolean;
-  /** An earlier phone call, with which staff go on. */
-  call?: string | undefined;
+  /** The earlier phone call with which staff continue. */
+  phoneCallId?: string | undefined;
 }
 
 /** A link into the app that was not handled yet: the session of an external sign-in, or a page to open. */

@@ -2,7 +2,7 @@ import { usesNewerPage } from "../core/config/newer-pages.ts";
 import type { Kiv } from "../core/kiv.ts";
 import type { Id } from "../core/platform-data.ts";
 import { type DossierAuth, readDossierAuth, setDossierAuth } from "../core/session/dossier-auth.ts";
-import { reopenLinkForItsUser } from "../records/link-for-other-user.ts";
+import { reopenLinkAfterUserSwitch } from "../records/link-for-other-user.ts";
 import type { UserFields } from "../records/user-fields.ts";
 import { t } from "../translations/translator.ts";
 import { getTimestamp } from "../utilities/clock.ts";
@@ -83,7 +83,7 @@ export function openOwnRecord(KIV: Kiv, userid: Id | null | undefined, openRecor
   openRecord();
   if (empty(userid)) return;
   KIV.execute("KIV:alert", { type: "warning", msg: t("Dossier Of Another Account") });
-  reopenLinkForItsUser(KIV, route);
+  reopenLinkAfterUserSwitch(KIV, route);
 }
 
 const PROTECTED_ROUTE_STORAGE_KEY = "healthRecordAwaitingCode";

@@ -2,7 +2,7 @@ import { humanDateToDateObj } from "../core/formats/human-dates.ts";
 import { isFree } from "../core/formats/money.ts";
 import type { Kiv } from "../core/kiv.ts";
 import type { Flag, Id } from "../core/platform-data.ts";
-import { isPaymentRefunded, isPaymentSubmitted, isPaymentTaken } from "../records/reservation-status.ts";
+import { isPaymentReceived, isPaymentRefunded, isPaymentSubmitted } from "../records/reservation-status.ts";
 import { t } from "../translations/translator.ts";
 import { getTimestamp } from "../utilities/clock.ts";
 import { empty } from "../utilities/emptiness.ts";
@@ -53,7 +53,7 @@ export type DocumentPaymentStatus = "paid" | "submitted" | "due" | "none";
 
 export function getDocumentPaymentStatus(document: DossierDocumentFields): DocumentPaymentStatus {
   if (!(Number(document.payment_required) > 0) || isFree(document.price)) return "none";
-  if (isPaymentTaken(document)) return "paid";
+  if (isPaymentReceived(document)) return "paid";
   // After a refund the document can be paid again, unless it is still available to the patient.
   if (isPaymentRefunded(document) && !empty(document.is_downloadable)) return "none";
   return isPaymentSubmitted(document) ? "submitted" : "due";

@@ -5,11 +5,11 @@ import { share } from "../services/sharing.ts";
 
 /** Loads the Dropbox script if the clinic uses it. Returns whether files can be saved to Dropbox. */
 export async function loadDropboxDropins(KIV: Kiv, enabled: boolean): Promise<boolean> {
-  if (!enabled || !fileSaver.address || !fileSaver.appKey) return false;
+  if (!enabled || !fileSaver.scriptUrl || !fileSaver.appKey) return false;
   if ("Dropbox" in window) return true;
   // The Dropbox script finds its own element by this id, and reads the key from it.
   const attributes = { id: "dropboxjs", "data-app-key": fileSaver.appKey };
-  return loadExternalScript(KIV, fileSaver.address, attributes).then(
+  return loadExternalScript(KIV, fileSaver.scriptUrl, attributes).then(
     () => true,
     () => false,
   );

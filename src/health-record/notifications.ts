@@ -25,7 +25,7 @@ export const addFamilyMemberName = (KIV: Kiv, userid: Id | null, subjectName: st
  * Returns a text if the clinic lacks the data that would prove the user's identity. Only the clinic can add it. Returns
  * undefined for other errors.
  */
-export function getMissingDataText(KIV: Kiv, userid: Id | null, refusal: unknown): string | undefined {
+export function getMissingIdentityDataText(KIV: Kiv, userid: Id | null, refusal: unknown): string | undefined {
   const { specific_error } = (refusal ?? {}) as { specific_error?: string };
   if (specific_error !== "VELQUIN_DOSSIER_MISSING_USER_REQUIRED_DATA") return undefined;
   const name = getFamilyMemberName(KIV, userid);
@@ -33,7 +33,7 @@ export function getMissingDataText(KIV: Kiv, userid: Id | null, refusal: unknown
 }
 
 /** Creates the request context for the steps that open a health record. */
-export const createAccessContext = (KIV: Kiv, userid: Id | null): RequestContext =>
+export const createAccessRequestContext = (KIV: Kiv, userid: Id | null): RequestContext =>
   createRequestContext(KIV, { subjectName: addFamilyMemberName(KIV, userid, t("Dossier Page Dossier")) });
 
 /** Notifies the user, also on another page, that something was done with a document. */

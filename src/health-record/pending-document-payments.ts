@@ -1,7 +1,7 @@
 import type { Kiv } from "../core/kiv.ts";
 import { invalidateData } from "../core/page/request-context.ts";
 import type { Id } from "../core/platform-data.ts";
-import { deletePendingPayment, findPendingPayment, paymentKey } from "../services/pending-payments.ts";
+import { buildPaymentKey, deletePendingPayment, findPendingPayment } from "../services/pending-payments.ts";
 import { pollPayment } from "../services/provider-return.ts";
 import { t } from "../translations/translator.ts";
 import { empty } from "../utilities/emptiness.ts";
@@ -10,7 +10,7 @@ import { getDownload } from "./requests.ts";
 
 /** Whether the patient has started to pay in this browser, and has not seen the result yet. */
 const hasPendingPayment = (KIV: Kiv, { downloadid }: DossierDocumentFields): boolean =>
-  findPendingPayment(KIV, paymentKey("document", downloadid)) !== undefined;
+  findPendingPayment(KIV, buildPaymentKey("document", downloadid)) !== undefined;
 
 /** Whether a payment was started here that the clinic does not know yet. */
 export const isPaymentUnconfirmed = (KIV: Kiv, document: DossierDocumentFields): boolean =>
@@ -25,7 +25,7 @@ export function pollPendingPayments(KIV: Kiv, userid: Id, documents: DossierDocu
     const payment = getDocumentPaymentStatus(document);
     if (payment === "none" || !hasPendingPayment(KIV, document)) return [];
     if (payment === "paid") {
-      deletePendingPayment(KIV, paymentKey("document", document.downloadid));
+      deletePendingPayment(KIV, buildPaymentKey("document", document.downloadid));
       KIV.execute("KIV:alert", { type: "success", msg: t("Dossier Payment Arrived") });
       return [];
     }

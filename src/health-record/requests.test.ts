@@ -61,7 +61,7 @@ it.each([null, undefined, ""])("parses an episode whose documents, types and tex
   ];
   const response = { result: "OK", return: episodes } as unknown as Parameters<typeof parseEpisodes>[1];
   // The patient has just paid, and the clinic does not know yet.
-  const stored = { "document/1": [{ by: "paid", ownerid: "7", at: Date.now() }] };
+  const stored = { "document/1": [{ step: "paid", ownerid: "7", startedAt: Date.now() }] };
   const KIV = fakeKiv({ querystring: {}, getLoggedUserId: () => "7", permanentLocalStorage: { get: () => stored } });
   expect(parseEpisodes(KIV, response)).toMatchObject({
     episodes: [{ downloads: [] }, { downloads: [{ downloadid: "1", type: "pdf", payment_status: 1 }] }],
@@ -76,7 +76,7 @@ it.each([
 ])("converts payment status %s to %s after the provider has reported a payment", (payment_status, shown) => {
   const downloads = [{ downloadid: "1", payment_status }];
   const response = { result: "OK", return: [{ episodeid: "2", downloads }] } as Parameters<typeof parseEpisodes>[1];
-  const stored = { "document/1": [{ by: "paid", ownerid: "7", at: Date.now() }] };
+  const stored = { "document/1": [{ step: "paid", ownerid: "7", startedAt: Date.now() }] };
   const KIV = fakeKiv({ querystring: {}, getLoggedUserId: () => "7", permanentLocalStorage: { get: () => stored } });
   expect(parseEpisodes(KIV, response)).toMatchObject({ episodes: [{ downloads: [{ payment_status: shown }] }] });
 });

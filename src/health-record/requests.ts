@@ -13,7 +13,7 @@ import { getExceptionMessage } from "../core/requests/response-check.ts";
 import { applyPendingPayment } from "../records/apply-pending-payment.ts";
 import { isPaymentSubmitted } from "../records/reservation-status.ts";
 import { requireOkResponse } from "../records/response-result.ts";
-import { paymentKey } from "../services/pending-payments.ts";
+import { buildPaymentKey } from "../services/pending-payments.ts";
 import { takePaymentResult } from "../services/provider-return.ts";
 import { type SharedDocument, share } from "../services/sharing.ts";
 import { handleAppWideError } from "../shell/response-errors.ts";
@@ -41,7 +41,7 @@ function parseDocument(document: DossierDocumentFields): DossierDocumentFields {
 const parseEpisode = (KIV: Kiv, episode: EpisodeFields): EpisodeFields => ({
   ...omitNullFields(episode),
   downloads: getNestedItems(episode.downloads).map((document) => {
-    const key = paymentKey("document", document.downloadid);
+    const key = buildPaymentKey("document", document.downloadid);
     takePaymentResult(KIV, key);
     const parsedDocument = parseDocument(document);
     return applyPendingPayment(KIV, key, parsedDocument, !isPaymentSubmitted(parsedDocument));
@@ -55,7 +55,7 @@ const parseDocumentResponse = (
 
 type EpisodesResult =
   | { state: "ready"; episodes: EpisodeFields[] }
-  /** The session has no confirmed code. */
+  /** A code has to be confirmed in this session first. */
   | { state: "code" }
   /** The user can retry. Without `msg`, another page has opened. */
   | { state: "failed"; msg?: string };
@@ -137,7 +137,7 @@ export const sendOnDemandDocumentRequest = async (
   return true;
 };
 
-const CONTENT_INTERVAL_MS = 15_000;
+const CONTENT_POLL_INTERVAL_MS = 15_000;
 const CONTENT_TIMEOUT_MS = 60_000;
 
 /**
@@ -154,11 +154,11 @@ export function fetchDocumentContent(KIV: Kiv, document: DossierDocumentFields, 
   const poller = Pollinger({
     pollingFunction: () => getDownload(KIV, document.downloadid, userid, true),
     stopFunction: (response) => Boolean(response.return?.url),
-    timeout: CONTENT_INTERVAL_MS,
+    timeout: CONTENT_POLL_INTERVAL_MS,
     maxExecutionTime: CONTENT_TIMEOUT_MS,
     stopOnWindowsChange: true,
   });
-  return { content: poller.run(), halt: poller.halt };
+  return { content: poller.run(), stopFetching: poller.halt };
 }
 
 /** Opens a shared document for its recipient, who needs no session. Resolves with every response, also with errors. */

@@ -1,7 +1,7 @@
 import { constants } from "../core/constants.ts";
 import type { Kiv } from "../core/kiv.ts";
 import type { NumericValue } from "../core/platform-data.ts";
-import { findPendingPayment, paymentKey } from "../services/pending-payments.ts";
+import { buildPaymentKey, findPendingPayment } from "../services/pending-payments.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
 import { isPaymentOpen } from "./reservation-status.ts";
 
@@ -15,9 +15,9 @@ export const applyPendingPayment = <Payable extends { payment_status?: NumericVa
   record: Payable,
   isUnpaid = isPaymentOpen(record),
 ): Payable =>
-  isUnpaid && findPendingPayment(KIV, key)?.by === "paid"
+  isUnpaid && findPendingPayment(KIV, key)?.step === "paid"
     ? { ...record, payment_status: constants.RES_SUBMITTED_PAYMENT }
     : record;
 
 export const applyPendingPaymentToAppointment = (KIV: Kiv, reservation: ReservationFields): ReservationFields =>
-  applyPendingPayment(KIV, paymentKey("reservation", reservation.resid ?? ""), reservation);
+  applyPendingPayment(KIV, buildPaymentKey("reservation", reservation.resid ?? ""), reservation);

@@ -91,17 +91,17 @@ export const getKeptLaterAppointmentText = (
 ): string =>
   start_date ? t("Wait Swap Stays", [formatAppointmentTime(KIV, start_date, startTime)]) : t("Wait Swap Later Stays");
 
-/** The patient refuses an offered earlier appointment. `later` is the appointment that stays valid. */
+/** The patient refuses an offered earlier appointment. `laterAppointment` is the appointment that stays valid. */
 export const offerRefusalChange: ChangeKind<
-  AppointmentReference & { later?: AppointmentStartFields | undefined },
+  AppointmentReference & { laterAppointment?: AppointmentStartFields | undefined },
   ReservationFields
 > = {
   name: "offerRefusalChange",
   invalidates: "appointments",
   check: (KIV, appointment) => checkAppointmentChange(KIV, appointment, isReservationCancelled),
   // Replaces the platform's message, which would say that the patient's appointment was cancelled.
-  getAlert: (KIV, { later }, { state }) =>
-    state === "made" ? { msg: `${t("Wait Swap Refused")} ${getKeptLaterAppointmentText(KIV, later)}` } : {},
+  getAlert: (KIV, { laterAppointment }, { state }) =>
+    state === "made" ? { msg: `${t("Wait Swap Refused")} ${getKeptLaterAppointmentText(KIV, laterAppointment)}` } : {},
 };
 
 /** The doctor saves whether the appointment took place or the patient was missing. */

@@ -6,4 +6,4 @@ export const getAppointmentSubject = (resid: Id | null | undefined): string => `
 
 /** Whether the user has cancelled the appointment, but the result is still unknown. */
 export const isCancellationUnknown = ({ resid }: ReservationFields): boolean =>
-  pendingChanges.get(getAppointmentSubject(resid))?.kind === "cancellation";
+  pendingChanges.get(getAppointmentSubject(resid))?.kind === "cancellationChange";

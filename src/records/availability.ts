@@ -81,7 +81,7 @@ export interface Availability {
   portal_insuranceid?: Id;
   portal_insurance_title?: string;
   /** Set by the app: the clinic's own ids and titles, if a portal uses other ones. */
-  clinicTerms?: Partial<Availability>;
+  clinicIdsAndTitles?: Partial<Availability>;
 
   payment_required?: NumericValue;
   /** The appointment must be in the clinic's own system before it can be paid. */

@@ -41,13 +41,13 @@ export class BaseHealthRecordUser extends User {
     return empty(id) || String(id) === String(this.id);
   }
 
-  private relative(id?: Id | null): UserFields | undefined {
+  private findFamilyMember(id?: Id | null): UserFields | undefined {
     return this.get("parents_info")?.[String(id)];
   }
 
   /** Returns the data of the user or of a family member, or undefined for any other id. */
   protected findDossierPerson(id?: Id | null): UserFields | undefined {
-    return this.isOwnId(id) ? this.attributes : this.relative(id);
+    return this.isOwnId(id) ? this.attributes : this.findFamilyMember(id);
   }
 
   private isPersonFieldSet(name: keyof UserFields, id?: Id | null): boolean {
@@ -108,18 +108,20 @@ export class BaseHealthRecordUser extends User {
     return this.isDossierActive(id);
   }
 
-  private isActivated(id?: Id | null): boolean {
+  private isHealthRecordActivated(id?: Id | null): boolean {
     return this.isDossierPrivacyValid(id) && this.isDossierTwoFactorValid(id) && this.isDossierActive(id);
   }
 
   isDossierEnabled(): boolean {
-    return [undefined, ...Object.keys(this.get("parents_info") ?? {})].some((id) => this.isActivated(id));
+    return [undefined, ...Object.keys(this.get("parents_info") ?? {})].some((id) => this.isHealthRecordActivated(id));
   }
 
   /** Returns whose health record the menu opens: the user's own, or a family member's if only that one is activated. */
   getFirstRecordOwnerId(): Id | undefined {
-    const opensOwnRecord = this.isActivated() || !this.app.config.isDossierDropdownEnabled(this.app);
-    return (opensOwnRecord ? undefined : this.getParentsIds().find((id) => this.isActivated(id))) ?? this.id;
+    const opensOwnRecord = this.isHealthRecordActivated() || !this.app.config.isDossierDropdownEnabled(this.app);
+    return (
+      (opensOwnRecord ? undefined : this.getParentsIds().find((id) => this.isHealthRecordActivated(id))) ?? this.id
+    );
   }
 
   isDossierSynced(id?: Id | null): boolean {

@@ -37,7 +37,7 @@ export function createCalendarEvent(KIV: Kiv, reservation: ReservationFields, lo
   };
 }
 
-/** After this time every browser has saved the file. */
+/** Releases the file's memory after this time, when every browser has saved the file. */
 const OBJECT_URL_LIFETIME_MS = 60_000;
 
 async function downloadFile(KIV: Kiv, reservation: ReservationFields): Promise<void> {

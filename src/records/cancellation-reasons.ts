@@ -14,11 +14,11 @@ export const isCancellationOnRequest = (reservation: ReservationFields): boolean
 export const isCancellationImmediate = ({ deferred_cancel_enabled }: ReservationFields): boolean =>
   toWholeNumberOrZero(deferred_cancel_enabled) === constants.ENABLED_CANCEL;
 
-export const shouldAskForReason = (KIV: Kiv, reservation: ReservationFields): boolean =>
+export const shouldAskForCancellationReason = (KIV: Kiv, reservation: ReservationFields): boolean =>
   KIV.config.isSettingOn("displayReservationCancelReason") && !isCancellationOnRequest(reservation);
 
 /** Used if the clinic has no reasons of its own. */
-const DEFAULT_REASONS = declareTranslationKeys([
+const DEFAULT_CANCELLATION_REASONS = declareTranslationKeys([
   "Cancel 0",
   "Cancel 1",
   "Cancel 2",
@@ -37,5 +37,7 @@ export async function fetchCancellationReasons(KIV: Kiv): Promise<CancellationRe
   const response = await getCancellationReasons(KIV);
   if (response.result !== "OK") return [];
   const clinicReasons = getResponseItems(response.return);
-  return clinicReasons.length > 0 ? clinicReasons : DEFAULT_REASONS.map((key) => ({ value: key, label: t(key) }));
+  return clinicReasons.length > 0
+    ? clinicReasons
+    : DEFAULT_CANCELLATION_REASONS.map((key) => ({ value: key, label: t(key) }));
 }

@@ -79,6 +79,6 @@ export const openCustomButton = (
       const token = await getToken();
       return token && buildCustomButtonUrl(KIV, button, token);
     },
-    // Android phones can only show these files outside the app.
+    // Android phones cannot show these files inside the app, so the URL opens outside.
     isAndroidDevice() ? undefined : (url) => KIV.bridge.inAppBrowser.open(url, "_blank", "location=no"),
   );

@@ -1,5 +1,5 @@
 import { formatAppointmentTime } from "../core/formats/human-dates.ts";
-import { canShowPrice, isFree, showPrice } from "../core/formats/money.ts";
+import { canShowPrice, formatPrice, isFree } from "../core/formats/money.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { t } from "../translations/translator.ts";
 import { getAppointmentNameWithTime } from "./appointment-name.ts";
@@ -25,8 +25,8 @@ function getPriceSentence(KIV: Kiv, offeredAppointment: ReservationFields): stri
   // Without `replaceable_resid`, because the appointment can be paid as soon as the patient has accepted it.
   const onlinePrice = getLowerOnlinePrice(KIV, { ...offeredAppointment, replaceable_resid: null });
   return onlinePrice
-    ? t("Wait Swap Price Online", [showPrice(KIV, price), onlinePrice])
-    : t("Wait Swap Price", [showPrice(KIV, price)]);
+    ? t("Wait Swap Price Online", [formatPrice(KIV, price), onlinePrice])
+    : t("Wait Swap Price", [formatPrice(KIV, price)]);
 }
 
 /** Names the location, because the offered appointment may be at another location of the clinic. */
@@ -56,8 +56,8 @@ export const getEarlierAppointmentTermsText = (
     .join(" ");
 
 /**
- * If the cancelled appointment has an offer for an earlier one, returns the text that the offer stays valid. The
- * patient may want neither.
+ * Returns the text that an offer of an earlier appointment stays valid although the later appointment is cancelled.
+ * Returns an empty text if there is no such offer.
  */
 export function getRemainingOfferText(
   KIV: Kiv,

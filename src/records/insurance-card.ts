@@ -35,9 +35,9 @@ export interface PolicySubscription extends CardRules {
 }
 
 /** Returns null if any length is allowed. */
-export const getRequiredLength = (digits: unknown): number | null => toWholeNumberOrZero(digits) || null;
+export const getRequiredCardNumberLength = (digits: unknown): number | null => toWholeNumberOrZero(digits) || null;
 
-export const hasWrongLength = ({ card_auth_digit_number, number }: PolicySubscription): boolean => {
+export const hasWrongCardNumberLength = ({ card_auth_digit_number, number }: PolicySubscription): boolean => {
   const length = toWholeNumberOrZero(card_auth_digit_number);
   return length > 0 && String(number ?? "").length !== length;
 };
@@ -68,5 +68,5 @@ export const mustAddPhotos = (policy: PolicySubscription): boolean =>
   toWholeNumberOrZero(policy.card_auth_image_upload) !== 1 && canAddPhotos(policy);
 
 /** Sorts cards by insurer. Cards of the same insurer keep their order. */
-export const sortByInsurer = (policies: readonly PolicySubscription[]): PolicySubscription[] =>
+export const sortCardsByInsurer = (policies: readonly PolicySubscription[]): PolicySubscription[] =>
   [...policies].sort(orderArrayByProperty("insurance_title"));

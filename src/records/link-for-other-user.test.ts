@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { getReturnRoute } from "../core/navigation/return-route.ts";
 import { createSessionKiv } from "../core/session/session-testing.ts";
-import { reopenLinkForItsUser } from "./link-for-other-user.ts";
+import { reopenLinkAfterUserSwitch } from "./link-for-other-user.ts";
 
 const visit = "reservations/userid/8/print/5";
 const own = "payment/pay/5/userid/7";
@@ -14,7 +14,7 @@ test.each([
 ])("after a sign-out a link leads %s", (_, route, nextUser, expected) => {
   const { KIV, signIn } = createSessionKiv();
   signIn();
-  reopenLinkForItsUser(KIV, route);
+  reopenLinkAfterUserSwitch(KIV, route);
   KIV.resetSession();
   signIn(nextUser, "s2");
   expect(getReturnRoute(KIV).route).toBe(expected);

@@ -11,7 +11,7 @@ export const isUserOrFamilyMember = (KIV: Kiv, userid: Id | null | undefined): b
  * Opens the link again if the user signs out here and then signs in as the user whom the link contains. Call this when
  * the app says that a link may be for another account. For any other user the link is ignored.
  */
-export function reopenLinkForItsUser(KIV: Kiv, route = KIV.getCurrentRoute() ?? ""): void {
+export function reopenLinkAfterUserSwitch(KIV: Kiv, route = KIV.getCurrentRoute() ?? ""): void {
   const [page = ""] = route.split("/");
   const [, userid] = /\/user(?:id)?\/([^/]+)/.exec(route) ?? [];
   // The link belongs to the signed-in user, and was refused for another reason. It would only be refused again.

@@ -69,7 +69,7 @@ export function storePaymentCard(KIV: Kiv, card: RequestData, page: Page): Promi
     ...page,
     ...change,
     async send(requestContext) {
-      // Uses the current card's id, because an earlier card may have been stored meanwhile.
+      // Reads the id again, because another card may have been stored since this change was created.
       change.data.id = createCardChangeFields(KIV).data.id;
       const ajax = { options: { method: "POST" as const }, data: card };
       const response = await KIV.ajaxRest<StoredPaymentMethod>({

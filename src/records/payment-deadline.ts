@@ -27,11 +27,11 @@ declare module "../core/config/instance-settings.ts" {
  */
 const MINUTES_PER_UNIT: Record<string, number> = { "": 60, h: 60, o: 60, m: 1, d: 1440, g: 1440 };
 
-const getDeadlinePolicy = (KIV: Kiv) =>
+const getPaymentDeadlinePolicy = (KIV: Kiv) =>
   KIV.config.getInstanceConfig("reservationPaymentPolicy")?.patientCancellationIfNotPaidWithin ?? {};
 
 function getPaymentPeriodMs(KIV: Kiv): number {
-  const { enabled, advance } = getDeadlinePolicy(KIV);
+  const { enabled, advance } = getPaymentDeadlinePolicy(KIV);
   // The clinics of a portal have their own deadlines.
   if (!isFlagOn(enabled) || KIV.config.isPortalInstance()) return Number.NaN;
   const [, amount, unit = ""] = /^\s*(\d+)\s*([a-z]?)/i.exec(String(advance)) ?? [];
@@ -62,7 +62,7 @@ function findFirstPaymentDeadline(
  * texts use the date and time.
  */
 export const getDeadlineTextValues = (KIV: Kiv, deadline: string): unknown[] => [
-  getDeadlinePolicy(KIV).advance,
+  getPaymentDeadlinePolicy(KIV).advance,
   deadline,
 ];
 

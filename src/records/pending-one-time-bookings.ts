@@ -3,7 +3,7 @@ import { createNextPageAlert } from "../core/page/commands.ts";
 import { declareTranslationKeys } from "../translations/translator.ts";
 import { getPaymentDeadline } from "./payment-deadline.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
-import { getReservationCondition, isPaymentCompulsory, isReservationToApprove } from "./reservation-status.ts";
+import { getReservationStatusKey, isPaymentCompulsory, isReservationToApprove } from "./reservation-status.ts";
 
 const TEXT_KEYS = declareTranslationKeys({
   unpaid: "Kiv Visit End Unpaid",
@@ -22,7 +22,7 @@ export function savePendingOneTimeBooking(KIV: Kiv, reservation: ReservationFiel
   const otherAppointments = (KIV.localStorage.get("pendingOneTimeBookings") ?? []).filter(
     (appointment) => appointment.resid !== resid,
   );
-  const isPaymentDue = isPaymentCompulsory(reservation) && getReservationCondition(reservation) === "PAYMENT_PENDING";
+  const isPaymentDue = isPaymentCompulsory(reservation) && getReservationStatusKey(reservation) === "PAYMENT_PENDING";
   const deadline = isPaymentDue ? getPaymentDeadline(KIV, reservation) : undefined;
   if (deadline)
     otherAppointments.unshift({ resid, alert: createNextPageAlert(TEXT_KEYS.unpaidWithDeadline, [deadline]) });

@@ -98,7 +98,7 @@ export const setFieldDisabled = (name: PolicyFieldName, value: boolean) =>
   ({ type: "SET_FIELD_DISABLED", name, value }) as const;
 export const setFieldRequired = (name: PolicyFieldName, value: boolean) =>
   ({ type: "SET_FIELD_REQUIRED", name, value }) as const;
-export const setCharsLimit = (name: PolicyFieldName, value: number | null) =>
+export const setFieldCharsLimit = (name: PolicyFieldName, value: number | null) =>
   ({ type: "SET_CHARS_LIMIT", name, value }) as const;
 
 type PoliciesAction = ReturnType<
@@ -120,7 +120,7 @@ type PoliciesAction = ReturnType<
   | typeof setCalendarFieldOpen
   | typeof setFieldDisabled
   | typeof setFieldRequired
-  | typeof setCharsLimit
+  | typeof setFieldCharsLimit
 >;
 
 const isSameId = (firstId: unknown, secondId: unknown) => String(firstId ?? "") === String(secondId ?? "");
@@ -140,9 +140,14 @@ function applySlotChange(state: PoliciesState, slot: Partial<Availability>): Pol
  * Converts cards to the portal's ids and titles. A card that was added while booking at a portal's clinic may have that
  * clinic's id.
  */
-function createPortalCardConverter({ clinicTerms, insuranceid = "", insurance_title = "" }: Partial<Availability>) {
+function createPortalCardConverter({
+  clinicIdsAndTitles,
+  insuranceid = "",
+  insurance_title = "",
+}: Partial<Availability>) {
   const hasClinicTerms = (card: PolicySubscription) =>
-    isSameId(card.insuranceid, clinicTerms?.insuranceid) && card.insurance_title === clinicTerms?.insurance_title;
+    isSameId(card.insuranceid, clinicIdsAndTitles?.insuranceid) &&
+    card.insurance_title === clinicIdsAndTitles?.insurance_title;
   return (card: PolicySubscription) => (hasClinicTerms(card) ? { ...card, insuranceid, insurance_title } : card);
 }
 

@@ -46,8 +46,12 @@ interface Patient {
 }
 
 /** Whether the prescription can belong to this patient. Also true if the patient's identity number is unknown. */
-function canBelongToPatient(KIV: Kiv, { user_idnumber }: PrescriptionSearch, { userid, idnumber }: Patient): boolean {
-  // Clinics with their own priorities do not ask for the identity number.
+function canPrescriptionBelongToPatient(
+  KIV: Kiv,
+  { user_idnumber }: PrescriptionSearch,
+  { userid, idnumber }: Patient,
+): boolean {
+  // Without an identity number, the prescription can belong to any patient. Some clinics do not ask for one.
   if (!user_idnumber) return true;
   const isUsersNumber = hasIdNumber(getUserIdentityDocument(KIV), user_idnumber);
   const isForUser = String(userid) === String(KIV.getLoggedUserId());
@@ -66,7 +70,7 @@ export function updatePrescribedServices(
   booked: 0 | 1,
 ): void {
   const search = getSavedPrescription(KIV);
-  if (!search || !canBelongToPatient(KIV, search, patient)) return;
+  if (!search || !canPrescriptionBelongToPatient(KIV, search, patient)) return;
   const ids = activityids.map(String);
   const isChangedService = ({ activityid }: PrescribedActivity) => ids.includes(String(activityid));
   const { activityid, providerSessionId, ...otherValues } = search;

@@ -15,7 +15,7 @@ export interface PrescriptionDraft {
 const EMPTY_DRAFT: PrescriptionDraft = { code: "", idnumber: "" };
 
 /** Returns what staff have typed for this patient during an earlier phone call, unless all services are booked. */
-function findInEarlierPhoneCalls({ localStorage }: Kiv, userid: unknown): PrescriptionDraft | undefined {
+function findDraftInEarlierPhoneCalls({ localStorage }: Kiv, userid: unknown): PrescriptionDraft | undefined {
   const phoneCalls = Object.values(localStorage.get("calls") ?? {}).reverse();
   const phoneCall = phoneCalls.find(
     ({ prescriptionPatient: usedPrescription }) => String(usedPrescription?.userid) === String(userid),
@@ -33,11 +33,13 @@ export function createPrescriptionDraft(KIV: Kiv, userid: unknown) {
   const name = `prescription-${empty(userid) ? "" : userid}`;
   const hasNoPatient = KIV.isAdminLoggedIn() && empty(userid);
   const loadPrescriptionDraft = (): PrescriptionDraft =>
-    hasNoPatient ? EMPTY_DRAFT : { ...EMPTY_DRAFT, ...findInEarlierPhoneCalls(KIV, userid), ...loadDraft(KIV, name) };
+    hasNoPatient
+      ? EMPTY_DRAFT
+      : { ...EMPTY_DRAFT, ...findDraftInEarlierPhoneCalls(KIV, userid), ...loadDraft(KIV, name) };
   return {
-    read: loadPrescriptionDraft,
+    load: loadPrescriptionDraft,
     /** Deletes the draft. Call this after the platform has found the prescription. */
-    settle(code: string): void {
+    complete(code: string): void {
       deleteDraft(KIV, name);
       if (KIV.isAdminLoggedIn() && !hasNoPatient)
         KIV.localStorage.set("prescriptionPatient", { code, userid: userid as Id });

@@ -1,7 +1,11 @@
 import { expect, it } from "vitest";
 import { createTestWindowStore, fakeKiv } from "../core/testing.ts";
 import { findPrescriptionPatient } from "./prescription-patient.ts";
-import { deletePrescriptionForStaff, getPrescriptionSearch, savePrescriptionSearch } from "./prescription-search.ts";
+import {
+  deletePrescriptionAfterStaffSignIn,
+  getPrescriptionSearch,
+  savePrescriptionSearch,
+} from "./prescription-search.ts";
 
 const relatives = { parents: { 6: "Leo", 7: "Lia" }, parents_info: { 6: { idnumber: "LEO1" } } };
 
@@ -37,6 +41,6 @@ it.each([
 ])("keeps a visitor's prescription after the sign-in for %s", (_, isStaff) => {
   const KIV = fakeKiv({ localStorage: createTestWindowStore(), isAdminLoggedIn: () => isStaff });
   savePrescriptionSearch(KIV, { user_idnumber: "X", prescription_code: "RX" });
-  deletePrescriptionForStaff(KIV);
+  deletePrescriptionAfterStaffSignIn(KIV);
   expect(getPrescriptionSearch(KIV) === undefined).toBe(isStaff);
 });

@@ -16,7 +16,7 @@ export interface PrescribedActivity extends ActivityFields {
 export interface PrescriptionSearch {
   user_idnumber: string;
   prescription_code: string;
-  /** Missing if the clinic has no priorities of its own. */
+  /** Only set if the clinic has its own priorities for prescriptions. */
   prescription_priority?: string;
   providerSessionId?: string | null;
   /** The service for which the user is searching. */
@@ -43,15 +43,15 @@ export const getUserIdentityDocument = (KIV: Kiv): IdentityDocument => ({
   idtype: KIV.getLoggedUserDataField("idtype"),
 });
 
-const SEARCH_STORAGE_KEY = "searchByPrescription";
-const FOUND_STORAGE_KEY = "foundPrescription";
+const PRESCRIPTION_SEARCH_STORAGE_KEY = "searchByPrescription";
+const FOUND_PRESCRIPTION_STORAGE_KEY = "foundPrescription";
 
 export const getPrescriptionSearch = (KIV: Kiv): PrescriptionSearch | undefined =>
-  KIV.localStorage.get(SEARCH_STORAGE_KEY) ?? undefined;
+  KIV.localStorage.get(PRESCRIPTION_SEARCH_STORAGE_KEY) ?? undefined;
 
 /** Returns the prescription whose codes the user does not have to type again. */
 export const getSavedPrescription = (KIV: Kiv): PrescriptionSearch | undefined =>
-  getPrescriptionSearch(KIV) ?? KIV.localStorage.get(FOUND_STORAGE_KEY) ?? undefined;
+  getPrescriptionSearch(KIV) ?? KIV.localStorage.get(FOUND_PRESCRIPTION_STORAGE_KEY) ?? undefined;
 
 /**
  * Saves a prescription of which no service is chosen yet. It survives a reload, but not the session, and searches do
@@ -59,23 +59,23 @@ export const getSavedPrescription = (KIV: Kiv): PrescriptionSearch | undefined =
  */
 export function saveFoundPrescription(KIV: Kiv, prescription: PrescriptionSearch | undefined): void {
   savePrescriptionSearch(KIV, undefined);
-  if (prescription) KIV.localStorage.set(FOUND_STORAGE_KEY, prescription);
+  if (prescription) KIV.localStorage.set(FOUND_PRESCRIPTION_STORAGE_KEY, prescription);
 }
 
 /** Saved only until the user signs out, because a prescription is health data. */
 export function savePrescriptionSearch(KIV: Kiv, search: PrescriptionSearch | undefined): void {
-  KIV.localStorage.unset(SEARCH_STORAGE_KEY, FOUND_STORAGE_KEY);
+  KIV.localStorage.unset(PRESCRIPTION_SEARCH_STORAGE_KEY, FOUND_PRESCRIPTION_STORAGE_KEY);
   if (!search) return;
-  KIV.localStorage.set(SEARCH_STORAGE_KEY, search);
+  KIV.localStorage.set(PRESCRIPTION_SEARCH_STORAGE_KEY, search);
 }
 
 /**
  * Call this after the sign-in. Patients continue with their prescription. It is deleted for staff, because they book
  * for other patients.
  */
-export function deletePrescriptionForStaff(KIV: Kiv): void {
+export function deletePrescriptionAfterStaffSignIn(KIV: Kiv): void {
   const search = getSavedPrescription(KIV);
-  // Clinics with their own priorities do not ask for the identity number.
+  // Keeps a prescription without an identity number, because some clinics do not ask for one.
   if (KIV.isAdminLoggedIn() && normalizeCode(search?.user_idnumber)) savePrescriptionSearch(KIV, undefined);
 }
 

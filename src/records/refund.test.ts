@@ -1,6 +1,6 @@
 import { expect, it } from "vitest";
 import { fakeKiv } from "../core/testing.ts";
-import { findRefundTier, getKeptPaymentState } from "./refund.ts";
+import { findRefundTier, getUnrefundedPaymentState } from "./refund.ts";
 
 const createTiers = (...list: [hours: number, percent: number][]) =>
   list.map(([hours, percent]) => ({ hours, percent }));
@@ -47,7 +47,7 @@ it.each<[string, object, string | undefined]>([
   };
   const onlineReservationPaymentRefund = 1;
   expect(
-    getKeptPaymentState(KIV, {
+    getUnrefundedPaymentState(KIV, {
       ...cancelledAppointment,
       refund_cancel_policy,
       onlineReservationPaymentRefund,

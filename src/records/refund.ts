@@ -1,6 +1,6 @@
 import { getInstanceClockBefore, getInstanceHoursUntil } from "../core/formats/date-helpers.ts";
 import { dateObjToHumanDate, dateObjToHumanTime } from "../core/formats/human-dates.ts";
-import { showPriceFromCents, toCents } from "../core/formats/money.ts";
+import { formatPriceFromCents, toCents } from "../core/formats/money.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { type Flag, getNestedItems } from "../core/platform-data.ts";
 import { paymentMethod } from "../services/payment-methods.ts";
@@ -11,8 +11,8 @@ import type { ReservationFields } from "./reservation-fields.ts";
 import {
   getReservationStartDate,
   isOfflinePaymentMode,
+  isPaymentReceived,
   isPaymentSubmitted,
-  isPaymentTaken,
   isReservationCancelled,
 } from "./reservation-status.ts";
 
@@ -75,7 +75,7 @@ export function getRefundByPolicy(
   const deadline = getInstanceClockBefore(KIV, start, hours);
   return {
     percent,
-    amount: showPriceFromCents(KIV, Math.round((toCents(reservation.price_end) * percent) / 100)),
+    amount: formatPriceFromCents(KIV, Math.round((toCents(reservation.price_end) * percent) / 100)),
     until: [dateObjToHumanDate(KIV, deadline), dateObjToHumanTime(KIV, deadline)],
     isLast: hours === 0,
   };
@@ -89,7 +89,7 @@ export function getRefundIfCancelledNow(KIV: Kiv, reservation: ReservationFields
   if (!isPaymentSubmitted(reservation)) return undefined;
   if (isOfflinePaymentMode(reservation)) return "atDesk";
   if (reservation.is_refundable === false && isPaidByLink(KIV, reservation)) return "never";
-  return isPaymentTaken(reservation)
+  return isPaymentReceived(reservation)
     ? getRefundByPolicy(KIV, reservation, reservation.refund_cancel_policy)
     : undefined;
 }
@@ -113,8 +113,8 @@ export function getRefundText(KIV: Kiv, reservation: ReservationFields): string 
  * the clinic's terms give no refund to patients who cancel. The app does not know when the appointment was cancelled,
  * nor by whom, so the texts leave that open.
  */
-export function getKeptPaymentState(KIV: Kiv, reservation: ReservationFields): "held" | "kept" | undefined {
-  if (!isReservationCancelled(reservation) || !isPaymentTaken(reservation)) return undefined;
+export function getUnrefundedPaymentState(KIV: Kiv, reservation: ReservationFields): "held" | "kept" | undefined {
+  if (!isReservationCancelled(reservation) || !isPaymentReceived(reservation)) return undefined;
   const refund = getRefundIfCancelledNow(KIV, reservation);
   // The platform does not know what the front desk has refunded.
   if (refund === "atDesk" && KIV.isAdminLoggedIn()) return undefined;
@@ -122,8 +122,8 @@ export function getKeptPaymentState(KIV: Kiv, reservation: ReservationFields): "
 }
 
 /** Returns an empty text if the clinic has no payment for the cancelled appointment. */
-export function getKeptPaymentText(KIV: Kiv, reservation: ReservationFields): string {
-  const paymentState = getKeptPaymentState(KIV, reservation);
+export function getUnrefundedPaymentText(KIV: Kiv, reservation: ReservationFields): string {
+  const paymentState = getUnrefundedPaymentState(KIV, reservation);
   return paymentState
     ? t(paymentState === "held" ? "Kiv Payment Of Cancelled Kept" : "Kiv Payment Of Cancelled By Terms")
     : "";

@@ -9,7 +9,7 @@ import { isReservationCancelled } from "./reservation-status.ts";
 /** The time and doctor of an appointment. */
 export type AppointmentSlot = Pick<ReservationFields, "start_date" | "startTime" | "resourceid">;
 
-export const isAtSlot = (reservation: ReservationFields, slot: AppointmentSlot): boolean =>
+export const isAppointmentAtSlot = (reservation: ReservationFields, slot: AppointmentSlot): boolean =>
   isSameStartTime(reservation, slot) &&
   (empty(slot.resourceid) || String(reservation.resourceid) === String(slot.resourceid));
 
@@ -21,9 +21,9 @@ export const addNewTimeToMsg = (KIV: Kiv, newSlot: AppointmentSlot, msg = t("Kiv
   `${msg} ${t("Kiv Move New Time", [formatSlotTime(KIV, newSlot)])}`;
 
 /** Explains why an appointment is not at the slot to which it should have been moved. */
-export function getNotMovedText(KIV: Kiv, reservation: ReservationFields, previousSlot: AppointmentSlot): string {
+export function getNotRescheduledText(KIV: Kiv, reservation: ReservationFields, previousSlot: AppointmentSlot): string {
   if (isReservationCancelled(reservation)) return t("Kiv Move Cancelled");
-  return isAtSlot(reservation, previousSlot)
+  return isAppointmentAtSlot(reservation, previousSlot)
     ? t("Kiv Change Not Made")
     : t("Kiv Move Elsewhere", [formatSlotTime(KIV, reservation)]);
 }

@@ -38,7 +38,9 @@ export function getPreparationNotice(KIV: Kiv, reservation: ReservationFields): 
   return findNonEmptyText(notice, reservation.member_preparation, reservation.preparation);
 }
 
-/** Remote appointments have no address, and staff know the address of their clinic. */
+/**
+ * Hides the address of remote appointments. Also hides it from staff, because they know the address of their clinic.
+ */
 export function isAddressVisible(KIV: Kiv, { isHiddenArea }: ReservationFields): boolean {
   const isRemoteForPatient = !KIV.isAdminLoggedIn() && !empty(isHiddenArea);
   return KIV.config.isSettingOn("alwaysShowAreaDetails") || !(isRemoteForPatient || KIV.config.isInternalKiv());

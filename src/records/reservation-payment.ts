@@ -1,5 +1,5 @@
 import { constants } from "../core/constants.ts";
-import { canShowPrice, isFree, showPrice, toCents } from "../core/formats/money.ts";
+import { canShowPrice, formatPrice, isFree, toCents } from "../core/formats/money.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { paymentMethod } from "../services/payment-methods.ts";
 import { t } from "../translations/translator.ts";
@@ -63,7 +63,7 @@ export function getLowerOnlinePrice(KIV: Kiv, reservation: ReservationFields): s
   const price = getOnlinePrice(reservation);
   // Staff see the price even if they cannot pay, because they tell the patient.
   const canPay = (KIV.isAdminLoggedIn() ? canBePaidOnline : isPayButtonVisible)(KIV, reservation);
-  return canPay && toCents(price) < toCents(finalPrice(reservation)) ? showPrice(KIV, price) : undefined;
+  return canPay && toCents(price) < toCents(finalPrice(reservation)) ? formatPrice(KIV, price) : undefined;
 }
 
 export function getOnlinePriceRows(KIV: Kiv, reservation: ReservationFields): PriceRow[] {

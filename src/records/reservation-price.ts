@@ -1,10 +1,10 @@
-import { canShowPrice, isFree, type Price, showPrice, sumInCents, toCents } from "../core/formats/money.ts";
+import { canShowPrice, formatPrice, isFree, type Price, sumInCents, toCents } from "../core/formats/money.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { getNestedItems, type NumericValue } from "../core/platform-data.ts";
 import { t } from "../translations/translator.ts";
 import { empty, realEmpty } from "../utilities/emptiness.ts";
 import { toWholeNumber } from "../utilities/numbers.ts";
-import { formatPriceChange } from "./price-change.ts";
+import { formatDiscountOrSurcharge } from "./discount-or-surcharge.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
 import {
   hasDiscount,
@@ -12,8 +12,8 @@ import {
   isOfflinePaymentMode,
   isPaymentCompulsory,
   isPaymentOpen,
+  isPaymentReceived,
   isPaymentStarted,
-  isPaymentTaken,
 } from "./reservation-status.ts";
 
 /** A row of the price list, with formatted values. */
@@ -58,7 +58,7 @@ function getClinicPrice({ activityPrice, surcharges }: ReservationFields): Price
 
 /** Returns the paid price, or undefined if nothing was paid or the platform does not return it. */
 const getPaidPrice = (reservation: ReservationFields): Price =>
-  isPaymentTaken(reservation) && !isFree(reservation.price_end) ? reservation.price_end : undefined;
+  isPaymentReceived(reservation) && !isFree(reservation.price_end) ? reservation.price_end : undefined;
 
 /** Returns the price after a discount or coupon, or undefined if neither applies. */
 function getDiscountedPrice(reservation: ReservationFields): Price {
@@ -88,9 +88,9 @@ export function finalPrice(reservation: ReservationFields): Price {
 /** Returns the rows of the price list: list price, discount, surcharges and total. */
 export function getPriceRows(KIV: Kiv, reservation: ReservationFields, labels: PriceLabels): PriceRow[] {
   const { activityPrice, online_activityPrice, couponid, discounted_label } = reservation;
-  const formatMoney = (amount: unknown) => showPrice(KIV, amount as Price);
+  const formatMoney = (amount: unknown) => formatPrice(KIV, amount as Price);
   const formatChange = (sign: "+" | "-", type: unknown, amount: unknown) =>
-    formatPriceChange(KIV, sign, type, amount as Price);
+    formatDiscountOrSurcharge(KIV, sign, type, amount as Price);
 
   const surcharges = empty(online_activityPrice) ? [] : getNestedItems(reservation.surcharges);
   const rows: PriceRow[] = [{ label: labels.start, values: [formatMoney(activityPrice)] }];

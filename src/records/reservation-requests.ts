@@ -99,7 +99,7 @@ export const searchReservations = (
   });
 
 interface ReservationListResult {
-  answer: ResponseEnvelope & { additional_data?: object };
+  response: ResponseEnvelope & { additional_data?: object };
   reservations: ReservationFields[];
   /** The same appointments as models. */
   list: Reservations;
@@ -116,7 +116,7 @@ export async function fetchReservations(
 ): Promise<ReservationListResult> {
   const list = KIV.request("reservation:entities:new");
   const response = await list.fetch(KIV, { ...options, querystring });
-  return { answer: response, reservations: list.toJSON(), list };
+  return { response, reservations: list.toJSON(), list };
 }
 
 export function cancelReservation(

@@ -4,11 +4,11 @@ import { realEmpty } from "../utilities/emptiness.ts";
 import { escapeMarkup } from "../utilities/text.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
 import {
-  getConditionClass,
-  getConditionText,
-  getReservationCondition,
+  getBaseStatusClass,
+  getReservationStatusKey,
   getStatusClass,
-  type ReservationCondition,
+  getStatusText,
+  type ReservationStatusKey,
   type StatusClass,
 } from "./reservation-status.ts";
 
@@ -26,7 +26,7 @@ export interface ReservationStatusInfo {
 
 const STATUS_COLORS: Record<StatusClass, string> = { warning: "#ffc900", gray: "#ef473a", success: "#85ca19" };
 
-const ALERT_CLASSES: Partial<Record<ReservationCondition, string>> = {
+const ALERT_CLASSES: Partial<Record<ReservationStatusKey, string>> = {
   PAYMENT_PENDING: "alert alert-warning",
   PENDING_APPROVAL: "alert alert-warning",
   OFFERED: "alert alert-warning",
@@ -43,13 +43,13 @@ function createPaidStampHtml(KIV: Kiv): string {
 }
 
 export function createReservationStatusInfo(KIV: Kiv, reservation: ReservationFields): ReservationStatusInfo {
-  const condition = getReservationCondition(reservation);
+  const statusKey = getReservationStatusKey(reservation);
   const info: ReservationStatusInfo = {
-    status_text: getConditionText(condition),
-    status_class: getStatusClass(KIV, reservation, condition),
-    status_color: STATUS_COLORS[getConditionClass(condition)],
+    status_text: getStatusText(statusKey),
+    status_class: getStatusClass(KIV, reservation, statusKey),
+    status_color: STATUS_COLORS[getBaseStatusClass(statusKey)],
   };
-  if (condition === "PAID" || condition === "PAID_MANUALLY") {
+  if (statusKey === "PAID" || statusKey === "PAID_MANUALLY") {
     const { online_activityPrice, activityPrice } = reservation;
     return {
       ...info,
@@ -58,8 +58,8 @@ export function createReservationStatusInfo(KIV: Kiv, reservation: ReservationFi
       price: realEmpty(online_activityPrice) ? activityPrice : online_activityPrice,
     };
   }
-  const reservation_status_class = ALERT_CLASSES[condition];
+  const reservation_status_class = ALERT_CLASSES[statusKey];
   if (!reservation_status_class) return info;
-  const confirmationNote = condition === "PENDING_APPROVAL" ? ` ${t("Appointment SMS Confirmation")}` : "";
+  const confirmationNote = statusKey === "PENDING_APPROVAL" ? ` ${t("Appointment SMS Confirmation")}` : "";
   return { ...info, reservation_status: `${info.status_text}${confirmationNote}`, reservation_status_class };
 }

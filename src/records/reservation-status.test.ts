@@ -205,7 +205,7 @@ it.each([
     open: status.isPaymentOpen,
     known: status.isPaymentStarted,
     made: status.isPaymentSubmitted,
-    taken: status.isPaymentTaken,
+    taken: status.isPaymentReceived,
     returned: status.isPaymentRefunded,
     settled: status.isPaymentSettled,
   };

@@ -91,12 +91,12 @@ export function pickFutureReservations(KIV: Kiv, list: Reservation[]): Reservati
 }
 
 /** Patients may be called late, so an appointment counts as current until one hour after its end. */
-const MAX_DELAY_MS = 3_600_000;
-const getLatestEnd = (KIV: Kiv, reservation: Reservation) =>
-  getReservationEndDate(KIV, reservation).getTime() + MAX_DELAY_MS;
+const LATE_APPOINTMENT_TOLERANCE_MS = 3_600_000;
+const getLatestPossibleEnd = (KIV: Kiv, reservation: Reservation) =>
+  getReservationEndDate(KIV, reservation).getTime() + LATE_APPOINTMENT_TOLERANCE_MS;
 
 export const isReservationEndPast = (KIV: Kiv, reservation: Reservation): boolean =>
-  getLatestEnd(KIV, reservation) < Date.now();
+  getLatestPossibleEnd(KIV, reservation) < Date.now();
 
 /**
  * Whether the patient of a video appointment is still waiting for the doctor's call. A doctor who is late may call
@@ -114,7 +114,9 @@ export const isReservationFinished = (KIV: Kiv, reservation: Reservation): boole
   isReservationEndPast(KIV, reservation) && !isVideoCallExpected(KIV, reservation);
 
 export const pickCurrentAndFutureReservations = (KIV: Kiv, list: Reservation[]): Reservation[] =>
-  list.filter((reservation) => getLatestEnd(KIV, reservation) >= Date.now() || isVideoCallExpected(KIV, reservation));
+  list.filter(
+    (reservation) => getLatestPossibleEnd(KIV, reservation) >= Date.now() || isVideoCallExpected(KIV, reservation),
+  );
 
 export const pickPastReservations = (KIV: Kiv, list: Reservation[]): Reservation[] =>
   list.filter((reservation) => isReservationFinished(KIV, reservation));
@@ -149,27 +151,27 @@ interface PaymentState {
   /** The patient has paid. The payment provider may still refuse the payment. */
   isSubmitted?: true;
   /** The clinic has received the money, or the bank has authorised it. Refunds are a percentage of this payment. */
-  isTaken?: true;
+  isReceived?: true;
   /** The money was refunded, or the refund was submitted. */
   isRefunded?: true;
   /**
-   * The appointment's condition in this payment state: `activeCondition` if the appointment takes place, `cancelled` if
-   * it was cancelled.
+   * The appointment's status in this payment state: `activeStatusKey` if the appointment takes place, `cancelled` if it
+   * was cancelled.
    */
-  activeCondition?: ReservationCondition;
-  cancelled?: ReservationCondition;
+  activeStatusKey?: ReservationStatusKey;
+  cancelled?: ReservationStatusKey;
 }
 
 const REQUESTED_PAYMENT_STATE: PaymentState = { isOpen: true, isRequested: true };
-const SUBMITTED_PAYMENT_STATE: PaymentState = { isSubmitted: true, activeCondition: "PAYMENT_SUBMITTED" };
-const TAKEN_PAYMENT_STATE: PaymentState = { isSubmitted: true, isTaken: true, activeCondition: "PAID" };
+const SUBMITTED_PAYMENT_STATE: PaymentState = { isSubmitted: true, activeStatusKey: "PAYMENT_SUBMITTED" };
+const RECEIVED_PAYMENT_STATE: PaymentState = { isSubmitted: true, isReceived: true, activeStatusKey: "PAID" };
 
 /** The meaning of each `payment_status`, for appointments, documents and payment requests. */
 const PAYMENT_STATES: Record<number, PaymentState> = {
   [constants.RES_PENDING_PAYMENT]: REQUESTED_PAYMENT_STATE,
   [constants.RES_SUBMITTED_PAYMENT]: SUBMITTED_PAYMENT_STATE,
-  [constants.RES_VERIFIED_PAYMENT]: TAKEN_PAYMENT_STATE,
-  [constants.RES_AUTHORIZED]: TAKEN_PAYMENT_STATE,
+  [constants.RES_VERIFIED_PAYMENT]: RECEIVED_PAYMENT_STATE,
+  [constants.RES_AUTHORIZED]: RECEIVED_PAYMENT_STATE,
   [constants.RES_SUBMITTED_REFUND]: { isRefunded: true, cancelled: "PAYMENT_REFUND_SUBMITTED" },
   [constants.RES_REFUNDED_PAYMENT]: { isRefunded: true, cancelled: "PAYMENT_REFUNDED" },
 };
@@ -190,10 +192,10 @@ export const isPaymentOpen = (record: Payable): boolean => getPaymentState(recor
 /** Whether a payment was submitted, received or refunded, so that the patient must not pay again. */
 export const isPaymentStarted = (record: Payable): boolean => !isPaymentOpen(record);
 export const isPaymentSubmitted = (record: Payable): boolean => getPaymentState(record).isSubmitted === true;
-export const isPaymentTaken = (record: Payable): boolean => getPaymentState(record).isTaken === true;
+export const isPaymentReceived = (record: Payable): boolean => getPaymentState(record).isReceived === true;
 export const isPaymentRefunded = (record: Payable): boolean => getPaymentState(record).isRefunded === true;
 /** Whether the patient no longer waits for a payment or a refund. */
-export const isPaymentSettled = (record: Payable): boolean => isPaymentTaken(record) || isPaymentRefunded(record);
+export const isPaymentSettled = (record: Payable): boolean => isPaymentReceived(record) || isPaymentRefunded(record);
 
 const getRemoteMode = (reservation: Reservation) => toWholeNumberOrZero(reservation.isHiddenArea);
 export const isOnSiteReservation = (reservation: Reservation) =>
@@ -212,10 +214,10 @@ export const isReservationResourceVisible = (KIV: Kiv, reservation: Reservation)
   !KIV.isFromKEZ111();
 
 /**
- * Translation keys of an appointment's conditions. Texts in which patients read "by you" have a separate version for
- * staff.
+ * Translation keys of the texts for an appointment's status. Texts in which patients read "by you" have a separate
+ * version for staff.
  */
-export const CONDITION_TEXT_KEYS = declareTranslationKeys({
+export const STATUS_TEXT_KEYS = declareTranslationKeys({
   PAYMENT_PENDING: "Payment pending",
   PENDING_APPROVAL: "Pending Approval",
   OFFERED: "Kiv Visit Offered",
@@ -234,18 +236,18 @@ export const CONDITION_TEXT_KEYS = declareTranslationKeys({
   CHECKED_IN: "Checkin Status Checkedin",
 } as const);
 
-export type ReservationCondition = keyof typeof CONDITION_TEXT_KEYS;
+export type ReservationStatusKey = keyof typeof STATUS_TEXT_KEYS;
 export type StatusClass = "warning" | "gray" | "success";
 
 export type ReservationStatusTag =
-  | `APPOINTMENT_STATUS_TAG_${ReservationCondition | "PAID_CHECKED_IN" | "PAID_MANUALLY_CHECKED_IN"}`
+  | `APPOINTMENT_STATUS_TAG_${ReservationStatusKey | "PAID_CHECKED_IN" | "PAID_MANUALLY_CHECKED_IN"}`
   | "APPOINTMENT_TAG_REMOTE";
 
 /**
- * Returns the most important condition of an appointment. Conditions that need action, or have ended the appointment,
- * come first.
+ * Returns the most important status of an appointment. A status that needs action, or has ended the appointment, comes
+ * first.
  */
-export function getReservationCondition(reservation: Reservation, isForDoctor = false): ReservationCondition {
+export function getReservationStatusKey(reservation: Reservation, isForDoctor = false): ReservationStatusKey {
   const state = getState(reservation);
   const payment = getPaymentState(reservation);
 
@@ -262,21 +264,21 @@ export function getReservationCondition(reservation: Reservation, isForDoctor = 
   if (state === RES_NO_SHOW) return "NO_SHOW";
   if (state === RES_ADMIN_CANCELLED && payment.isRequested) return "NOT_PAID";
   if (CANCELLED_STATES.includes(state)) return payment.cancelled ?? "CANCELLED";
-  if (payment.activeCondition) {
-    return payment.isTaken && isOfflinePaymentMode(reservation) ? "PAID_MANUALLY" : payment.activeCondition;
+  if (payment.activeStatusKey) {
+    return payment.isReceived && isOfflinePaymentMode(reservation) ? "PAID_MANUALLY" : payment.activeStatusKey;
   }
   if (isForDoctor && state === RES_COMPLETED && !empty(reservation.checked_out)) return "CHECKED_OUT";
   if (!empty(reservation.checked_in)) return "CHECKED_IN";
   return state === RES_USER_CONFIRMED ? "CONFIRMED_BY_PATIENT" : "CONFIRMED";
 }
 
-const WARNING_CONDITIONS: ReservationCondition[] = [
+const WARNING_STATUS_KEYS: ReservationStatusKey[] = [
   "PAYMENT_PENDING",
   "PENDING_APPROVAL",
   "CANCELLATION_OPEN",
   "OFFERED",
 ];
-const ENDED_CONDITIONS: ReservationCondition[] = [
+const ENDED_STATUS_KEYS: ReservationStatusKey[] = [
   "PAYMENT_REFUNDED",
   "NO_SHOW",
   "PAYMENT_REFUND_SUBMITTED",
@@ -284,18 +286,18 @@ const ENDED_CONDITIONS: ReservationCondition[] = [
   "CANCELLED",
 ];
 
-export function getConditionClass(condition: ReservationCondition): StatusClass {
-  if (WARNING_CONDITIONS.includes(condition)) return "warning";
-  return ENDED_CONDITIONS.includes(condition) ? "gray" : "success";
+export function getBaseStatusClass(statusKey: ReservationStatusKey): StatusClass {
+  if (WARNING_STATUS_KEYS.includes(statusKey)) return "warning";
+  return ENDED_STATUS_KEYS.includes(statusKey) ? "gray" : "success";
 }
 
-/** Returns the colour class of a condition. Successful appointments become grey after they have started. */
-export function getStatusClass(KIV: Kiv, reservation: Reservation, condition: ReservationCondition): StatusClass {
-  const kind = getConditionClass(condition);
+/** Returns the colour class of a status. Successful appointments become grey after they have started. */
+export function getStatusClass(KIV: Kiv, reservation: Reservation, statusKey: ReservationStatusKey): StatusClass {
+  const kind = getBaseStatusClass(statusKey);
   return kind === "success" && isReservationStartPast(KIV, reservation) ? "gray" : kind;
 }
 
-export const getConditionText = (condition: ReservationCondition): string => t(CONDITION_TEXT_KEYS[condition]);
+export const getStatusText = (statusKey: ReservationStatusKey): string => t(STATUS_TEXT_KEYS[statusKey]);
 
 export interface ReservationStatus {
   status_text: string;
@@ -304,18 +306,18 @@ export interface ReservationStatus {
 }
 
 export function getReservationStatusTag(KIV: Kiv, reservation: Reservation): ReservationStatus {
-  const condition = isCancellationUnknown(reservation)
+  const statusKey = isCancellationUnknown(reservation)
     ? "CANCELLATION_OPEN"
-    : getReservationCondition(reservation, KIV.isResourceLoggedIn());
-  const status_class = getStatusClass(KIV, reservation, condition);
-  const isPaid = condition === "PAID" || condition === "PAID_MANUALLY";
+    : getReservationStatusKey(reservation, KIV.isResourceLoggedIn());
+  const status_class = getStatusClass(KIV, reservation, statusKey);
+  const isPaid = statusKey === "PAID" || statusKey === "PAID_MANUALLY";
   if (isPaid && !empty(reservation.checked_in)) {
-    const status_text = `${getConditionText(condition)} - ${getConditionText("CHECKED_IN")}`;
-    return { status_text, status_class, new_status: `APPOINTMENT_STATUS_TAG_${condition}_CHECKED_IN` };
+    const status_text = `${getStatusText(statusKey)} - ${getStatusText("CHECKED_IN")}`;
+    return { status_text, status_class, new_status: `APPOINTMENT_STATUS_TAG_${statusKey}_CHECKED_IN` };
   }
   return {
-    status_text: getConditionText(condition),
+    status_text: getStatusText(statusKey),
     status_class,
-    new_status: `APPOINTMENT_STATUS_TAG_${condition}`,
+    new_status: `APPOINTMENT_STATUS_TAG_${statusKey}`,
   };
 }

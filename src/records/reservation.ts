@@ -11,7 +11,7 @@ import type { ReservationFields } from "./reservation-fields.ts";
 import { getReservationPath, type ReservationChangeOptions } from "./reservation-requests.ts";
 import {
   getReservationStartDate,
-  isPaymentTaken,
+  isPaymentReceived,
   isReservationActive,
   isReservationApproved,
   isReservationApprovedByLegacy,
@@ -62,7 +62,7 @@ export function getSavedReservationFields(response: ResponseEnvelope): Reservati
 
 /** Returns the payment status after a cancellation, or undefined if nothing was paid. */
 function getPaymentStatusAfterCancellation(reservation: ReservationFields): number | undefined {
-  if (!isPaymentTaken(reservation)) return undefined;
+  if (!isPaymentReceived(reservation)) return undefined;
   return reservation.payment_method === constants.PAYMENT_METHOD_ADYEN
     ? constants.RES_SUBMITTED_REFUND
     : constants.RES_REFUNDED_PAYMENT;

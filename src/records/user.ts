@@ -8,7 +8,7 @@ import { empty } from "../utilities/emptiness.ts";
 import { encodePathSegment } from "../utilities/path-segment.ts";
 import { BaseUser } from "./base-user.ts";
 import { createListFetcher } from "./list-fetcher.ts";
-import { deletePrescriptionForStaff } from "./prescription-search.ts";
+import { deletePrescriptionAfterStaffSignIn } from "./prescription-search.ts";
 import { requireOkResponse, triggerResultEvent } from "./response-result.ts";
 import { convertToStoredFields, getFullName, type UserFields } from "./user-fields.ts";
 
@@ -341,6 +341,6 @@ export function registerUserRecords(KIV: Kiv): void {
     "user:entity:new": newUser,
     "user:entities:static": () => Users,
     "user:entity:static": () => User,
-    "prescription:settle": () => deletePrescriptionForStaff(KIV),
+    "prescription:settle": () => deletePrescriptionAfterStaffSignIn(KIV),
   });
 }

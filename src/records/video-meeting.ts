@@ -21,8 +21,8 @@ function getMeetingRefusal(
 ): string | undefined {
   if (isReservationCancelled(currentAppointment)) return t("Kiv Cancelled Meanwhile");
   if (!currentAppointment.start_date || currentAppointment.start_date === shownAppointment.start_date) return undefined;
-  const movedText = t(KIV.isAdminLoggedIn() ? "Kiv Admin Move Arrived" : "Kiv Move Arrived");
-  return `${movedText} ${formatAppointmentTime(KIV, currentAppointment.start_date, currentAppointment.startTime)}`;
+  const rescheduledText = t(KIV.isAdminLoggedIn() ? "Kiv Admin Move Arrived" : "Kiv Move Arrived");
+  return `${rescheduledText} ${formatAppointmentTime(KIV, currentAppointment.start_date, currentAppointment.startTime)}`;
 }
 
 /**

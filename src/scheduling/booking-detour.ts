@@ -13,8 +13,8 @@ export function saveReturnRouteInHistory(KIV: Kiv): void {
   const userArrivedAt = KIV.localStorage.get("userArrivedAt") ?? Date.now();
   if (hasReturnRoute(KIV)) {
     KIV.localStorage.set("userArrivedAt", userArrivedAt);
-    window.history.replaceState({ ...state, wayBack: { ...getReturnRoute(KIV), userArrivedAt } }, "");
-  } else if (state?.wayBack?.userArrivedAt === userArrivedAt) saveReturnRoute(KIV, state.wayBack);
+    window.history.replaceState({ ...state, returnRoute: { ...getReturnRoute(KIV), userArrivedAt } }, "");
+  } else if (state?.returnRoute?.userArrivedAt === userArrivedAt) saveReturnRoute(KIV, state.returnRoute);
 }
 
 /**
@@ -22,7 +22,7 @@ export function saveReturnRouteInHistory(KIV: Kiv): void {
  * booking is pending.
  */
 export function getPendingServiceNames(KIV: Kiv): string {
-  const [selected, search] = [getBookingDraft(KIV, "selected"), getBookingDraft(KIV, "selectedFor")];
+  const [selected, search] = [getBookingDraft(KIV, "selected"), getBookingDraft(KIV, "selectedSlotCriteria")];
   const isBookingPending = getReturnRoute(KIV).route.includes("/summary/");
   if (!isBookingPending || !selected || !search?.typologyTitle || !search.activityTitle) return "";
   return "solutionid" in selected ? selected.availabilities.map(getServiceName).join(", ") : getServiceName(search);

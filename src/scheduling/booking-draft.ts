@@ -1,7 +1,7 @@
 import { usesNewerPage } from "../core/config/newer-pages.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { valuesUntilNextBooking, type WindowValues } from "../core/memory/stored-values.ts";
-import { endLinkParameters } from "../core/navigation/page-url.ts";
+import { removeLinkParameters } from "../core/navigation/page-url.ts";
 import type { AlertOptions } from "../core/page/commands.ts";
 import type { Id } from "../core/platform-data.ts";
 import {
@@ -82,16 +82,16 @@ export interface BookingDraft {
   time: ChosenSlot;
   /** The chosen slot, shown during a detour through the sign-in, the registration or the profile. */
   selected: Availability | Solution;
-  selectedFor: CriteriaFields;
+  selectedSlotCriteria: CriteriaFields;
   /** The search criteria of each appointment, if several appointments are booked together. */
-  several: object[];
+  appointmentCriteria: object[];
   /**
    * The deferred request (the clinic is asked to arrange an appointment), and the route that opens after it was sent.
    */
   request: DeferredRequest;
   requestRoute: string;
   /** Ids of the services that the clinic has already received, if only a part of a deferred request has arrived. */
-  asked: string[];
+  receivedServiceIds: string[];
   /** The values of the booking form and of the request form. */
   form: SavedBookingForm;
   requestForm: DeferredRequestDraft<unknown>;
@@ -101,11 +101,11 @@ const STORAGE_KEYS = {
   answers: "draftCriteria",
   time: "visitTime",
   selected: "last_availability_selected",
-  selectedFor: "last_availability_searchObject",
-  several: "searchObjects",
+  selectedSlotCriteria: "last_availability_searchObject",
+  appointmentCriteria: "searchObjects",
   request: "deferredObject",
   requestRoute: "deferredAutoRequestRoute",
-  asked: "deferredRequestFields",
+  receivedServiceIds: "deferredRequestFields",
   form: "summaryBookingData",
   requestForm: "deferredFormValues",
 } as const satisfies { [Part in keyof BookingDraft]: keyof WindowValues };
@@ -116,7 +116,7 @@ export const getBookingDraft = <Part extends keyof BookingDraft>(
   part: Part,
   ownerId?: Id,
 ): BookingDraft[Part] | undefined =>
-  KIV.localStorage.of(ownerId)?.get(STORAGE_KEYS[part]) as BookingDraft[Part] | undefined;
+  KIV.localStorage.findUserSection(ownerId)?.get(STORAGE_KEYS[part]) as BookingDraft[Part] | undefined;
 
 /** Saves the given parts. A part that is undefined is deleted. */
 export function updateBookingDraft(
@@ -125,7 +125,7 @@ export function updateBookingDraft(
   ownerId?: Id,
 ): void {
   const storedValues = Object.entries(change).map(([part, value]) => [STORAGE_KEYS[part as keyof BookingDraft], value]);
-  KIV.localStorage.of(ownerId)?.set(Object.fromEntries(storedValues));
+  KIV.localStorage.findUserSection(ownerId)?.set(Object.fromEntries(storedValues));
 }
 
 /** Applies events to the draft's criteria, saves the criteria and returns them. */
@@ -216,15 +216,15 @@ export function discardLinkCriteria(KIV: Kiv, criteria: CriteriaFields): void {
 }
 
 function removeReplacedLinkCriteria(KIV: Kiv, criteria: CriteriaFields): void {
-  const isMoving = !realEmpty(criteria.reservationid);
+  const isRescheduling = !realEmpty(criteria.reservationid);
   const replacedQuestions = (Object.keys(questions) as Question[])
     .filter((question) => question !== "patient" || !KIV.isAdminLoggedIn())
-    .filter((question) => isMoving || questions[question].some((name) => !realEmpty(criteria[name])));
+    .filter((question) => isRescheduling || questions[question].some((name) => !realEmpty(criteria[name])));
   if (replacedQuestions.some((question) => question === "place" || question === "doctor"))
     replacedQuestions.push("service");
   if (replacedQuestions.some((question) => question === "place" || question === "service"))
     replacedQuestions.push("doctor");
-  endLinkParameters(
+  removeLinkParameters(
     KIV,
     replacedQuestions.flatMap((question) => [...questions[question]]),
   );
@@ -240,7 +240,7 @@ export const hasLinkCriteria = ({ querystring }: { querystring: CriteriaFields }
  * Removes the link's criteria. Call this if the clinic no longer offers what the link asks for, because every search
  * would find nothing.
  */
-export const removeAllLinkCriteria = (KIV: Kiv): void => endLinkParameters(KIV, linked);
+export const removeAllLinkCriteria = (KIV: Kiv): void => removeLinkParameters(KIV, linked);
 
 /**
  * Opens the search or the slots for a new booking. The criteria have the names of the search: `startBooking(KIV, {
@@ -266,9 +266,9 @@ export function startBooking(
   // The newer search page has only one kind of search.
   const searchPath = entity && startPage === "search" && !usesNewerPage(KIV, "search") ? `${entity}/` : "";
   const query = encodeQuery(encodeFormData(criteria) || "&");
-  const onOpening = switchPhoneCall && resetPreviousBooking;
+  const beforeOpen = switchPhoneCall && resetPreviousBooking;
   KIV.changePage(page, `${page}/${searchPath}query/${query}`, {
     ...options,
-    ...(onOpening && { beforeOpen: onOpening }),
+    ...(beforeOpen && { beforeOpen }),
   });
 }

@@ -1,7 +1,7 @@
 import { expect, it } from "vitest";
 import { constants } from "../core/constants.ts";
 import { fakeKiv } from "../core/testing.ts";
-import { paymentKey, savePendingPayment } from "../services/pending-payments.ts";
+import { buildPaymentKey, savePendingPayment } from "../services/pending-payments.ts";
 import { type BookingPaymentStatus, fetchBookingPaymentStatus } from "./booking-payment-status.ts";
 
 const unpaidAppointment = { payment_required: 2, activityPrice: "40.00", payment_status: 0, is_pending: 1 };
@@ -47,7 +47,7 @@ it.each<[outcome: BookingPaymentStatus, visits: object[], begun: string[], chose
       return { result: "OK", return: { resid, ...visit }, ...(visit && "result" in visit && visit) };
     },
   });
-  for (const id of pendingPaymentIds) savePendingPayment(KIV, paymentKey("reservation", id), "provider");
+  for (const id of pendingPaymentIds) savePendingPayment(KIV, buildPaymentKey("reservation", id), "provider");
   const ids = visits.map((_, id) => String(id));
   expect(await fetchBookingPaymentStatus(KIV, ids, chosenId)).toMatchObject({ payment: outcome });
 });

@@ -13,7 +13,7 @@ import {
   isReservationPaymentDisabled,
   isReservationToApprove,
 } from "../records/reservation-status.ts";
-import { findPendingPayment, paymentKey } from "../services/pending-payments.ts";
+import { buildPaymentKey, findPendingPayment } from "../services/pending-payments.ts";
 
 /**
  * "begun": this device knows that the patient has paid or started to pay, but the clinic may not know yet. "closed":
@@ -33,7 +33,7 @@ interface BookingPaymentResult {
 
 /** Whether this device knows that the patient has paid, or started to pay. */
 export const hasPendingPayment = (KIV: Kiv, id: Id): boolean =>
-  findPendingPayment(KIV, paymentKey("reservation", id)) !== undefined;
+  findPendingPayment(KIV, buildPaymentKey("reservation", id)) !== undefined;
 
 /**
  * Checks whether appointments that were booked together are paid, also after the patient has left the payment page.

@@ -97,7 +97,7 @@ const getReplacedPatientIds = (previousCriterion: DraftCriterion | undefined, { 
     (id) => id !== "" && id !== String(userid),
   );
 
-const isStillFromLink = (
+const isInsuranceStillFromLink = (
   previousCriterion: DraftCriterion | undefined,
   { insuranceid }: CriteriaFields,
   event: CriterionEvent,
@@ -124,12 +124,12 @@ function applyCriterionEvent(
   )
     return previousCriterion;
   const criterion: DraftCriterion = { fields, isPrefilled: false, own: fields };
-  if (isStillFromLink(previousCriterion, fields, event)) criterion.isFromLink = true;
+  if (isInsuranceStillFromLink(previousCriterion, fields, event)) criterion.isFromLink = true;
   if (event.type === "give")
     return event.question === "patient"
       ? { ...criterion, replacedPatientIds: getReplacedPatientIds(previousCriterion, fields) }
       : criterion;
-  // A patient who was just registered for this booking comes from the URL, and also replaces the previous patients.
+  // Keeps the replaced patients if the new patient comes from the URL, for example after a registration.
   const replacedPatientIds = previousCriterion?.replacedPatientIds?.filter((id) => id !== String(fields.userid));
   return replacedPatientIds ? { ...criterion, replacedPatientIds } : criterion;
 }

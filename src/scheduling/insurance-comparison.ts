@@ -1,6 +1,6 @@
 import { getHumanDateDaysDiff } from "../core/formats/calendar-days.ts";
 import { formatTodayInstanceDate } from "../core/formats/date-helpers.ts";
-import { canShowPrice, showPrice } from "../core/formats/money.ts";
+import { canShowPrice, formatPrice } from "../core/formats/money.ts";
 import type { Kiv } from "../core/kiv.ts";
 import type { Id } from "../core/platform-data.ts";
 import { empty } from "../utilities/emptiness.ts";
@@ -115,7 +115,7 @@ export function groupSlotsForComparison(KIV: Kiv, slots: readonly Availability[]
       subtitle:
         (isHiddenResource(KIV, firstSlotOfGroup) ? firstSlotOfGroup.areaTitle : firstSlotOfGroup.resourceName) ?? "",
       time: firstSlotOfGroup.startTime,
-      price: canShowPrice(KIV, firstSlotOfGroup) && lowestPrice > 0 ? showPrice(KIV, lowestPrice) : "",
+      price: canShowPrice(KIV, firstSlotOfGroup) && lowestPrice > 0 ? formatPrice(KIV, lowestPrice) : "",
       slotCount: groupSlots.length,
       startDate: firstSlotOfGroup.start_date,
       insuranceid: firstSlotOfGroup.insuranceid,

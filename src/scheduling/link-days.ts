@@ -1,7 +1,7 @@
 import { getInstanceToday } from "../core/formats/date-helpers.ts";
 import { dateObjToHumanDate, humanDateToDateObj } from "../core/formats/human-dates.ts";
 import type { Kiv } from "../core/kiv.ts";
-import { endLinkParameters } from "../core/navigation/page-url.ts";
+import { removeLinkParameters } from "../core/navigation/page-url.ts";
 import { omitKeys, pickKeys } from "../utilities/record-keys.ts";
 import { questions } from "./criteria.ts";
 
@@ -19,7 +19,7 @@ function getInvalidDayCriteria(KIV: Kiv, criteria: object): string[] {
  * link that opened the app, which would apply them to every search.
  */
 export function removeInvalidDays<Fields extends object>(KIV: Kiv, criteria: Fields): Fields {
-  endLinkParameters(KIV, getInvalidDayCriteria(KIV, KIV.querystring));
+  removeLinkParameters(KIV, getInvalidDayCriteria(KIV, KIV.querystring));
   return omitKeys(criteria as Record<string, unknown>, getInvalidDayCriteria(KIV, criteria)) as Fields;
 }
 
@@ -31,6 +31,6 @@ const DAY_AND_HOUR_CRITERIA = [...questions.day, ...questions.hours];
 export function applyDaysAndHoursOfLink<Fields extends object>(KIV: Kiv, criteria: Fields): Fields {
   const criteriaWithValidDays = removeInvalidDays(KIV, criteria);
   const linkCriteria = pickKeys(KIV.querystring, DAY_AND_HOUR_CRITERIA);
-  endLinkParameters(KIV, DAY_AND_HOUR_CRITERIA);
+  removeLinkParameters(KIV, DAY_AND_HOUR_CRITERIA);
   return { ...criteriaWithValidDays, ...linkCriteria };
 }

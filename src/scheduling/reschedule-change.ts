@@ -6,8 +6,8 @@ import { getAppointmentName } from "../records/appointment-name.ts";
 import {
   type AppointmentSlot,
   addNewTimeToMsg,
-  getNotMovedText,
-  isAtSlot,
+  getNotRescheduledText,
+  isAppointmentAtSlot,
 } from "../records/rescheduled-appointment.ts";
 import type { ReservationFields } from "../records/reservation-fields.ts";
 import { t } from "../translations/translator.ts";
@@ -42,16 +42,18 @@ export const rescheduleChange: ChangeKind<RescheduleData, ReservationFields> = {
   name: "rescheduleChange",
   invalidates: "appointments",
   check: (KIV, appointment) =>
-    checkAppointmentChange(KIV, appointment, (reservation) => isAtSlot(reservation, appointment.to)),
+    checkAppointmentChange(KIV, appointment, (reservation) => isAppointmentAtSlot(reservation, appointment.to)),
   getAlert(KIV, { resid, from, to }, { state, response, currentRecord }, isStillOnPage) {
-    if (state === "notMade" && currentRecord) return { msg: getNotMovedText(KIV, currentRecord, from) };
+    if (state === "notMade" && currentRecord) return { msg: getNotRescheduledText(KIV, currentRecord, from) };
     if (SLOT_TAKEN_EXCEPTIONS.includes(response?.exception))
       return { type: "warning", msg: t("Kiv Slot Already Taken") };
     if (state !== "made") return {};
-    const movedReservation = (response as RescheduleResponse | undefined)?.additional_return?.reservations?.[resid];
-    const appointment = { ...from, ...to, ...currentRecord, ...movedReservation };
+    const rescheduledAppointment = (response as RescheduleResponse | undefined)?.additional_return?.reservations?.[
+      resid
+    ];
+    const appointment = { ...from, ...to, ...currentRecord, ...rescheduledAppointment };
     const defaultMsg = t(KIV.isAdminLoggedIn() ? "Kiv Admin Move Arrived" : "Kiv Move Arrived");
-    const msg = movedReservation?.msg || response?.msg || defaultMsg;
+    const msg = rescheduledAppointment?.msg || response?.msg || defaultMsg;
     // Staff return to a list of many appointments, so their message contains the new time.
     const isNewTimeVisible = isStillOnPage && !KIV.isAdminLoggedIn();
     return {

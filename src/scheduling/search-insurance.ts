@@ -100,5 +100,5 @@ export const addLastInsuranceUnlessPrescribed = <Fields extends object>(
  * Removes an empty `insuranceid` before the criteria go into a URL, because there it means that the user wants no
  * insurance. It stays if the app has offered the user's last insurance, because then the user has declined it.
  */
-export const omitUnansweredInsurance = (KIV: Kiv, fields: CriteriaFields): Record<string, unknown> =>
+export const omitEmptyInsuranceUnlessDeclined = (KIV: Kiv, fields: CriteriaFields): Record<string, unknown> =>
   realEmpty(fields.insuranceid) && !hasLastInsurance(KIV, fields) ? omitKeys(fields, ["insuranceid"]) : fields;

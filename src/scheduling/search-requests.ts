@@ -8,7 +8,7 @@ import { omitKeys, omitMissingFields } from "../utilities/record-keys.ts";
 import "./search-settings.ts";
 import {
   availabilitiesSpecializedParse,
-  getMergerType,
+  getRowMergerType,
   getSlots,
   makeSlotIdsUnique,
   type SlotResponse,
@@ -24,7 +24,7 @@ function hasPosition({ localization, latitude, longitude }: SearchCriteria): boo
 }
 
 const getCommonCriteria = (KIV: Kiv, criteria: SearchCriteria): SearchCriteria => ({
-  mergerType: getMergerType(KIV),
+  mergerType: getRowMergerType(KIV),
   distance: KIV.config.getInstanceConfig("defaultDistanceSearchingRadius"),
   ...(hasPosition(criteria) && { orders: "distance" }),
 });
@@ -57,7 +57,7 @@ export const buildAvailabilitiesSearchParams = (
   ...getPrescriptionCriteria(KIV, criteria),
 });
 
-const SINGLE_SERVICE_NAMES = [
+const SINGLE_SERVICE_CRITERION_NAMES = [
   "all_activityids",
   "all_typologyids",
   "all_resourceids",
@@ -78,7 +78,7 @@ export function buildMultipleAvailabilitiesRequest(KIV: Kiv, criteria: SearchCri
   const doctors = toIdList(criteria.all_resourceids);
   return {
     querystring: {
-      ...omitKeys(criteria, SINGLE_SERVICE_NAMES),
+      ...omitKeys(criteria, SINGLE_SERVICE_CRITERION_NAMES),
       ...(hasNominalDoctor && { resourceid: null, resourceName: null, resource_consumerid: null }),
       ...getCommonCriteria(KIV, criteria),
       bypass_availabilities_fallback: true,

@@ -1,7 +1,7 @@
 import { expect, it } from "vitest";
 import {
   availabilitiesSpecializedParse,
-  convertToPortalTerms,
+  convertToPortalIds,
   getBookingFields,
   getServiceAndDoctorNotices,
   isForService,
@@ -73,15 +73,15 @@ it("shows slots with the portal's ids, and books them with the clinic's ids", ()
   expect(slot).toMatchObject({ ...portalTerms, insurance_title: undefined });
   const sent = getBookingFields(slot);
   expect(sent).toMatchObject(clinicSlot);
-  expect(sent).not.toHaveProperty("clinicTerms");
-  expect(convertToPortalTerms(KIV, slot)).toEqual(slot);
+  expect(sent).not.toHaveProperty("clinicIdsAndTitles");
+  expect(convertToPortalIds(KIV, slot)).toEqual(slot);
 
   for (const variant of [slot, sent]) {
     const visits = ["201", 201, "", "45"].map((activityid) => isForService(KIV, { activityid }, variant));
     expect(visits).toEqual([true, true, true, false]);
   }
   const clinicKiv = createSlotKiv().KIV;
-  expect(convertToPortalTerms(clinicKiv, clinicSlot)).toBe(clinicSlot);
+  expect(convertToPortalIds(clinicKiv, clinicSlot)).toBe(clinicSlot);
   expect(isForService(clinicKiv, { activityid: "45" }, clinicSlot)).toBe(true);
 });
 

@@ -1,4 +1,4 @@
-import { mergerType } from "../core/config/config-search.ts";
+import { selectMergerType } from "../core/config/config-search.ts";
 import { humanDateToDateObj } from "../core/formats/human-dates.ts";
 import type { Kiv } from "../core/kiv.ts";
 import type { Flag, Id, ResponseEnvelope } from "../core/platform-data.ts";
@@ -56,7 +56,7 @@ function createSlotId(KIV: Kiv, slot: Availability): string {
  * Replaces the clinic's ids and titles of a slot by the portal's, which the portal's lists and appointments use. Each
  * clinic of a portal has its own ids, and the same id means something else in another clinic.
  */
-export function convertToPortalTerms<Slot extends Partial<Availability>>(KIV: Kiv, slot: Slot): Slot {
+export function convertToPortalIds<Slot extends Partial<Availability>>(KIV: Kiv, slot: Slot): Slot {
   if (!KIV.config.isPortalInstance()) return slot;
   const portalTerms = {
     activityid: slot.portal_activityid || slot.activityid,
@@ -66,14 +66,15 @@ export function convertToPortalTerms<Slot extends Partial<Availability>>(KIV: Ki
     insuranceid: slot.portal_insuranceid,
     insurance_title: slot.portal_insurance_title,
   };
-  const clinicTerms = slot.clinicTerms ?? pickKeys(slot, Object.keys(portalTerms) as (keyof typeof portalTerms)[]);
-  return { ...slot, ...portalTerms, clinicTerms };
+  const clinicTerms =
+    slot.clinicIdsAndTitles ?? pickKeys(slot, Object.keys(portalTerms) as (keyof typeof portalTerms)[]);
+  return { ...slot, ...portalTerms, clinicIdsAndTitles: clinicTerms };
 }
 
 /** Restores the ids and titles of the slot's own clinic. */
-export const restoreClinicTerms = <Slot extends Partial<Availability>>({ clinicTerms, ...slot }: Slot) => ({
+export const restoreClinicIds = <Slot extends Partial<Availability>>({ clinicIdsAndTitles, ...slot }: Slot) => ({
   ...slot,
-  ...clinicTerms,
+  ...clinicIdsAndTitles,
 });
 
 /**
@@ -83,7 +84,7 @@ export const restoreClinicTerms = <Slot extends Partial<Availability>>({ clinicT
 export function availabilitiesSpecializedParse<Answer extends SlotResponse>(KIV: Kiv, response: Answer): Answer {
   for (const slot of getSlots(response)) if (realEmpty(slot.id)) slot.id = createSlotId(KIV, slot);
   for (const slot of [...getSlots(response), ...getSolutions(response).flatMap(getSlotsOfEntry)]) {
-    Object.assign(slot, convertToPortalTerms(KIV, slot));
+    Object.assign(slot, convertToPortalIds(KIV, slot));
   }
   return response;
 }
@@ -97,7 +98,7 @@ export function isForService(
   { activityid }: { activityid?: Id | null | undefined },
   slot: Partial<Availability>,
 ): boolean {
-  const slotActivityId = convertToPortalTerms(KIV, slot).activityid;
+  const slotActivityId = convertToPortalIds(KIV, slot).activityid;
   return empty(activityid) || empty(slotActivityId) || String(activityid) === String(slotActivityId);
 }
 
@@ -136,7 +137,7 @@ export const isHiddenArea = (KIV: Kiv, slot: Pick<Availability, "isHiddenArea">)
  * Returns how slots are merged into rows: by doctor, by location or by both, depending on what patients may see. Uses
  * only the slots, not the criteria of an earlier search.
  */
-export function getMergerType(
+export function getRowMergerType(
   KIV: Kiv,
   slot: Partial<Availability> = {},
   setting = KIV.config.getInstanceConfig("availabilitiesMergerType"),
@@ -147,7 +148,7 @@ export function getMergerType(
     resources: config.isSearchWidgetEnabled("resources"),
   };
   const visible = { areas: !isHiddenArea(KIV, slot), resources: !isHiddenResource(KIV, slot) };
-  return mergerType(setting, enabled, visible);
+  return selectMergerType(setting, enabled, visible);
 }
 
 /**
@@ -155,23 +156,20 @@ export function getMergerType(
  * row is still one location.
  */
 export function getRowKey(KIV: Kiv, slot: Partial<Availability>): keyof Availability {
-  const type = getMergerType(KIV, slot);
+  const type = getRowMergerType(KIV, slot);
   const { MERGER_TYPE_INSURANCES, MERGER_TYPE_DEFAULT } = KIV.constants;
-  const rowMergerType = type === MERGER_TYPE_INSURANCES ? getMergerType(KIV, slot, MERGER_TYPE_DEFAULT) : type;
+  const rowMergerType = type === MERGER_TYPE_INSURANCES ? getRowMergerType(KIV, slot, MERGER_TYPE_DEFAULT) : type;
   return KIV.config.getAvailabilitiesGroupByKey(rowMergerType) as keyof Availability;
 }
 
-interface AnnouncementFields {
+interface NoticeFields {
   operator_notices?: Partial<Record<"activity" | "resource", { description?: string | null }[] | null>> | null;
   description?: string | null;
   notice?: string | null;
 }
 
 /** Returns the clinic's notices about the service and the doctor. Staff see their own notices, if there are any. */
-export function getServiceAndDoctorNotices(
-  KIV: Kiv,
-  { operator_notices: notices, description, notice }: AnnouncementFields,
-) {
+export function getServiceAndDoctorNotices(KIV: Kiv, { operator_notices: notices, description, notice }: NoticeFields) {
   const getStaffNotice = (kind: "activity" | "resource") =>
     (KIV.isAdminLoggedIn() && notices?.[kind]?.[0]?.description) || "";
   return { activity: getStaffNotice("activity") || description, resource: getStaffNotice("resource") || notice };
@@ -189,4 +187,4 @@ const UNSENT_FIELDS = new Set(
 
 /** Returns the fields that a booking sends. The platform finds the slot by its time, doctor, location and service. */
 export const getBookingFields = (slot: Availability): Record<string, unknown> =>
-  Object.fromEntries(Object.entries(restoreClinicTerms(slot)).filter(([name]) => !UNSENT_FIELDS.has(name)));
+  Object.fromEntries(Object.entries(restoreClinicIds(slot)).filter(([name]) => !UNSENT_FIELDS.has(name)));

@@ -20,12 +20,12 @@ export function getStaffDraftKey(
   ownerid?: Id,
 ): string | undefined {
   // If the session has ended since, the stored phone call shows that the owner is staff.
-  const isStaffDraft = KIV.isAdminLoggedIn() || KIV.localStorage.of(ownerid)?.has("call");
+  const isStaffDraft = KIV.isAdminLoggedIn() || KIV.localStorage.findUserSection(ownerid)?.has("call");
   return isStaffDraft && !empty(patient) ? [kind, patient, service].join(" ") : undefined;
 }
 
 export function saveStaffDraft(KIV: Kiv, name: string, form: object, files: UploadedDocument[], ownerid?: Id): void {
-  const store = KIV.localStorage.of(ownerid);
+  const store = KIV.localStorage.findUserSection(ownerid);
   const omitThisDraft = (record: object = {}) => omitKeys(record as Record<string, never>, [name]);
   store?.set("written", getLatestEntries({ ...omitThisDraft(store.get("written")), [name]: form }));
   store?.memory.set(

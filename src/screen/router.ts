@@ -9,7 +9,7 @@ interface HistoryState {
   handlers: unknown[];
 }
 
-const state = Backbone.history as unknown as HistoryState;
+const historyState = Backbone.history as unknown as HistoryState;
 const isStarted = (): boolean => (Backbone.History as unknown as { started: boolean }).started;
 
 /**
@@ -75,12 +75,13 @@ export const history = {
     }
   },
   isStarted,
-  getCurrentFragment: (): string | undefined => state.fragment,
+  getCurrentFragment: (): string | undefined => historyState.fragment,
   /**
    * Whether the URL has just changed and the browser's event, by which the router learns of the change, has not been
    * fired yet.
    */
-  hasUnhandledUrl: (): boolean => isStarted() && state.fragment !== undefined && state.getFragment() !== state.fragment,
+  hasUnhandledUrl: (): boolean =>
+    isStarted() && historyState.fragment !== undefined && historyState.getFragment() !== historyState.fragment,
   /**
    * Runs an action that may navigate to another route. That navigation counts as a redirect and replaces the current
    * history entry.
@@ -96,23 +97,23 @@ export const history = {
   isRedirecting: (): boolean => redirectDepth > 0,
   /** Resets the current route, so that navigating to the same route runs its action again. */
   resetCurrentFragment: (): void => {
-    state.fragment = undefined;
+    historyState.fragment = undefined;
   },
   navigate: (route: string, options: { trigger?: boolean; replace?: boolean } = {}): void => {
     const url = escapeInvalidUrl(encodeUrl(route));
     Backbone.history.navigate(url, options);
     // Saves the fragment as the URL shows it. Otherwise the browser's event would run the route a second time.
-    if (isStarted() && !options.trigger) state.fragment = state.getFragment(url);
+    if (isStarted() && !options.trigger) historyState.fragment = historyState.getFragment(url);
   },
   /** Calls the handler for each route that matches no pattern, except during `start`, which returns false instead. */
   onUnknownRoute(handler: (fragment: string) => void): void {
     (Backbone.history as unknown as Backbone.Events).on("notfound", () => {
-      if (!isRouterStarting) handler(state.fragment ?? "");
+      if (!isRouterStarting) handler(historyState.fragment ?? "");
     });
   },
   stop: (): void => {
     Backbone.history.stop();
     (Backbone.history as unknown as Backbone.Events).off("notfound");
-    state.handlers = [];
+    historyState.handlers = [];
   },
 };

@@ -43,7 +43,7 @@ export class View {
   /** Names of behaviors. */
   behaviors: string[] = [];
 
-  private active: Behavior[] | undefined;
+  private activeBehaviors: Behavior[] | undefined;
   private readonly eventBus = Object.assign({}, Backbone.Events);
 
   constructor(options: { el?: HTMLElement; tagName?: string; className?: string } = {}) {
@@ -65,11 +65,11 @@ export class View {
   onDestroy(): void {}
 
   render(): this {
-    if (!this.active) this.start();
+    if (!this.activeBehaviors) this.createBehaviors();
     const template = typeof this.template === "string" ? loadRightTemplate(this.template) : this.template;
     if (typeof this.template === "string" && !template) throw new Error(`No template is called "${this.template}"`);
     if (template) this.el.innerHTML = template(this.data());
-    for (const behavior of this.active ?? []) behavior.onRender?.();
+    for (const behavior of this.activeBehaviors ?? []) behavior.onRender?.();
     this.onRender();
     return this;
   }
@@ -77,14 +77,14 @@ export class View {
   /** The region calls this when the view is in the page. */
   show(): void {
     this.isShown = true;
-    for (const behavior of this.active ?? []) behavior.onShow?.();
+    for (const behavior of this.activeBehaviors ?? []) behavior.onShow?.();
     this.onShow();
   }
 
   destroy(): void {
     if (this.isDestroyed) return;
     this.isDestroyed = true;
-    for (const behavior of this.active ?? []) behavior.onDestroy?.();
+    for (const behavior of this.activeBehaviors ?? []) behavior.onDestroy?.();
     this.onDestroy();
     this.trigger("destroy");
     this.eventBus.stopListening();
@@ -129,24 +129,24 @@ export class View {
     return this;
   }
 
-  private start(): void {
-    this.active = this.behaviors.map((name) => {
+  private createBehaviors(): void {
+    this.activeBehaviors = this.behaviors.map((name) => {
       const factory = behaviors[name];
       if (!factory) throw new Error(`No behaviour is called "${name}"`);
       return factory(this);
     });
-    for (const behavior of this.active) behavior.onCreate?.();
-    for (const behavior of this.active) this.delegate(behavior.events ?? {});
-    this.delegate(this.events());
+    for (const behavior of this.activeBehaviors) behavior.onCreate?.();
+    for (const behavior of this.activeBehaviors) this.listenToElementEvents(behavior.events ?? {});
+    this.listenToElementEvents(this.events());
   }
 
-  private delegate(events: ViewEvents): void {
+  private listenToElementEvents(events: ViewEvents): void {
     for (const [key, handler] of Object.entries(events)) {
       const [, name = "", selector = ""] = /^(\S+)\s*(.*)$/.exec(key) ?? [];
       this.el.addEventListener(
         name,
         (event) => {
-          const target = selector ? this.matching(event.target, selector) : this.el;
+          const target = selector ? this.findMatchingAncestor(event.target, selector) : this.el;
           if (target) handler(event, target);
         },
         NON_BUBBLING_EVENTS.has(name),
@@ -154,7 +154,7 @@ export class View {
     }
   }
 
-  private matching(start: EventTarget | null, selector: string): HTMLElement | undefined {
+  private findMatchingAncestor(start: EventTarget | null, selector: string): HTMLElement | undefined {
     const matchingElement = start instanceof Element ? start.closest<HTMLElement>(selector) : null;
     return matchingElement && this.el.contains(matchingElement) ? matchingElement : undefined;
   }

@@ -140,15 +140,15 @@ it.each([
   const documentKeys = { 5: "reservation/5", 6: "document/6", 7: "document/7", 8: "document/8" };
   const at = Date.now();
   KIV.permanentLocalStorage.set("payments_under_way", {
-    "reservation/5": [{ by: "app", ownerid: 7, at }],
-    "document/7": [{ by: "app", ownerid: 7, at }],
-    "document/6": [{ by: "app", ownerid: 7, at: at - 2000 }],
-    "document/8": [{ by: "paid", ownerid: 7, at: at - 1000 }],
+    "reservation/5": [{ step: "app", ownerid: 7, startedAt: at }],
+    "document/7": [{ step: "app", ownerid: 7, startedAt: at }],
+    "document/6": [{ step: "app", ownerid: 7, startedAt: at - 2000 }],
+    "document/8": [{ step: "paid", ownerid: 7, startedAt: at - 1000 }],
   });
   await followLink(KIV, `clinic://?auth_mode=from_payment&response=${response}&alertMsg=Told&${subjectName}&userid=7`);
   const remainingPayments = KIV.permanentLocalStorage.get("payments_under_way") ?? {};
   const attemptKinds = Object.fromEntries(
-    Object.entries(documentKeys).map(([id, key]) => [id, remainingPayments[key]?.at(-1)?.by]),
+    Object.entries(documentKeys).map(([id, key]) => [id, remainingPayments[key]?.at(-1)?.step]),
   );
   expect(attemptKinds).toEqual({ 5: "app", 6: "app", 7: "app", 8: "paid", ...changes });
   expect(Object.keys(remainingPayments)).not.toContain("reservation/9");

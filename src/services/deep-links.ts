@@ -65,8 +65,8 @@ export function handleSchemaUrl(KIV: Kiv, url: string): void {
   if (hasPage && isAppStarting(KIV)) pendingLink.doChangePageForSchemaUrl = true;
   if (link.auth_mode !== FROM_PAYMENT && link.auth_mode !== FROM_DIGITAL_IDENTITY) return;
   const appStart = isAppStarting(KIV) ? new Promise<void>((resolve) => void KIV.once("start", resolve)) : undefined;
-  import("./link-returns.ts").then((returns) => {
-    if (link.auth_mode === FROM_PAYMENT) returns.handlePaymentReturn(KIV, link, appStart);
-    else returns.handleDigitalIdentityReturn(KIV, link, appStart);
+  import("./link-returns.ts").then((linkReturns) => {
+    if (link.auth_mode === FROM_PAYMENT) linkReturns.handlePaymentReturn(KIV, link, appStart);
+    else linkReturns.handleDigitalIdentityReturn(KIV, link, appStart);
   }, KIV.log);
 }

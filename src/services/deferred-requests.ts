@@ -35,7 +35,7 @@ export interface DeferredRequest {
   prescription_summary?: string;
   from_fallback?: unknown;
   kivBookabilityOptions?: { deferredTarget?: string | null } | null;
-  /** URL of the clinic's own form, as the records of the widget search name it. */
+  /** URL of the clinic's own form. It has this name in the records of the older search page. */
   app_request_url?: string | null;
   /** Other services that are requested together with this one. */
   others?: Pick<DeferredRequest, "activityid" | "activityTitle" | "typologyTitle">[];

@@ -5,7 +5,7 @@ import { t } from "../translations/translator.ts";
 import { encodePathSegment } from "../utilities/path-segment.ts";
 import { escapeMarkup } from "../utilities/text.ts";
 import type { LinkQuery } from "./deep-links.ts";
-import { findLatestDocumentPayment, settlePendingPayment } from "./pending-payments.ts";
+import { findLatestDocumentPayment, savePendingPaymentResult } from "./pending-payments.ts";
 
 /**
  * Creates the alert of a link. Anybody can write such a link, so its text is escaped, and only known alert types are
@@ -50,7 +50,7 @@ function updatePendingPayment(KIV: Kiv, { response, type, resid, requestid, down
   const isPaid = response === "success";
   const key =
     type === "document" && !isPaid ? findLatestDocumentPayment(KIV) : `${type}/${resid ?? requestid ?? downloadid}`;
-  if (key) settlePendingPayment(KIV, key, isPaid);
+  if (key) savePendingPaymentResult(KIV, key, isPaid);
 }
 
 /** `appStart` is given if the app is still starting, because the phone may have closed it during the payment. */

@@ -10,7 +10,7 @@ import { isMobileApp } from "../utilities/browser.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { encodePathSegment } from "../utilities/path-segment.ts";
 import { isAppScheme } from "../utilities/url-checks.ts";
-import { deletePendingPayment, paymentKey, savePendingPayment } from "./pending-payments.ts";
+import { buildPaymentKey, deletePendingPayment, savePendingPayment } from "./pending-payments.ts";
 
 declare module "../core/config/instance-settings.ts" {
   interface InstanceSettings {
@@ -84,9 +84,9 @@ async function payInBrowserView(
       return;
     }
     // Saves the attempt, because the patient may return before the clinic knows about the payment.
-    const key = paymentKey(kind, id);
+    const key = buildPaymentKey(kind, id);
     const attemptStart = savePendingPayment(KIV, key, "app");
-    deleteAttempt = () => deletePendingPayment(KIV, key, ({ at }) => at === attemptStart);
+    deleteAttempt = () => deletePendingPayment(KIV, key, ({ startedAt }) => startedAt === attemptStart);
     await browserView.open(getWebPaymentUrl(KIV, token, route, kind), {
       barColor: parseAccentColor(KIV.config.getInstanceConfig("kiv_buttonBckgnd")),
       onClosed() {

@@ -7,7 +7,7 @@ import {
   isPossiblyPaidAtProvider,
   type PaymentAttempt,
   savePendingPayment,
-  settlePendingPayment,
+  savePendingPaymentResult,
 } from "./pending-payments.ts";
 
 const KEY = "reservation/5";
@@ -22,18 +22,18 @@ function createBrowser() {
   };
   const KIV = fakeKiv({ getLoggedUserId: () => "7", permanentLocalStorage });
   /** Saves one attempt after another. */
-  const begin = (...ways: PaymentAttempt["by"][]) =>
+  const begin = (...ways: PaymentAttempt["step"][]) =>
     ways.map((by) => {
       vi.advanceTimersByTime(1000);
       return savePendingPayment(KIV, KEY, by);
     });
-  return { KIV, stored, begin, by: () => findPendingPayment(KIV, KEY)?.by };
+  return { KIV, stored, begin, by: () => findPendingPayment(KIV, KEY)?.step };
 }
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-it.each<[left: PaymentAttempt["by"] | undefined, begun: PaymentAttempt["by"][]]>([
+it.each<[left: PaymentAttempt["step"] | undefined, begun: PaymentAttempt["step"][]]>([
   [undefined, ["provider"]],
   ["provider", ["provider", "provider"]],
   ["paid", ["paid", "provider"]],
@@ -42,7 +42,7 @@ it.each<[left: PaymentAttempt["by"] | undefined, begun: PaymentAttempt["by"][]]>
 ])("cancelling the last attempt leaves %s of %j", (left, begun) => {
   const { KIV, begin: saveAttempts, by } = createBrowser();
   saveAttempts(...begun);
-  settlePendingPayment(KIV, KEY, false);
+  savePendingPaymentResult(KIV, KEY, false);
   expect(by()).toBe(left);
 });
 
@@ -61,8 +61,8 @@ it("replaces the previous step of the same attempt", () => {
   const [first] = begin("provider", "sent");
   vi.advanceTimersByTime(1000);
   const next = savePendingPayment(KIV, KEY, "provider", first);
-  expect([by(), findPendingPayment(KIV, KEY, isPossiblyPaidAtProvider)?.at]).toEqual(["sent", next]);
-  deletePendingPayment(KIV, KEY, ({ at }) => at === next);
+  expect([by(), findPendingPayment(KIV, KEY, isPossiblyPaidAtProvider)?.startedAt]).toEqual(["sent", next]);
+  deletePendingPayment(KIV, KEY, ({ startedAt }) => startedAt === next);
   expect([by(), findPendingPayment(KIV, KEY, isPossiblyPaidAtProvider)]).toEqual(["sent", undefined]);
   deletePendingPayment(KIV, KEY);
   expect(by()).toBeUndefined();
@@ -71,7 +71,7 @@ it("replaces the previous step of the same attempt", () => {
 it("keeps an attempt that was reported as paid until the clinic knows, and lets others expire", () => {
   const { KIV, stored, begin, by } = createBrowser();
   begin("provider");
-  settlePendingPayment(KIV, KEY, true);
+  savePendingPaymentResult(KIV, KEY, true);
   savePendingPayment(KIV, "document/6", "provider");
   vi.advanceTimersByTime(29 * MINUTE);
   expect(by()).toBe("paid");

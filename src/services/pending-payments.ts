@@ -16,10 +16,10 @@ export interface PaymentAttempt {
    * - "paid": the provider has reported the payment, but the clinic does not know about it yet.
    * - "unheard": was "paid" long ago, and the clinic still does not know about it.
    */
-  by: "sent" | "provider" | "app" | "paid" | "unheard";
+  step: "sent" | "provider" | "app" | "paid" | "unheard";
   ownerid: Id | undefined;
   /** Start of the attempt in milliseconds. Also identifies the attempt. */
-  at: number;
+  startedAt: number;
 }
 
 const PENDING_PAYMENTS_STORAGE_KEY = "payments_under_way";
@@ -28,13 +28,13 @@ const MAX_AGE_MS = 30 * 60_000;
 export type PendingPayments = Record<string, PaymentAttempt[]>;
 type PaymentAttemptFilter = (attempt: PaymentAttempt) => boolean;
 
-export const paymentKey = (kind: "reservation" | "document" | "request", id: Id): string => `${kind}/${id}`;
+export const buildPaymentKey = (kind: "reservation" | "document" | "request", id: Id): string => `${kind}/${id}`;
 
-const isRecent: PaymentAttemptFilter = ({ at }) => Date.now() - at < MAX_AGE_MS;
+const isRecent: PaymentAttemptFilter = ({ startedAt }) => Date.now() - startedAt < MAX_AGE_MS;
 
 function getPendingPayments(KIV: Kiv): PendingPayments {
   const all = Object.entries(getBrowserStore(KIV).get(PENDING_PAYMENTS_STORAGE_KEY) ?? {}).map(
-    ([key, attempts]) => [key, attempts.filter((attempt) => attempt.by === "paid" || isRecent(attempt))] as const,
+    ([key, attempts]) => [key, attempts.filter((attempt) => attempt.step === "paid" || isRecent(attempt))] as const,
   );
   return Object.fromEntries(all.filter(([, attempts]) => attempts.length > 0));
 }
@@ -51,10 +51,15 @@ function change(KIV: Kiv, key: string, updateAttempts: (attempts: PaymentAttempt
  * Saves an attempt and returns its start time, which identifies it. If the patient continues an attempt with a further
  * step, `previousStart` is the start time that is replaced.
  */
-export function savePendingPayment(KIV: Kiv, key: string, by: PaymentAttempt["by"], previousStart?: number): number {
-  const attempt: PaymentAttempt = { by, ownerid: KIV.getLoggedUserId(), at: Date.now() };
-  change(KIV, key, (attempts) => [...attempts.filter(({ at }) => at !== previousStart), attempt]);
-  return attempt.at;
+export function savePendingPayment(
+  KIV: Kiv,
+  key: string,
+  step: PaymentAttempt["step"],
+  previousStart?: number,
+): number {
+  const attempt: PaymentAttempt = { step, ownerid: KIV.getLoggedUserId(), startedAt: Date.now() };
+  change(KIV, key, (attempts) => [...attempts.filter(({ startedAt }) => startedAt !== previousStart), attempt]);
+  return attempt.startedAt;
 }
 
 /**
@@ -77,27 +82,27 @@ export function findPendingPayment(
     .filter(({ ownerid }) => String(ownerid) === userid)
     .map(
       (attempt): PaymentAttempt =>
-        attempt.by === "paid" && !isRecent(attempt) ? { ...attempt, by: "unheard" } : attempt,
+        attempt.step === "paid" && !isRecent(attempt) ? { ...attempt, step: "unheard" } : attempt,
     )
     .filter(isIncluded);
-  const findLatest = (by: PaymentAttempt["by"]) => attempts.findLast((attempt) => attempt.by === by);
+  const findLatest = (step: PaymentAttempt["step"]) => attempts.findLast((attempt) => attempt.step === step);
   return findLatest("paid") ?? findLatest("sent") ?? attempts.at(-1);
 }
 
-const isStartedAtProvider: PaymentAttemptFilter = ({ by }) => by === "provider" || by === "app";
+const isStartedAtProvider: PaymentAttemptFilter = ({ step }) => step === "provider" || step === "app";
 
 /** Whether the patient may have paid on the provider's page. */
-export const isPossiblyPaidAtProvider: PaymentAttemptFilter = ({ by }) => by === "provider" || by === "unheard";
+export const isPossiblyPaidAtProvider: PaymentAttemptFilter = ({ step }) => step === "provider" || step === "unheard";
 
 /**
  * Saves the result that the provider has reported: paid, or cancelled. Anybody can write a link with such a result, so
  * it only counts for a payment that was started in this browser.
  */
-export function settlePendingPayment(KIV: Kiv, key: string, isPaid: boolean): void {
+export function savePendingPaymentResult(KIV: Kiv, key: string, isPaid: boolean): void {
   change(KIV, key, (attempts) => {
     const finishedAttempt = attempts.findLast(isStartedAtProvider);
     const others = attempts.filter((attempt) => attempt !== finishedAttempt);
-    return finishedAttempt && isPaid ? [...others, { ...finishedAttempt, by: "paid" }] : others;
+    return finishedAttempt && isPaid ? [...others, { ...finishedAttempt, step: "paid" }] : others;
   });
 }
 
@@ -111,7 +116,7 @@ export const cancelPendingPayment = (KIV: Kiv, key: string): void =>
  */
 export const findLatestDocumentPayment = (KIV: Kiv): string | undefined =>
   Object.entries(getPendingPayments(KIV))
-    .flatMap(([key, attempts]) => attempts.map(({ by, at }) => ({ key, by, at })))
+    .flatMap(([key, attempts]) => attempts.map(({ step, startedAt }) => ({ key, by: step, at: startedAt })))
     .filter(({ key, by }) => by === "app" && key.startsWith("document/"))
     .sort((firstAttempt, secondAttempt) => secondAttempt.at - firstAttempt.at)[0]?.key;
 

@@ -27,7 +27,7 @@ it.each([
     });
     if (isPaymentPending) savePendingPayment(KIV, "reservation/5", "provider");
     takePaymentResult(KIV, "reservation/5");
-    expect(findPendingPayment(KIV, "reservation/5")?.by).toBe(expectedState);
+    expect(findPendingPayment(KIV, "reservation/5")?.step).toBe(expectedState);
     // The result in the URL is used only once.
     expect(querystring.payment_end).toBe(payment_end.endsWith("document/5") ? payment_end : undefined);
   },

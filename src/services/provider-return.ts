@@ -1,7 +1,7 @@
 import type { Kiv } from "../core/kiv.ts";
 import { PAYMENT_RESULT_PARAMETER } from "../core/session/payment-return.ts";
 import { Pollinger } from "../utilities/poller.ts";
-import { findPendingPayment, savePendingPayment, settlePendingPayment } from "./pending-payments.ts";
+import { findPendingPayment, savePendingPayment, savePendingPaymentResult } from "./pending-payments.ts";
 
 /**
  * Polls the platform until the clinic knows about a payment, and then calls `onFinished`. The patient may return from
@@ -45,7 +45,7 @@ export function takePaymentResult(KIV: Kiv, key?: string): string | undefined {
   url.searchParams.delete(PAYMENT_RESULT_PARAMETER);
   window.history.replaceState(window.history.state, "", url);
   KIV.sendMessageToParentFrame({ fn: "evalFunction", value: REMOVE_PAYMENT_RESULT_SCRIPT });
-  if (findPendingPayment(KIV, paymentKeyOfUrl)) settlePendingPayment(KIV, paymentKeyOfUrl, result === "paid");
+  if (findPendingPayment(KIV, paymentKeyOfUrl)) savePendingPaymentResult(KIV, paymentKeyOfUrl, result === "paid");
   // Saves the payment if it is missing. Browsers may use a separate storage for a frame after the return from the
   // provider.
   else if (result === "paid") savePendingPayment(KIV, paymentKeyOfUrl, "provider");

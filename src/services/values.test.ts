@@ -1,10 +1,10 @@
 import { describe, expect, it } from "vitest";
 import { translateIDType } from "../core/formats/identity-documents.ts";
-import { showPrice } from "../core/formats/money.ts";
+import { formatPrice } from "../core/formats/money.ts";
 import { formatPageRoute } from "../core/navigation/page-route.ts";
 import { ApiV3Module } from "../core/requests/api-urls.ts";
 import { fakeKiv } from "../core/testing.ts";
-import { formatPriceChange } from "../records/price-change.ts";
+import { formatDiscountOrSurcharge } from "../records/discount-or-surcharge.ts";
 import { hexToRGB, hexToRgb } from "../utilities/colours.ts";
 import { formatDistanceToPrint, getDistanceFromLatLonInKm, myPositionIn } from "../utilities/distance.ts";
 import { empty, realEmpty } from "../utilities/emptiness.ts";
@@ -98,11 +98,11 @@ describe("numbers", () => {
   it("formats prices, percentages and distances in the page's language", () => {
     const KIV = fakeKiv({ config: { getCurrencySymbol: () => "€" } });
     const texts = () => [
-      showPrice(KIV, "9.50"),
-      showPrice(KIV, 120),
-      showPrice(KIV, "from 9.50"),
-      formatPriceChange(KIV, "-", "0", "12.5"),
-      formatPriceChange(KIV, "+", 1, 2.9),
+      formatPrice(KIV, "9.50"),
+      formatPrice(KIV, 120),
+      formatPrice(KIV, "from 9.50"),
+      formatDiscountOrSurcharge(KIV, "-", "0", "12.5"),
+      formatDiscountOrSurcharge(KIV, "+", 1, 2.9),
       formatDistanceToPrint(1.52),
     ];
     expect(texts()).toEqual(["€\u00a09.50", "€\u00a0120", "€\u00a0from 9.50", "-12.5%", "+€\u00a02.90", "1.5 km "]);

@@ -1,5 +1,5 @@
 import type { Kiv } from "../core/kiv.ts";
-import { type FreeTextInfo, getOwnFreeTexts, isExpired, type UnsavedForm } from "../core/memory/drafts.ts";
+import { type FreeTextInfo, getOwnFreeTexts, isDraftExpired, type UnsavedForm } from "../core/memory/drafts.ts";
 import { isUnverified } from "../core/session/pending-verification.ts";
 import { t } from "../translations/translator.ts";
 import { showChoiceDialog } from "./choice-dialog.ts";
@@ -17,7 +17,7 @@ interface Visit {
 /** Returns the forms that the user has filled in partly and not saved. */
 const getUnsavedForms = ({ localStorage }: Kiv): UnsavedForm[] =>
   Object.values(localStorage.get("drafts") ?? {}).flatMap((draft) =>
-    draft.formRoute && !isExpired(draft, localStorage.owner) && Object.values(draft.values).some(Boolean)
+    draft.formRoute && !isDraftExpired(draft, localStorage.owner) && Object.values(draft.values).some(Boolean)
       ? { kind: "form", route: draft.formRoute }
       : [],
   );
@@ -85,8 +85,8 @@ function openUnfinishedWork(KIV: Kiv, work: UnfinishedWork): void {
   const { kind, route } = work;
   const isNote = kind === "note";
   // What staff have typed for an earlier caller is found only in that phone call.
-  const onOpening = "call" in work && work.call ? KIV.prepareBooking?.({ call: work.call }) : undefined;
+  const beforeOpen = "call" in work && work.call ? KIV.prepareBooking?.({ phoneCallId: work.call }) : undefined;
   // Tells the page to open the dialog that contains the note.
   if (isNote) KIV.localStorage.memory.set("noteToOpen", route);
-  KIV.changePage(route.split("/")[0] ?? "", route, { force: isNote, beforeOpen: onOpening });
+  KIV.changePage(route.split("/")[0] ?? "", route, { force: isNote, beforeOpen });
 }

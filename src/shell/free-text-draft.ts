@@ -4,7 +4,7 @@ import {
   deleteSentDraft,
   type FreeTextInfo,
   loadDraft,
-  MEMORY_ONLY_PREFIX,
+  MEMORY_ONLY_DRAFT_PREFIX,
   saveDraft,
 } from "../core/memory/drafts.ts";
 import type { Id } from "../core/platform-data.ts";
@@ -18,7 +18,7 @@ export function createFreeTextDraft<Text extends Record<string, string>>(
   form: string,
   freeTextInfo?: FreeTextInfo,
 ) {
-  const name = `${MEMORY_ONLY_PREFIX}${form}`;
+  const name = `${MEMORY_ONLY_DRAFT_PREFIX}${form}`;
   return {
     /** Saves the text for `owner`, who was signed in while typing. Visitors' texts are not saved. */
     keep(owner: Id | undefined, text: Text | undefined): void {

@@ -3,7 +3,7 @@ import { formatAppointmentTime } from "../core/formats/human-dates.ts";
 import type { Id } from "../core/platform-data.ts";
 import { useCancellationReasons } from "../kit/clinic/use-cancellation-reasons.ts";
 import { UiButton, UiDialog, UiSpinner, UiText, useKiv } from "../kit/index.ts";
-import { isCancellationImmediate, shouldAskForReason } from "../records/cancellation-reasons.ts";
+import { isCancellationImmediate, shouldAskForCancellationReason } from "../records/cancellation-reasons.ts";
 import type { ReservationFields } from "../records/reservation-fields.ts";
 import { t } from "../translations/translator.ts";
 import { getServiceName } from "../utilities/service-name.ts";
@@ -29,7 +29,7 @@ export function ConsoleCancelDialog({
   onConfirm,
 }: ConsoleCancelDialogProps) {
   const KIV = useKiv();
-  const needsReason = reservation !== undefined && shouldAskForReason(KIV, reservation);
+  const needsReason = reservation !== undefined && shouldAskForCancellationReason(KIV, reservation);
   const { reasons, reason, setReason } = useCancellationReasons(needsReason, reservation?.resid);
   const textId = useId();
 

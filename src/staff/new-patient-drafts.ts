@@ -55,12 +55,15 @@ export function deleteDraftsOfPatient(KIV: Kiv, patient: UserFields): void {
  * Returns the latest unfinished draft of another new patient. Staff may have left it only to check whether the clinic
  * already has that patient.
  */
-export function findUnfinishedPatient(KIV: Kiv, openDraftName: string): { draft: string; name: string } | undefined {
+export function findUnfinishedPatientDraft(
+  KIV: Kiv,
+  openDraftName: string,
+): { draft: string; name: string } | undefined {
   const drafts = Object.entries(KIV.localStorage.get("drafts") ?? {}).map(([draft, { savedAt }]) => {
     const { fname, lname } = loadDraft(KIV, draft);
-    return { draft, at: savedAt, name: [fname, lname].filter(Boolean).join(" ") };
+    return { draft, savedAt, name: [fname, lname].filter(Boolean).join(" ") };
   });
   return drafts
     .filter(({ draft, name }) => draft.startsWith(NEW_PATIENT_DRAFT_PREFIX) && draft !== openDraftName && name)
-    .sort((firstDraft, secondDraft) => secondDraft.at - firstDraft.at)[0];
+    .sort((firstDraft, secondDraft) => secondDraft.savedAt - firstDraft.savedAt)[0];
 }

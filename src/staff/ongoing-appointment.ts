@@ -29,7 +29,7 @@ export function getOngoingAppointmentLink(
   if (!ongoingAppointment) return undefined;
   const time = formatAppointmentTime(KIV, ongoingAppointment.start_date ?? "", ongoingAppointment.startTime);
   return {
-    label: t("Kiv Back To Visit", [`${ongoingAppointment.whom}, ${time}`]),
+    label: t("Kiv Back To Visit", [`${ongoingAppointment.patientName}, ${time}`]),
     open: () => KIV.changePage("agenda", getDoctorSummaryRoute(ongoingAppointment.resid)),
   };
 }
@@ -42,7 +42,7 @@ export function saveOngoingAppointment(KIV: Kiv, reservation: ReservationFields)
   const { resid, start_date, startTime } = reservation;
   const isFollowUp = Boolean(findLastBookedAppointment(KIV, resid ?? "") && KIV.localStorage.get("ongoingAppointment"));
   const patientName = getPatientCompleteName(reservation).trim();
-  if (!isFollowUp) KIV.localStorage.set("ongoingAppointment", { resid, start_date, startTime, whom: patientName });
+  if (!isFollowUp) KIV.localStorage.set("ongoingAppointment", { resid, start_date, startTime, patientName });
 }
 
 /** Call this when the doctor opens the day's list or another appointment. */

@@ -81,11 +81,11 @@ test.each([
   ["over once all of it is booked", 1, ["", "", ""]],
 ])("a prescription's codes are %s", async (_, booked, expected) => {
   const KIV = await staffKiv();
-  createPrescriptionDraft(KIV, "5").settle("RX");
+  createPrescriptionDraft(KIV, "5").complete("RX");
   saveFoundPrescription(KIV, { ...prescription, activities: [{ activityid: "1" }] });
   updatePrescribedServices(KIV, ["1"], { userid: "5", idnumber: "A" }, booked as 0 | 1);
   for (const patient of ["6", "5"]) beginVisit(KIV, patient);
-  const read = (patient: string) => createPrescriptionDraft(KIV, patient).read().code;
+  const read = (patient: string) => createPrescriptionDraft(KIV, patient).load().code;
   expect(["5", "6", ""].map(read)).toEqual(expected);
   // The patient has another prescription now.
   for (const name of ["code", "idnumber"]) createPrescriptionDraft(KIV, "5").keep({ [name]: "" });

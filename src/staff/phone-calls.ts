@@ -8,9 +8,9 @@ import {
 } from "../core/memory/stored-values.ts";
 import {
   applyLinkParameters,
-  endLinkParameters,
   getWebsiteRequestParameters,
-  PERSONAL_PARAMETERS,
+  removeLinkParameters,
+  WEBSITE_REQUEST_ID_PARAMETERS,
 } from "../core/navigation/page-url.ts";
 import {
   getPrescriptionSearch,
@@ -116,7 +116,7 @@ function openPhoneCallInHistoryEntry(KIV: Kiv, phoneCall: string): void {
  * its own phone call.
  */
 const getPhoneCallOfLink = ({ querystring }: Kiv): string =>
-  getWebsiteRequestKey(querystring, ["userid", ...PERSONAL_PARAMETERS]);
+  getWebsiteRequestKey(querystring, ["userid", ...WEBSITE_REQUEST_ID_PARAMETERS]);
 const isPhoneCallOfLink = (phoneCall: string): boolean => phoneCall.includes(" ");
 
 /**
@@ -133,7 +133,7 @@ function switchPhoneCallWithPrescription(KIV: Kiv, switchCall: () => void): void
 /** Starts a new phone call. Applies the parameters of this website request, and removes those of other requests. */
 function startPhoneCall(KIV: Kiv, request?: WebsiteRequest, call = createPhoneCallId()): void {
   openPhoneCallInHistoryEntry(KIV, call);
-  endLinkParameters(KIV, getWebsiteRequestParameters(KIV));
+  removeLinkParameters(KIV, getWebsiteRequestParameters(KIV));
   if (!request) return;
   KIV.localStorage.set("callWebsiteRequest", request);
   applyLinkParameters(KIV, omitKeys(request, ["openedAt"]));
@@ -146,11 +146,14 @@ function startPhoneCall(KIV: Kiv, request?: WebsiteRequest, call = createPhoneCa
  * answered by the booking that its link has opened. Another booking answers it only if it is for the caller whom the
  * link contains.
  */
-function createPhoneCallSwitch(KIV: Kiv, { patient, isForNextCaller, call }: BookingStart): (() => void) | undefined {
+function createPhoneCallSwitch(
+  KIV: Kiv,
+  { patient, isForNextCaller, phoneCallId }: BookingStart,
+): (() => void) | undefined {
   const { localStorage: store, querystring } = KIV;
-  if (call) {
-    const request = store.get("calls")?.[call]?.callWebsiteRequest;
-    return call === getOrCreatePhoneCall(KIV) ? undefined : () => startPhoneCall(KIV, request, call);
+  if (phoneCallId) {
+    const request = store.get("calls")?.[phoneCallId]?.callWebsiteRequest;
+    return phoneCallId === getOrCreatePhoneCall(KIV) ? undefined : () => startPhoneCall(KIV, request, phoneCallId);
   }
   // The clinic's own system opens the app for one patient, so there are no other callers.
   if (!KIV.isAdminLoggedIn() || querystring.userid) return undefined;
@@ -165,8 +168,8 @@ function createPhoneCallSwitch(KIV: Kiv, { patient, isForNextCaller, call }: Boo
 /** Starts a new search for the latest website request, with the same patient and insurance. */
 export function startWebsiteRequestSearch(KIV: Kiv): void {
   const criteria = decodeQuery(window.location.hash).match(/\b(userid|insuranceid)=[^&/]+/g) ?? [];
-  const onOpening = () => startPhoneCall(KIV, findUnbookedWebsiteRequest(KIV));
-  KIV.changePage("search", `query/${encodeQuery(criteria.join("&") || "&")}`, { beforeOpen: onOpening });
+  const beforeOpen = () => startPhoneCall(KIV, findUnbookedWebsiteRequest(KIV));
+  KIV.changePage("search", `query/${encodeQuery(criteria.join("&") || "&")}`, { beforeOpen });
 }
 
 /** Switches to the phone call of the current history entry. Returns whether it has changed. */
@@ -216,7 +219,7 @@ function startPhoneCallOfLink(KIV: Kiv): void {
   const isNewlyOpened = !window.history.state?.call;
   syncPhoneCallWithHistory(KIV);
   if (!isNewlyOpened) {
-    if (isOutdatedWebsiteRequest(KIV, KIV.querystring)) endLinkParameters(KIV, getWebsiteRequestParameters(KIV));
+    if (isOutdatedWebsiteRequest(KIV, KIV.querystring)) removeLinkParameters(KIV, getWebsiteRequestParameters(KIV));
     return;
   }
   const [link, previousCall] = [getPhoneCallOfLink(KIV), getOrCreatePhoneCall(KIV)];

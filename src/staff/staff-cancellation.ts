@@ -10,7 +10,7 @@ import { getRemainingOfferText } from "../records/earlier-appointment-terms.ts";
 import { getRefundIfCancelledNow, type RefundResult } from "../records/refund.ts";
 import type { ReservationFields } from "../records/reservation-fields.ts";
 import { cancelReservation } from "../records/reservation-requests.ts";
-import { isBundleReservation, isPaymentTaken, isUnacceptedOffer } from "../records/reservation-status.ts";
+import { isBundleReservation, isPaymentReceived, isUnacceptedOffer } from "../records/reservation-status.ts";
 import { t } from "../translations/translator.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { escapeMarkup } from "../utilities/text.ts";
@@ -53,8 +53,8 @@ function getStaffRefund(KIV: Kiv, reservation: ReservationFields): RefundResult 
 export function getRefundPercent(KIV: Kiv, reservation: ReservationFields): number {
   const refund = getStaffRefund(KIV, reservation);
   if (refund) return typeof refund === "object" ? refund.percent : 0;
-  // Without refund tiers, a clinic that refunds at all refunds the full price.
-  const isFullRefund = isPaymentTaken(reservation) && empty(reservation.refund_cancel_policy);
+  // If the clinic has no refund tiers, it refunds either the full price or nothing.
+  const isFullRefund = isPaymentReceived(reservation) && empty(reservation.refund_cancel_policy);
   return isFullRefund && KIV.config.isSettingOn("onlineReservationPaymentRefund") ? 100 : 0;
 }
 

@@ -28,7 +28,7 @@ const canChangeAppointments = (KIV: Kiv): boolean =>
  * Whether only colleagues can move or cancel this future appointment. `canAct`: the user can do anything with this
  * appointment.
  */
-export const needsColleagueToChange = (KIV: Kiv, reservation: ReservationFields, canAct = true): boolean =>
+export const canOnlyColleaguesChange = (KIV: Kiv, reservation: ReservationFields, canAct = true): boolean =>
   !(canAct && canChangeAppointments(KIV)) && isPatientExpected(reservation) && !isReservationEndPast(KIV, reservation);
 
 /**

@@ -2,7 +2,11 @@ import { formatHourMinute } from "../core/formats/date-helpers.ts";
 import { formatClockTime } from "../core/formats/human-dates.ts";
 import type { Kiv } from "../core/kiv.ts";
 import type { WindowValues } from "../core/memory/stored-values.ts";
-import { endLinkParameters, endWebsiteRequest, getWebsiteRequestParameters } from "../core/navigation/page-url.ts";
+import {
+  getWebsiteRequestParameters,
+  removeLinkParameters,
+  removeWebsiteRequestParameters,
+} from "../core/navigation/page-url.ts";
 import { getPendingChanges, isPending } from "../core/page/pending-change-storage.ts";
 import { omitKeys, pickKeys } from "../utilities/record-keys.ts";
 
@@ -68,7 +72,7 @@ export function findUnbookedWebsiteRequest(
 export function setWebsiteRequestAnswered(KIV: Kiv, request: WebsiteRequest, isAnswered: boolean): void {
   const [callWebsiteRequest, declinedWebsiteRequest] = isAnswered ? [request] : [undefined, request];
   KIV.localStorage.set({ callWebsiteRequest, declinedWebsiteRequest });
-  if (!isAnswered) endLinkParameters(KIV, getWebsiteRequestParameters(KIV));
+  if (!isAnswered) removeLinkParameters(KIV, getWebsiteRequestParameters(KIV));
 }
 
 /**
@@ -77,7 +81,7 @@ export function setWebsiteRequestAnswered(KIV: Kiv, request: WebsiteRequest, isA
  */
 export function deleteAnsweredWebsiteRequest(KIV: Kiv, sent: object = {}): void {
   const name = getWebsiteRequestKey(sent);
-  if (!KIV.isAdminLoggedIn()) endWebsiteRequest(KIV);
+  if (!KIV.isAdminLoggedIn()) removeWebsiteRequestParameters(KIV);
   if (!KIV.isAdminLoggedIn() || !name) return;
   const { localStorage: store } = KIV;
   const requestKeys = ["lastWebsiteRequest", "callWebsiteRequest", "declinedWebsiteRequest"] as const;
@@ -88,6 +92,6 @@ export function deleteAnsweredWebsiteRequest(KIV: Kiv, sent: object = {}): void 
     );
   const calls = Object.entries(store.get("calls") ?? {}).map(([call, values]) => [call, omitAnsweredRequest(values)]);
   store.attributes = { ...omitAnsweredRequest(store.attributes), calls: Object.fromEntries(calls) };
-  if (isSameWebsiteRequest(KIV.querystring, sent)) endLinkParameters(KIV, getWebsiteRequestParameters(KIV));
+  if (isSameWebsiteRequest(KIV.querystring, sent)) removeLinkParameters(KIV, getWebsiteRequestParameters(KIV));
   KIV.trigger("change:state", name);
 }

@@ -22,14 +22,14 @@ function addToTree(tree: QueryTree, [name = "", ...path]: string[], value: strin
 function toObject(tree: QueryTree): { [name: string]: NestedValue } {
   // Ignores names of `Object.prototype`, so that a link cannot change the prototype of all objects.
   const ownEntries = [...tree].filter(([name]) => !(name in Object.prototype));
-  return Object.fromEntries(ownEntries.map(([name, value]) => [name, nested(value)]));
+  return Object.fromEntries(ownEntries.map(([name, value]) => [name, toNestedValue(value)]));
 }
 
-function nested(value: QueryTree | string): NestedValue {
+function toNestedValue(value: QueryTree | string): NestedValue {
   if (typeof value === "string") return value;
   const names = [...value.keys()];
   if (!names.every((name) => /^\d+$/.test(name))) return toObject(value);
-  return names.sort((a, b) => Number(a) - Number(b)).map((name) => nested(value.get(name) ?? ""));
+  return names.sort((a, b) => Number(a) - Number(b)).map((name) => toNestedValue(value.get(name) ?? ""));
 }
 
 /** Parses the query in a route: `areaid[0]=3&areaid[1]=5` is a list, `a[b]=1` an object. */

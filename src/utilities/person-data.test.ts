@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { getPatientSearchTexts, normalizeName, normalizePhone } from "./person-data.ts";
+import { getPatientSearchVariants, normalizeName, normalizePhone } from "./person-data.ts";
 
 it.each([
   ["320 555 7788", "+39", "+393205557788"],
@@ -34,5 +34,5 @@ it.each([
   ["14 02 1983", ["14 02 1983"]],
   ["+39 32", ["+39 32"]],
 ])("searches patients for '%s' with the texts %o", (searchText, expectedTexts) => {
-  expect(getPatientSearchTexts(searchText, "+39")).toEqual(expectedTexts);
+  expect(getPatientSearchVariants(searchText, "+39")).toEqual(expectedTexts);
 });

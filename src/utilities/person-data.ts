@@ -54,7 +54,7 @@ function getPhoneSearchText(typed: string, prefix: string | undefined): string {
  * Returns the texts to search for in the clinic's list of patients, for example for "D'Amico 320 555 7788". The first
  * is the normalized form. The others find older records and those of the clinic's own system.
  */
-export function getPatientSearchTexts(typed: string, prefix: string | undefined): [string, ...string[]] {
+export function getPatientSearchVariants(typed: string, prefix: string | undefined): [string, ...string[]] {
   const name = normalizeName(typed);
   const text = name.replace(/\+?\(?\d[\d ()-]+\d/g, (number) => getPhoneSearchText(number, prefix));
   const alternativeTexts = new Set([text.replaceAll("'", "\u2019"), name]);

@@ -5,7 +5,7 @@ export const MIN_MOBILE_DIGITS = 7;
 const SEPARATOR_PATTERN = /[\s\p{Cf}\p{Pd}\u2212./]/gu;
 /** The "(0)" after a country code, which is only dialled inside the country. Italian numbers keep their zero. */
 const TRUNK_ZERO_PATTERN = /^\(?(\+|00)(?!39)(\d{1,3})\)?\(0\)/;
-/** The beginning of such a "(0)" while the user is still typing. */
+/** The beginning of a "(0)" after a country code, while the user is still typing. */
 const PARTIAL_TRUNK_ZERO_PATTERN = /^(\+|00)\d{1,3}\(0?$/;
 
 /** Returns the number without separators, or undefined if the text is not a phone number. */

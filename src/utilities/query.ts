@@ -33,23 +33,23 @@ export function objectToQueryString(record: Record<string, unknown>): string {
     .join("&");
 }
 
-function getFormPairs(name: string, value: unknown): [string, string][] {
+function flattenFormValue(name: string, value: unknown): [string, string][] {
   if (value === null || value === undefined) return [[name, ""]];
   if (typeof value !== "object") return [[name, String(value)]];
   if (Array.isArray(value)) {
     // Adds the position for nested objects. Otherwise the platform would read each member as a separate item.
     return value.flatMap((item: unknown, position) =>
-      getFormPairs(`${name}[${typeof item === "object" && item !== null ? position : ""}]`, item),
+      flattenFormValue(`${name}[${typeof item === "object" && item !== null ? position : ""}]`, item),
     );
   }
-  return Object.entries(value).flatMap(([key, member]) => getFormPairs(`${name}[${key}]`, member));
+  return Object.entries(value).flatMap(([key, member]) => flattenFormValue(`${name}[${key}]`, member));
 }
 
 /**
  * Encodes data in the platform's form: nested members in brackets, spaces as "+", and missing values as empty texts.
  */
 export function encodeFormData(data: Record<string, unknown>): string {
-  const pairs = Object.entries(data).flatMap(([name, value]) => getFormPairs(name, value));
+  const pairs = Object.entries(data).flatMap(([name, value]) => flattenFormValue(name, value));
   return new URLSearchParams(pairs).toString();
 }
 

@@ -3,7 +3,7 @@ import { normalizeForSearch } from "./search-text.ts";
 interface TextPart {
   text: string;
   isMatch: boolean;
-  at: number;
+  startIndex: number;
 }
 
 /**
@@ -12,7 +12,7 @@ interface TextPart {
  */
 export function splitByMatches(text: string, searchText: string): TextPart[] {
   const normalizedSearch = normalizeForSearch(searchText);
-  if (normalizedSearch.trim() === "") return [{ text, isMatch: false, at: 0 }];
+  if (normalizedSearch.trim() === "") return [{ text, isMatch: false, startIndex: 0 }];
   // Normalizes each letter separately, because the normalized text may have a different length.
   const letters = [...text.normalize("NFC")];
   const letterPositions: number[] = [];
@@ -24,7 +24,7 @@ export function splitByMatches(text: string, searchText: string): TextPart[] {
   }
   const parts: TextPart[] = [];
   const addPart = (from: number, to: number, isMatch: boolean) => {
-    if (to > from) parts.push({ text: letters.slice(from, to).join(""), isMatch, at: from });
+    if (to > from) parts.push({ text: letters.slice(from, to).join(""), isMatch, startIndex: from });
   };
   let lastEnd = 0;
   for (

@@ -9,12 +9,12 @@ export const isAppScheme = (scheme: unknown): scheme is string =>
   /^[a-z][a-z0-9+.-]*$/i.test(scheme) &&
   !FORBIDDEN_SCHEMES.includes(scheme.toLowerCase());
 
-export const isWebUrl = (address: unknown): address is string =>
-  typeof address === "string" && /^https?:\/\//i.test(address) && parseUrl(address) !== undefined;
+export const isWebUrl = (url: unknown): url is string =>
+  typeof url === "string" && /^https?:\/\//i.test(url) && parseUrl(url) !== undefined;
 
 /** Whether the app may open a URL that it was given to return to: a web page or a phone app. */
-export function isReturnUrl(address: unknown): address is string {
-  if (isWebUrl(address)) return true;
-  const [scheme, rest] = String(address ?? "").split("://");
+export function isReturnUrl(url: unknown): url is string {
+  if (isWebUrl(url)) return true;
+  const [scheme, rest] = String(url ?? "").split("://");
   return rest !== undefined && isAppScheme(scheme);
 }

@@ -9,9 +9,9 @@ const isPageOnHost = (host: string | undefined) => Boolean(host) && location.hos
 const getPageOrigin = (): string => location.origin;
 
 /** Adds the parameters that have a value. Returns an invalid URL unchanged. */
-function addUrlParameters(address: string, parameters: Record<string, unknown> = {}): string {
-  const url = parseUrl(address);
-  if (!url) return address;
+function addUrlParameters(urlText: string, parameters: Record<string, unknown> = {}): string {
+  const url = parseUrl(urlText);
+  if (!url) return urlText;
   for (const [name, value] of Object.entries(parameters)) {
     if (value !== null && value !== undefined && value !== "") url.searchParams.set(name, String(value));
   }

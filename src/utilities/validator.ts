@@ -3,7 +3,7 @@ const EMAIL_LOCAL_PART_PATTERN = "[a-z0-9\\-~!$%^&*_=+}{'?]+";
 const TOP_LEVEL_DOMAIN_PATTERN = "[a-z]{2,63}";
 const DOMAIN_PATTERN = `[a-z0-9_][a-z0-9_-]*(?:\\.[a-z0-9_-]+)*\\.${TOP_LEVEL_DOMAIN_PATTERN}`;
 const IP_ADDRESS_PATTERN = "\\d{1,3}(?:\\.\\d{1,3}){3}";
-const EMAIL = new RegExp(
+const EMAIL_PATTERN = new RegExp(
   `^${EMAIL_LOCAL_PART_PATTERN}(?:\\.${EMAIL_LOCAL_PART_PATTERN})*@(?:${DOMAIN_PATTERN}|${IP_ADDRESS_PATTERN})(?::\\d{1,5})?$`,
   "i",
 );
@@ -20,5 +20,5 @@ export const validator = {
   isPhoneNumber: (text: string): boolean => matchesPattern(text, PHONE_NUMBER_PATTERN),
   /** Whether a country code may be missing. Users with a foreign number often forget it. */
   lacksCountryCode: (text: string): boolean => matchesPattern(text.trim(), NUMBER_WITHOUT_COUNTRY_CODE_PATTERN),
-  isEmail: (text: string): boolean => matchesPattern(text, EMAIL),
+  isEmail: (text: string): boolean => matchesPattern(text, EMAIL_PATTERN),
 };

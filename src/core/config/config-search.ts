@@ -17,7 +17,7 @@ const SEARCH_PAGES_BY_TEMPLATE: Record<string, string | undefined> = {
 };
 
 /** Returns how free slots are grouped: by location, by doctor, or by both if the patient can see both. */
-export function mergerType(
+export function selectMergerType(
   configuredType: string | undefined,
   enabled: { areas: boolean; resources: boolean },
   visible: { areas: boolean; resources: boolean },
@@ -32,15 +32,15 @@ export function mergerType(
 
 /** The search that the clinic offers, and how its slots are grouped. */
 export class SearchSettings extends SettingsRecord {
-  private widget = (name: string) => this.getInstanceConfig(name) as SearchWidgetSetting | null | undefined;
+  private getWidgetSetting = (name: string) => this.getInstanceConfig(name) as SearchWidgetSetting | null | undefined;
 
   isSearchWidgetEnabled(name: string): boolean {
-    const setting = this.widget(name);
+    const setting = this.getWidgetSetting(name);
     return Boolean(setting) && toWholeNumber(setting?.visibility || 1) > 0;
   }
 
-  getSearchWidgetOrder = (name: string) => toWholeNumber(this.widget(name)?.order ?? 0);
-  isSearchWidgetCompulsory = (name: string) => toWholeNumber(this.widget(name)?.default) > 0;
+  getSearchWidgetOrder = (name: string) => toWholeNumber(this.getWidgetSetting(name)?.order ?? 0);
+  isSearchWidgetCompulsory = (name: string) => toWholeNumber(this.getWidgetSetting(name)?.default) > 0;
   isCompulsory = (policy: unknown) => Number(policy) === constants.FIELD_COMPULSORY;
   isProvinceWidgetEnabled = () => this.get("template") === constants.KIV_ACTIVITIES_PROVINCES;
 
@@ -61,7 +61,7 @@ export class SearchSettings extends SettingsRecord {
   getSecondSearchEntity = () => this.getSecondSearchPage()?.replace("search_", "");
 
   getAvailabilitiesMergerType(KIV: Kiv, showResources?: boolean | null): string {
-    return mergerType(
+    return selectMergerType(
       this.getInstanceConfig("availabilitiesMergerType"),
       { areas: this.isSearchWidgetEnabled("areas"), resources: this.isSearchWidgetEnabled("resources") },
       {

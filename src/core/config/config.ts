@@ -32,7 +32,7 @@ export class ConfigModel extends EnvironmentSettings {
   getAjaxUrl(): string {
     const explorer = isIE();
     const scheme = explorer === 8 || explorer === 9 ? this.getProtocol() : "https:";
-    const { destination } = this.cacheRules();
+    const { destination } = this.getResponseCacheRules();
     return `${this.isLocalHost() ? "http:" : scheme}//${this.get("hostname")}/${destination}`;
   }
 
@@ -44,7 +44,7 @@ export class ConfigModel extends EnvironmentSettings {
       lang: this.get("lang"),
       ...(!withoutSession && { sessionid: KIV.getSessionid() ?? "" }),
       ...this.getOptionalParameter("fromApp"),
-      ...this.nocache(),
+      ...this.getNocacheParameter(),
       ...(KIV.isKioskKiv() && { kiosk: this.get("kiosk") }),
       ...this.getOptionalParameter("kivAllowMultipleReservations"),
       ...this.getClientParameters(KIV),
@@ -56,7 +56,7 @@ export class ConfigModel extends EnvironmentSettings {
       version: this.get("version"),
       lang: this.get("lang"),
       ...(KIV.isKioskKiv() && { kiosk: this.get("kiosk") }),
-      ...this.nocache(),
+      ...this.getNocacheParameter(),
       ...this.getOptionalParameter("fromApp"),
       ...(!this.has("fromApp") && { application: isMobileApp() ? "KIV_APP" : "KIV" }),
       ...this.getClientParameters(KIV),
@@ -66,8 +66,11 @@ export class ConfigModel extends EnvironmentSettings {
   private getOptionalParameter = (name: string): RequestParameters =>
     this.has(name) ? { [name]: this.get(name) } : {};
 
-  /** Also true if the URL contains the parameter without a value, which the attributes leave out. */
-  private nocache = (): RequestParameters =>
+  /**
+   * Returns the parameter `nocache` if the page's URL contains it, also without a value. The model's attributes leave
+   * out parameters without a value.
+   */
+  private getNocacheParameter = (): RequestParameters =>
     this.has("nocache") || existParamInQueryString(location.search.slice(1), "nocache") ? { nocache: 1 } : {};
 
   private getClientParameters(KIV: Kiv): RequestParameters {
@@ -78,14 +81,14 @@ export class ConfigModel extends EnvironmentSettings {
     };
   }
 
-  private cacheRules = () => this.get("ajax") ?? createResponseCacheRules();
-  private cacheRule = (name: string) => getCacheRules(this.cacheRules(), name);
-  getAjaxServerCache = (name: string) => !this.has("nocache") && this.cacheRule(name).serverCache;
-  getAjaxCache = (name: string) => this.cacheRule(name).cache;
-  getAjaxExpires = (name: string) => this.cacheRule(name).expires(this.isServerCacheEnabled());
+  private getResponseCacheRules = () => this.get("ajax") ?? createResponseCacheRules();
+  private getRuleForRequest = (name: string) => getCacheRules(this.getResponseCacheRules(), name);
+  getAjaxServerCache = (name: string) => !this.has("nocache") && this.getRuleForRequest(name).serverCache;
+  getAjaxCache = (name: string) => this.getRuleForRequest(name).cache;
+  getAjaxExpires = (name: string) => this.getRuleForRequest(name).expires(this.isServerCacheEnabled());
   getAjaxWithoutFilters = (name: string, isBackOfficeUser: boolean) =>
-    this.cacheRule(name).withoutFilters(isBackOfficeUser);
-  getAjaxPolling = (name: string) => this.cacheRule(name).polling;
+    this.getRuleForRequest(name).withoutFilters(isBackOfficeUser);
+  getAjaxPolling = (name: string) => this.getRuleForRequest(name).polling;
   isServerCacheEnabled = () => this.isSettingOn("wantsRecache");
   isServerSearchReservationsCacheEnable = () => this.isSettingOn("searchReservationsCache");
 

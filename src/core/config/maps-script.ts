@@ -22,7 +22,7 @@ export const areMapsLoaded = (): boolean => "google" in window;
  * Resolves when the script that is being loaded has arrived. All callers share this promise, because the service calls
  * its global callback only once.
  */
-let pending: Promise<void> | undefined;
+let pendingScriptLoad: Promise<void> | undefined;
 
 /** Returns the URL of the maps service if there is a key. Another script is only allowed on a developer's computer. */
 function getScriptUrl({ config }: Kiv, key: unknown): string | undefined {
@@ -39,20 +39,20 @@ const toLanguageTag = (language?: string) => language?.replace("_", "-");
 
 function loadMapsScript(KIV: Kiv, callback: string, parameters: Record<string, unknown>): Promise<void> {
   // Checks the running load first, because `window.google` exists before the script has loaded completely.
-  if (pending) return pending;
+  if (pendingScriptLoad) return pendingScriptLoad;
   if (areMapsLoaded()) return Promise.resolve();
   const url = getScriptUrl(KIV, parameters.key);
   if (!url) return Promise.reject(new Error("No key of the maps service is set for this app"));
-  pending = new Promise<void>((resolve, reject) => {
+  pendingScriptLoad = new Promise<void>((resolve, reject) => {
     Object.assign(window, { [callback]: resolve });
     const query = Object.entries(parameters).map(
       ([name, value]) => `${name}=${encodeURIComponent(String(value ?? ""))}`,
     );
     loadjscssfile(`${url}?${query.join("&")}`, callback, () => reject(new Error("The maps service cannot be reached")));
   }).finally(() => {
-    pending = undefined;
+    pendingScriptLoad = undefined;
   });
-  return pending;
+  return pendingScriptLoad;
 }
 
 function getSessionToken({ localStorage }: Kiv): string {
@@ -90,7 +90,7 @@ export function loadGoogleCriterionAddressAPI(KIV: Kiv, language?: string): Prom
   });
 }
 
-export interface StaticMap {
+export interface StaticMapOptions {
   key?: string | null;
   latitude?: number | string | null;
   longitude?: number | string | null;
@@ -100,7 +100,7 @@ export interface StaticMap {
 }
 
 /** Returns the URL of a map image with a marker, or undefined if the key, the coordinates or the width are missing. */
-export function getStaticMapUrl({ key, latitude, longitude, width, height }: StaticMap): string | undefined {
+export function getStaticMapUrl({ key, latitude, longitude, width, height }: StaticMapOptions): string | undefined {
   if (!key || !latitude || !longitude || width <= 0) return undefined;
   const place = `${latitude},${longitude}`;
   const query = { key, center: place, zoom: "15", size: `${Math.round(width)}x${height}`, markers: place };

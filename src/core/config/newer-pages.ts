@@ -8,8 +8,8 @@ const URL_PARAMETERS_BY_PAGE = {
 };
 
 /**
- * Whether the newer version of a page is used. The clinic chooses it, or the URL for a trial. Spreads the setting into
- * an object, because it may be an empty text, and every text has a method "search".
+ * Whether the newer version of a page is used, because of the clinic's setting or of a URL parameter for trials.
+ * Spreads the setting into an object, because it may be an empty text, and every text has a method `search`.
  */
 export const usesNewerPage = (KIV: Kiv, page: keyof typeof URL_PARAMETERS_BY_PAGE): boolean =>
   isFlagOn({ ...KIV.config.getInstanceConfig("enableBetaKivPage") }[page]) ||

@@ -59,7 +59,7 @@ const FIELDS_BY_PART = {
 } satisfies Record<string, string[] | ((setting: SettingGetter) => string[])>;
 
 export type ProfilePart = keyof typeof FIELDS_BY_PART;
-export const profileParts = Object.keys(FIELDS_BY_PART) as ProfilePart[];
+export const PROFILE_PARTS = Object.keys(FIELDS_BY_PART) as ProfilePart[];
 
 export function getPartFields(getSetting: SettingGetter, part: ProfilePart): readonly string[] {
   const fields: string[] | ((setting: SettingGetter) => string[]) = FIELDS_BY_PART[part];

@@ -27,7 +27,7 @@ interface CheckinCandidates {
   myPosition: Position;
 }
 
-const RADIUS_KM = 0.25;
+const CHECKIN_RADIUS_KM = 0.25;
 
 /** Finds the first appointment whose location is near the patient. */
 export function findNearbyReservation({ reservations, myPosition }: CheckinCandidates): CheckinReservation | undefined {
@@ -35,7 +35,7 @@ export function findNearbyReservation({ reservations, myPosition }: CheckinCandi
     // Ignores slots that the clinic has only offered as a replacement.
     if (empty(latitude) || empty(longitude) || !empty(replaceable_resid)) return false;
     const place = { latitude: Number(latitude), longitude: Number(longitude) };
-    return myPositionIn(place, myPosition, RADIUS_KM);
+    return myPositionIn(place, myPosition, CHECKIN_RADIUS_KM);
   });
 }
 
@@ -82,14 +82,14 @@ class CheckinDialog extends View {
     };
   }
 
-  private change(visibility: { show: string[]; hide: string[] }): void {
+  private updateVisibility(visibility: { show: string[]; hide: string[] }): void {
     const findElements = (ids: string[]) => ids.map((id) => this.find(`#${id}`));
     this.KIV.TM.updateVisibility({ show: findElements(visibility.show), hide: findElements(visibility.hide) });
   }
 
   private checkIn(): void {
     const { checkin_code, resid, resourceName, checkin_info, lname } = this.reservation;
-    this.change({
+    this.updateVisibility({
       show: ["checkin_dialog_loader_container"],
       hide: ["checkin_dialog_button_container", "checkin_dialog_checkin_msg"],
     });
@@ -115,7 +115,7 @@ class CheckinDialog extends View {
     const content = this.find("#checkin_dialog_checked_msg_error_content");
     if (content && !isCheckedIn) content.textContent = getMarkupText(msg);
     const [shown, hidden] = isCheckedIn ? [done, failed] : [failed, done];
-    this.change({
+    this.updateVisibility({
       show: [shown, "checked_dialog_button_container"],
       hide: [hidden, "checkin_dialog_loader_container"],
     });

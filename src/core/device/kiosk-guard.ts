@@ -2,7 +2,7 @@ import { reloadPage } from "../navigation/leave-page.ts";
 
 /**
  * Protects the visitors of a kiosk, who all use the same window. Going back does not show a previous visitor's page,
- * and fields suggest no earlier input. `shell/timeouts/kiosk-visitor.ts` restarts the kiosk when nobody has touched it
+ * and fields suggest no earlier input. `kiosk-presence-check.ts` restarts the kiosk when nobody has touched it
  * for a while.
  */
 export function protectKioskVisitors(): void {

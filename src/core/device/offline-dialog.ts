@@ -25,8 +25,8 @@ export function disconnectAlertInformation(KIV: Kiv, retry?: (() => void) | null
 export const createOfflineAlert = (): AlertOptions => ({ type: "danger", msg: t("Network Down"), untilOnline: true });
 
 /**
- * Notifies the user if there is no connection, and returns whether that is so. Call this before sending a change. When
- * the device is online again, the alert says that nothing was sent.
+ * Returns whether the device is offline, and notifies the user if it is. Call this before sending a change. When the
+ * device is online again, the alert says that nothing was sent.
  */
 export function notifyIfOffline(KIV: Kiv, notDoneText = t("Kiv Change Not Made"), subject?: string): boolean {
   const isPhone = isMobileApp();

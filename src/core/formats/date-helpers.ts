@@ -120,7 +120,7 @@ export const getInstanceTimeZone = (KIV: Kiv): string | undefined =>
  */
 const clockFormatters = new Map<string | undefined, Intl.DateTimeFormat>();
 
-type ClockTime = [year: number, month: number, day: number, hours: number, minutes: number, seconds: number];
+type DateTimeParts = [year: number, month: number, day: number, hours: number, minutes: number, seconds: number];
 
 /** Uses the device's time zone if the browser does not know the given one, for example because it was renamed. */
 function createClockFormatter(timeZone?: string): Intl.DateTimeFormat {
@@ -141,7 +141,7 @@ function createClockFormatter(timeZone?: string): Intl.DateTimeFormat {
 }
 
 /** Returns the date and time that clocks in the time zone show. Months count from 0. */
-function getClockTime(timeZone: string | undefined, timestampMs: number): ClockTime {
+function getDateTimeInTimeZone(timeZone: string | undefined, timestampMs: number): DateTimeParts {
   const formatter = clockFormatters.get(timeZone) ?? createClockFormatter(timeZone);
   clockFormatters.set(timeZone, formatter);
   // `format` throws for an invalid date.
@@ -152,7 +152,8 @@ function getClockTime(timeZone: string | undefined, timestampMs: number): ClockT
 
 /** Returns the timestamp at which clocks in the time zone show this time. Both are in milliseconds. */
 function clockTimeToTimestamp(timeZone: string | undefined, clockTime: number): number {
-  const getClockOffset = (timestampMs: number) => Date.UTC(...getClockTime(timeZone, timestampMs)) - timestampMs;
+  const getClockOffset = (timestampMs: number) =>
+    Date.UTC(...getDateTimeInTimeZone(timeZone, timestampMs)) - timestampMs;
   // Calculates the offset twice, because the first result may be on the other side of a clock change.
   return clockTime - getClockOffset(clockTime - getClockOffset(clockTime));
 }
@@ -175,7 +176,7 @@ export function toInstanceTimeZoneDate(KIV: Kiv, date: string, time: string, tim
  */
 export function getInstanceHoursUntil(KIV: Kiv, date: Date): number {
   const [targetClock, currentClock] = [date.getTime(), Date.now()].map((timestampMs) =>
-    Date.UTC(...getClockTime(getInstanceTimeZone(KIV), timestampMs)),
+    Date.UTC(...getDateTimeInTimeZone(getInstanceTimeZone(KIV), timestampMs)),
   );
   return ((targetClock ?? 0) - (currentClock ?? 0)) / HOUR_IN_MS;
 }
@@ -189,4 +190,4 @@ export function getInstanceClockBefore(KIV: Kiv, date: Date, hours: number): Dat
 
 /** Returns a date whose local time is the clinic's clock time, for functions that format dates. */
 export const toInstanceClock = (KIV: Kiv, date: Date): Date =>
-  new Date(...getClockTime(getInstanceTimeZone(KIV), date.getTime()));
+  new Date(...getDateTimeInTimeZone(getInstanceTimeZone(KIV), date.getTime()));

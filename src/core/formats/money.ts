@@ -26,7 +26,7 @@ export const formatAmount = (price: Price): string =>
   typeof price === "string" && Number.isNaN(Number(price)) ? price : formatCents(toCents(price));
 
 /** Returns the amount with the clinic's currency. A non-breaking space keeps both on one line. */
-export const showPrice = (KIV: Kiv, price: Price): string =>
+export const formatPrice = (KIV: Kiv, price: Price): string =>
   `${KIV.config.getCurrencySymbol() ?? ""}\u00a0${formatAmount(price)}`.trim();
 
-export const showPriceFromCents = (KIV: Kiv, cents: number): string => showPrice(KIV, cents / 100);
+export const formatPriceFromCents = (KIV: Kiv, cents: number): string => formatPrice(KIV, cents / 100);

@@ -8,7 +8,7 @@ import {
   type FreeTextInfo,
   getOwnFreeTexts,
   loadDraft,
-  MEMORY_ONLY_PREFIX,
+  MEMORY_ONLY_DRAFT_PREFIX,
   restoreMemoryDrafts,
   saveDraft,
   saveMemoryDraftsForRestart,
@@ -39,7 +39,7 @@ it("keeps form drafts for an hour, messages for a day and texts of staff for 96 
   vi.setSystemTime(3_599_000);
   const KIV = await start();
   expect([loadDraft(KIV, "relative"), loadDraft(KIV, "other")]).toEqual([{ fname: "Leo" }, {}]);
-  const memoryDraftName = `${MEMORY_ONLY_PREFIX}support`;
+  const memoryDraftName = `${MEMORY_ONLY_DRAFT_PREFIX}support`;
   saveDraft(KIV, memoryDraftName, { textArea: "Please call me" }, undefined, words("message"));
   vi.setSystemTime(7_200_000);
   expect(loadDraft(KIV, memoryDraftName)).toEqual({});
@@ -112,7 +112,7 @@ it("keeps the form on a kiosk's screen for the next start only, and stores it at
 });
 
 it("stores memory-only drafts only for a restart of the app", async () => {
-  const name = `${MEMORY_ONLY_PREFIX}support`;
+  const name = `${MEMORY_ONLY_DRAFT_PREFIX}support`;
   const KIV = await start();
   saveDraft(KIV, name, { text: "It hurts" });
   expect(loadDraft(KIV, name)).toEqual({ text: "It hurts" });

@@ -35,13 +35,13 @@ interface Draft {
   savedAt: number;
   /** The page on which the draft was typed. */
   page?: string | undefined;
-  words?: FreeTextInfo | undefined;
+  freeText?: FreeTextInfo | undefined;
   /** The route of the form. Only set if a sign-out must ask about this draft. */
   formRoute?: string | undefined;
   values: FormValues;
   /**
-   * Only set at a kiosk, until the app restarts. A draft with this function cannot be loaded. The restart removes the
-   * function, and only keeps drafts whose page the visitor has not left.
+   * Whether the visitor of a kiosk has left the draft's page. Only set at a kiosk. A draft with this function cannot be
+   * loaded. A restart of the app removes the function, and deletes the drafts whose page was left.
    */
   hasLeftPage?: () => boolean;
 }
@@ -58,23 +58,23 @@ const FREE_TEXT_MAX_AGE_H = { note: 96, answer: 96, message: 24 };
  * Returns the time in seconds at which a draft expires. Free texts of signed-in users are kept for days. All other
  * drafts last an hour, because another visitor may be there later.
  */
-const getExpiryTime = ({ savedAt, words }: Draft, owner: string) =>
-  savedAt + (words && owner ? FREE_TEXT_MAX_AGE_H[words.kind] : 1) * 3600;
+const getExpiryTime = ({ savedAt, freeText }: Draft, owner: string) =>
+  savedAt + (freeText && owner ? FREE_TEXT_MAX_AGE_H[freeText.kind] : 1) * 3600;
 
 /** Whether the draft can no longer be loaded. At a kiosk this is true for all drafts until the app restarts. */
-export const isExpired = (draft: Draft, owner: string) =>
+export const isDraftExpired = (draft: Draft, owner: string) =>
   Boolean(draft.hasLeftPage) || getTimestamp() >= getExpiryTime(draft, owner);
 
 /**
  * Drafts with this prefix stay in memory and are not written to browser storage, because they contain what patients
  * tell doctors.
  */
-export const MEMORY_ONLY_PREFIX = "unwritten-";
+export const MEMORY_ONLY_DRAFT_PREFIX = "unwritten-";
 
 type DraftStore = KeyValueStore<{ drafts: Drafts }>;
 
 const selectDraftStore = (KIV: Kiv, section: UserSection, name: string): DraftStore =>
-  name.startsWith(MEMORY_ONLY_PREFIX) || KIV.isKioskKiv() ? section.memory : section;
+  name.startsWith(MEMORY_ONLY_DRAFT_PREFIX) || KIV.isKioskKiv() ? section.memory : section;
 
 /**
  * Returns the section for a user's free texts. It is separate from the user's other values, so it survives other users'
@@ -96,12 +96,12 @@ const getCurrentUserSections = (KIV: Kiv): UserSection[] =>
  * Returns the current user's drafts with this name, the newest first. There are two if the user has typed one before
  * the sign-in and another one after it.
  */
-const findDrafts = (KIV: Kiv, name: string): { place: DraftStore; draft: Draft }[] =>
+const findDrafts = (KIV: Kiv, name: string): { draftStore: DraftStore; draft: Draft }[] =>
   getCurrentUserSections(KIV)
     .map((section) => selectDraftStore(KIV, section, name))
-    .flatMap((place) => {
-      const draft = place.get("drafts")?.[name];
-      return draft ? [{ place, draft }] : [];
+    .flatMap((draftStore) => {
+      const draft = draftStore.get("drafts")?.[name];
+      return draft ? [{ draftStore, draft }] : [];
     })
     .sort((first, second) => second.draft.savedAt - first.draft.savedAt);
 
@@ -144,13 +144,13 @@ export function saveDraft(
   const { localStorage } = KIV;
   const [freeText, formRoute] = unsavedWork?.kind === "form" ? [undefined, unsavedWork.route] : [unsavedWork];
   const draftOwner = String(owner ?? localStorage.owner);
-  const section = (freeText && getFreeTextSection(KIV, draftOwner, true)) ?? localStorage.of(owner);
+  const section = (freeText && getFreeTextSection(KIV, draftOwner, true)) ?? localStorage.findUserSection(owner);
   if (!section) return;
   const [newestDraft, olderDraft] = draftOwner === localStorage.owner ? findDrafts(KIV, name) : [];
   // Keeps an older free text with the same name, instead of overwriting it.
-  const draftStore = newestDraft && olderDraft ? newestDraft.place : selectDraftStore(KIV, section, name);
+  const draftStore = newestDraft && olderDraft ? newestDraft.draftStore : selectDraftStore(KIV, section, name);
   if (newestDraft && !olderDraft) deleteDraft(KIV, name);
-  const draft: Draft = { savedAt: getTimestamp(), page: pageGlobals().page, words: freeText, formRoute, values };
+  const draft: Draft = { savedAt: getTimestamp(), page: pageGlobals().page, freeText, formRoute, values };
   if (KIV.isKioskKiv()) draft.hasLeftPage = createPageLeftCheck();
   draftStore.set("drafts", { ...draftStore.get("drafts"), [name]: draft });
 }
@@ -168,13 +168,13 @@ export const getDraftNames = (KIV: Kiv): string[] =>
 
 export function loadDraft(KIV: Kiv, name: string): FormValues {
   const draft = findDrafts(KIV, name)[0]?.draft;
-  if (!draft || isExpired(draft, KIV.localStorage.owner)) return {};
+  if (!draft || isDraftExpired(draft, KIV.localStorage.owner)) return {};
   if (KIV.isKioskKiv()) saveDraft(KIV, name, draft.values);
   return draft.values;
 }
 
 export function deleteDraft(KIV: Kiv, name: string): void {
-  const draftStore = findDrafts(KIV, name)[0]?.place;
+  const draftStore = findDrafts(KIV, name)[0]?.draftStore;
   const { [name]: _, ...others } = draftStore?.get("drafts") ?? {};
   draftStore?.set("drafts", others);
 }
@@ -187,8 +187,8 @@ export function deleteSentDraft(KIV: Kiv, name: string, sentValues: object = {})
 
 const getFreeTexts = (section: UserSection): (FreeTextInfo & { expiry: number })[] =>
   Object.values({ ...section.get("drafts"), ...section.memory.get("drafts") }).flatMap((draft) =>
-    draft.words && !isExpired(draft, section.owner)
-      ? { ...draft.words, expiry: getExpiryTime(draft, section.owner) }
+    draft.freeText && !isDraftExpired(draft, section.owner)
+      ? { ...draft.freeText, expiry: getExpiryTime(draft, section.owner) }
       : [],
   );
 

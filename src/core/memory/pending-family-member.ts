@@ -11,7 +11,7 @@ const STORAGE_KEY = "familyToAdd";
 
 type FamilyMember = Partial<UserFields>;
 
-/** `accountHolderLogin` is the contact that both have in common. */
+/** `accountHolderLogin` is the other patient's email address or phone number, which this person has typed. */
 export function savePendingFamilyMember(
   KIV: Kiv,
   familyMember: FamilyMember,

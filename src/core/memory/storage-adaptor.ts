@@ -15,7 +15,7 @@ const QUOTA_EXCEEDED_CODE = 22;
 /** True in a frame of another page. Browsers may delete a frame's storage, so the parent page stores the values. */
 const usesParentStorage = location.href.includes("parent_location");
 
-const pending = new Map<number, (response: StorageResponse) => void>();
+const pendingRequests = new Map<number, (response: StorageResponse) => void>();
 
 function getParentOrigin(): string | undefined {
   const url = new URLSearchParams(location.search).get("parent_location") || document.referrer;
@@ -24,7 +24,7 @@ function getParentOrigin(): string | undefined {
 
 function createRequestId(): number {
   const id = Math.floor(Math.random() * (MAX_REQUEST_ID + 1));
-  return pending.has(id) && pending.size <= MAX_REQUEST_ID ? createRequestId() : id;
+  return pendingRequests.has(id) && pendingRequests.size <= MAX_REQUEST_ID ? createRequestId() : id;
 }
 
 function requestFromParent(method: StorageMethod, key: string, value?: string): Promise<string | undefined> {
@@ -33,14 +33,14 @@ function requestFromParent(method: StorageMethod, key: string, value?: string): 
   return new Promise((resolve, reject) => {
     const id = createRequestId();
     const message: ParentFrameMessage = { fn: "localStorage", method, key, value, id };
-    pending.set(id, ({ result, value: responseValue }) => {
+    pendingRequests.set(id, ({ result, value: responseValue }) => {
       if (result === "OK") resolve(responseValue as string | undefined);
       else reject({ ...(responseValue as object | undefined), code: QUOTA_EXCEEDED_CODE });
     });
     try {
       window.parent.postMessage(JSON.stringify(message), origin);
     } catch {
-      pending.delete(id);
+      pendingRequests.delete(id);
       resolve(undefined);
     }
   });
@@ -54,9 +54,9 @@ function handleResponse({ data, origin, source }: MessageEvent): void {
   } catch {
     // Some parent pages send an object instead of JSON.
   }
-  const resolveRequest = pending.get(Number(message?.id));
+  const resolveRequest = pendingRequests.get(Number(message?.id));
   if (!resolveRequest) return;
-  pending.delete(Number(message?.id));
+  pendingRequests.delete(Number(message?.id));
   resolveRequest(message?.response ?? {});
 }
 if (usesParentStorage) window.addEventListener("message", handleResponse);

@@ -34,10 +34,10 @@ import type { Drafts } from "./drafts.ts";
  * no other names. This file imports types only, although they come from everywhere in the app.
  *
  * Each value belongs to one owner and is given to no one else (`window-store.ts`); `switch-user.ts` changes the owner.
- * The tables below are objects, because their names are needed at run time: their values have another owner or end than
- * the rest of the store. `form` is a placeholder for the value.
+ * The tables below are objects instead of types, because the app needs their names at run time to decide which values
+ * it keeps. `typePlaceholder` stands in for each value, so that the table contains its type.
  */
-const form = undefined as never;
+const typePlaceholder = undefined as never;
 
 /**
  * The booking draft (`src/scheduling/`) and its booking. Staff have one for each phone call, together with
@@ -110,7 +110,9 @@ interface UserWindowValues extends Record<`${string}ForcedVisibility`, unknown>,
   /** Texts of staff about their patients that are not saved yet. */
   written: Record<string, object>;
   /** The ongoing appointment from which a doctor books the patient's next one. */
-  ongoingAppointment: (Pick<ReservationFields, "resid" | "start_date" | "startTime"> & { whom: string }) | undefined;
+  ongoingAppointment:
+    | (Pick<ReservationFields, "resid" | "start_date" | "startTime"> & { patientName: string })
+    | undefined;
 
   // Values for the sign-in and the registration.
   /** The time in seconds at which the user has left for another site that signs them in and returns here. */
@@ -167,61 +169,61 @@ export interface MemoryOnlyValues {
 
 /** Values of the same owner that are deleted when the session expires, because the platform sends them again. */
 export const valuesUntilSessionEnd = {
-  last_reservation_added: form as ReservationFields,
-  last_reservation_added_checkin_configs: form as ByClinic<CheckinConfiguration>,
-  last_reservation_added_kiv_configurations: form as ByClinic<AppointmentSettings>,
-  last_reservation_modified: form as ReservationFields,
-  last_reservation_modified_checkin_configs: form as ByClinic<CheckinConfiguration>,
-  last_reservation_modified_kiv_configurations: form as ByClinic<AppointmentSettings>,
-  from_summary_reservation: form as 1,
-  rescheduleReservation: form as ReservationFields,
-  sharedDocumentReturnRoute: form as SharedDocumentLink,
+  last_reservation_added: typePlaceholder as ReservationFields,
+  last_reservation_added_checkin_configs: typePlaceholder as ByClinic<CheckinConfiguration>,
+  last_reservation_added_kiv_configurations: typePlaceholder as ByClinic<AppointmentSettings>,
+  last_reservation_modified: typePlaceholder as ReservationFields,
+  last_reservation_modified_checkin_configs: typePlaceholder as ByClinic<CheckinConfiguration>,
+  last_reservation_modified_kiv_configurations: typePlaceholder as ByClinic<AppointmentSettings>,
+  from_summary_reservation: typePlaceholder as 1,
+  rescheduleReservation: typePlaceholder as ReservationFields,
+  sharedDocumentReturnRoute: typePlaceholder as SharedDocumentLink,
   /** Bookings of a one-time user that are not paid or not confirmed yet, with the alert about them. */
-  pendingOneTimeBookings: form as { resid: string; alert: AlertOptions }[],
+  pendingOneTimeBookings: typePlaceholder as { resid: string; alert: AlertOptions }[],
   // Values about the patients of the clinic's staff.
-  recentResUser: form as RecentPatient,
-  newPatientForm: form as string,
-  patientBookingDetails: form as UserFields,
+  recentResUser: typePlaceholder as RecentPatient,
+  newPatientForm: typePlaceholder as string,
+  patientBookingDetails: typePlaceholder as UserFields,
 };
 
 /** Values of the same owner that are deleted when the next booking begins. */
 export const valuesUntilNextBooking = {
-  draftCriteria: form as DraftCriteria,
-  searchObjects: form as object[],
-  deferredObject: form as DeferredRequest,
-  deferredAutoRequestRoute: form as string,
-  deferredRequestFields: form as string[],
+  draftCriteria: typePlaceholder as DraftCriteria,
+  searchObjects: typePlaceholder as object[],
+  deferredObject: typePlaceholder as DeferredRequest,
+  deferredAutoRequestRoute: typePlaceholder as string,
+  deferredRequestFields: typePlaceholder as string[],
 };
 
 /** Values that a visitor loses at the sign-in, because the user who signs in may be somebody else. */
 export const valuesUntilSignIn = {
   /** Drafts of forms that have not been sent. Only the draft of the page from which the visitor signs in is kept. */
-  drafts: form as Drafts,
+  drafts: typePlaceholder as Drafts,
   /** The memory-only drafts, stored during a restart of the app. */
-  memoryDraftsAtRestart: form as Drafts,
+  memoryDraftsAtRestart: typePlaceholder as Drafts,
   /** The last page that is not part of a sign-in. */
-  visitedPage: form as string,
+  visitedPage: typePlaceholder as string,
   /** Changes whose outcome is unknown. */
-  changes: form as PendingChange[],
+  changes: typePlaceholder as PendingChange[],
   /** Alerts from previous pages that were still open when the app was left. */
-  unread: form as AlertOptions[],
-  forgotPasswordOptions: form as SignInParameters,
-  passwordRecovery: form as SavedRecovery,
+  unread: typePlaceholder as AlertOptions[],
+  forgotPasswordOptions: typePlaceholder as SignInParameters,
+  passwordRecovery: typePlaceholder as SavedRecovery,
 };
 
 /** Values of the window that are kept when the user changes. */
 export const windowValues = {
-  GoogleMapAPISessionToken: form as string,
+  GoogleMapAPISessionToken: typePlaceholder as string,
   /** The language that the app had before it changed to the user's own. */
-  languageBeforeChange: form as { lang: string; changedFor: string },
+  languageBeforeChange: typePlaceholder as { lang: string; changedFor: string },
   /** The time in seconds at which the phone app has last renewed an expired session. */
-  sessionRenewedAt: form as number,
+  sessionRenewedAt: typePlaceholder as number,
   /** The website request that staff have opened last. After a sign-out it is kept for the next member of staff. */
-  lastWebsiteRequest: form as WebsiteRequest,
+  lastWebsiteRequest: typePlaceholder as WebsiteRequest,
   /** The number of the current kiosk session. Each visitor gets the next number. */
-  turn: form as number,
+  turn: typePlaceholder as number,
   /** The time in milliseconds at which a kiosk was last touched before the app was left. */
-  lastTouchedAt: form as number,
+  lastTouchedAt: typePlaceholder as number,
 };
 
 export type WindowValues = UserWindowValues &
@@ -243,7 +245,10 @@ interface SessionValues {
   loginCodePending: true | number;
   /** The route of the invitation that has opened the session, until it is accepted. */
   invitation: string;
-  /** The last user has left without the required verification. Other windows then keep the values of their own user. */
+  /**
+   * The last user has left before a required verification, so it may have been anybody. Other windows then keep the
+   * values of their own user.
+   */
   wasLeftUnverified: true;
   /** The time in milliseconds at which an expired password was changed, in any window. */
   passwordChangedAt: number;
@@ -262,32 +267,34 @@ interface SessionValues {
 
 /** Shared values that are kept after an expired session, until the user signs out. */
 export const valuesUntilSignOut = {
-  bookings_without_answer: form as PendingBooking[],
+  bookings_without_answer: typePlaceholder as PendingBooking[],
   /** Changes in the phone app whose outcome is unknown. */
-  changes: form as PendingChange[],
+  changes: typePlaceholder as PendingChange[],
 };
 
 /** Shared values that are kept until another user signs in. */
 export const valuesUntilNextUser = {
-  userid: form as Id,
+  userid: typePlaceholder as Id,
   /** The session has expired. Every window keeps the user's values until the next sign-in. */
-  isAwaited: form as true,
-  notificationsRead: form as number,
+  isSessionExpired: typePlaceholder as true,
+  notificationsRead: typePlaceholder as number,
 };
 
-/** Shared values whose entries each name their user. One user may be paying by a link while another signs in. */
+/**
+ * Shared values that contain entries of several users, because one user may be paying by a link while another signs in.
+ */
 export const valuesOfSeveralUsers = {
-  payments_under_way: form as PendingPayments,
+  payments_under_way: typePlaceholder as PendingPayments,
 };
 
 /** Values of the device, for all users. */
 export const deviceValues = {
-  AppRateCounter: form as number,
-  AppRateVersion: form as string | number | undefined,
-  firstAccessApp: form as number,
-  userLastAccessVersion: form as string,
-  forceMsg: form as string,
-  lastRecacheTimestamp: form as number,
+  AppRateCounter: typePlaceholder as number,
+  AppRateVersion: typePlaceholder as string | number | undefined,
+  firstAccessApp: typePlaceholder as number,
+  userLastAccessVersion: typePlaceholder as string,
+  forceMsg: typePlaceholder as string,
+  lastRecacheTimestamp: typePlaceholder as number,
 };
 
 export type SharedValues = SessionValues &

@@ -98,7 +98,7 @@ test.each<Case>([
   expect(JSON.parse(JSON.stringify([nextSections, expiredValues ?? null]))).toEqual([{ here }, awaited ?? null]);
 });
 
-const answer = (own: object) => ({ service: { fields: own, isFilledIn: false, own } });
+const answer = (own: object) => ({ service: { fields: own, isPrefilled: false, own } });
 const waiting = {
   ...bookingValues,
   outerReturnRoute: { page: "profile" },
@@ -107,7 +107,7 @@ const waiting = {
   visitTime: { id: "9" },
   summaryBookingData: "My allergy",
   changes: [{ subject: "visit:7001" }],
-  drafts: { relative: { at: 0, values: { fname: "Leo" } } },
+  drafts: { relative: { savedAt: 0, values: { fname: "Leo" } } },
 };
 const { searchObjects, draftCriteria, anchorPage, anchorPageRoute, outerReturnRoute, ...otherValues } = waiting;
 const appointmentsRoute = { anchorPage: "reservations", anchorPageRoute: null };
@@ -138,11 +138,11 @@ test("memory-only values have the same owner, and are not written to browser sto
   sessionStorage.clear();
   const store = createTestWindowStore({}, "7");
   const healthRecordAwaitingCode = { userid: "7", route: "letter", state: null };
-  store.memory.set({ healthRecordAwaitingCode: healthRecordAwaitingCode });
+  store.memory.set({ healthRecordAwaitingCode });
   const getRecord = () => store.memory.get("healthRecordAwaitingCode");
   store.switchOwner("", true);
   expect(getRecord()).toBeUndefined();
-  expect(store.of("7")?.memory.get("healthRecordAwaitingCode")).toBe(healthRecordAwaitingCode);
+  expect(store.findUserSection("7")?.memory.get("healthRecordAwaitingCode")).toBe(healthRecordAwaitingCode);
   store.switchOwner("7");
   expect(getRecord()).toBe(healthRecordAwaitingCode);
   expect(JSON.stringify({ ...sessionStorage })).not.toContain("letter");

@@ -33,7 +33,7 @@ export interface Sections {
 
 export const toOwnerId = (userid: Id | undefined | null): string => String(userid || "");
 
-const only = (values: Values, shouldKeep: (name: string) => boolean): Values =>
+const filterValues = (values: Values, shouldKeep: (name: string) => boolean): Values =>
   Object.fromEntries(Object.entries(values).filter(([name, value]) => value !== undefined && shouldKeep(name)));
 
 /** Whether the visitor has begun a booking. Opening a search page does not count. */
@@ -64,11 +64,11 @@ function mergeVisitorValues(expiredValues: Values, visitorValues: Values): Value
     toJSON: () => undefined,
   };
   return {
-    ...only(
+    ...filterValues(
       expiredValues,
       (name) => !(hasNewBooking && name in valuesUntilNextBooking) && !(hasNewReturnRoute && isReturnRouteKey(name)),
     ),
-    ...only(
+    ...filterValues(
       visitorValues,
       (name) =>
         !(name in valuesUntilSignIn) && (hasNewBooking || !(name in valuesUntilNextBooking && name in expiredValues)),
@@ -79,9 +79,9 @@ function mergeVisitorValues(expiredValues: Values, visitorValues: Values): Value
 }
 
 /**
- * Returns the stored values after a change of the user. The same user keeps all values. A visitor who signs in keeps
- * the booking, together with the values from the user's own expired session. Another user only gets the values of the
- * window. With `isSessionExpired` the previous user's values are kept as `awaited`.
+ * Returns the window's values after a change of the user. A visitor who signs in keeps the booking, and gets back the
+ * values of the user's own expired session. Another user only gets the values that belong to the window. With
+ * `isSessionExpired` the previous user's values are kept as `awaited`, until that user returns.
  */
 export function getSectionsForNextOwner(
   { here, awaited }: Partial<Sections>,
@@ -90,12 +90,12 @@ export function getSectionsForNextOwner(
 ): Partial<Sections> {
   const { owner = "", values = {} } = here ?? {};
   if (nextOwner === owner) return { here, awaited };
-  const remainingValues = owner ? only(values, (name) => name in windowValues) : values;
+  const remainingValues = owner ? filterValues(values, (name) => name in windowValues) : values;
   if (awaited?.owner === nextOwner)
     return { here: { owner: nextOwner, values: mergeVisitorValues(awaited.values, remainingValues) } };
   const nextSection = { owner: nextOwner, values: owner ? remainingValues : mergeVisitorValues({}, remainingValues) };
   if (!isSessionExpired) return { here: nextSection, awaited: nextOwner ? undefined : awaited };
-  const expiredValues = { owner, values: only(values, (name) => !(name in valuesUntilSessionEnd)) };
+  const expiredValues = { owner, values: filterValues(values, (name) => !(name in valuesUntilSessionEnd)) };
   return { here: nextSection, awaited: owner ? expiredValues : awaited };
 }
 
@@ -142,10 +142,10 @@ export class WindowStore extends UserSection {
   }
 
   /**
-   * Returns the section of this user, also after the session has expired, or undefined if that section was deleted.
-   * Without `userid` returns the current section, because a visitor who has typed something may have signed in since.
+   * Finds the values of a user who is signed in or whose session has expired. Returns undefined if they were deleted.
+   * Without `userid` returns the current values, because a visitor who has typed something may have signed in since.
    */
-  of(userid: Id | undefined): UserSection | undefined {
+  findUserSection(userid: Id | undefined): UserSection | undefined {
     if (!userid || this.owner === toOwnerId(userid)) return this;
     const expiredSection = new UserSection(this.record, "awaited");
     return expiredSection.owner === toOwnerId(userid) ? expiredSection : undefined;

@@ -19,8 +19,8 @@ export function reportFrameHeight(KIV: Kiv): void {
   new ResizeObserver(() => {
     const previousOverflow = overflowHeight;
     overflowHeight = Math.max(0, document.body.offsetHeight - window.innerHeight);
-    // Ignores a change that only follows the frame's own height, because the frame would grow forever. If other content
-    // arrives at the same moment, the page overflows by a different height, which is reported.
+    // Ignores a change that only follows the frame's own height, otherwise the frame would grow forever. If the page
+    // overflows by another height than before, new content has arrived, and the height is reported.
     const followsFrame =
       window.innerHeight !== height &&
       window.innerWidth === width &&

@@ -123,7 +123,8 @@ function createProfileMembers(KIV: Kiv) {
     checkIfProfileIsComplete(route = "") {
       const isCheckEnabled = KIV.config.isSettingOn("forceUserDataUpdateIfNewCompulsoryFieldsOrPrivacyNotGiven");
       if (!isCheckEnabled || !isPatient() || KIV.isAuthModeEnabled()) return true;
-      if (!KIV.getProfileFieldToUpdate().length || isExceptionRoute(KIV.pages, "undisturbed", route)) return true;
+      if (!KIV.getProfileFieldToUpdate().length || isExceptionRoute(KIV.pages, "routesWithoutProfileCheck", route))
+        return true;
       KIV.changePage("profile", "profile/complete");
       return false;
     },

@@ -38,21 +38,19 @@ test.each<[string, ClinicLink, open: string[], closed: string[]]>([
   ],
   ["a payment without an id", forgedLink, ["contactus"], ["reservations", "reservations/print/12", "payment/pay/12"]],
 ])("a link for %s opens only its own pages", (_, link, allowedRoutes, forbiddenRoutes) => {
-  const isOpen = (route: string) => rules(link).isOpen(route.split("/")[0] ?? "", route);
+  const isOpen = (route: string) => rules(link).isRouteAllowed(route.split("/")[0] ?? "", route);
   expect([allowedRoutes.filter(isOpen), forbiddenRoutes.filter(isOpen)]).toEqual([allowedRoutes, []]);
 });
 
 test.each(["family/new", "payment_method"])("a link opens profile/%s only during a booking", (profileRoute) => {
-  const isOpen = (returnPage: string) => rules(booking, returnPage).isOpen("profile", `profile/${profileRoute}`);
+  const isOpen = (returnPage: string) =>
+    rules(booking, returnPage).isRouteAllowed("profile", `profile/${profileRoute}`);
   expect(["availabilities", "dossier", ""].map(isOpen)).toEqual([true, false, false]);
-  expect(rules(appointmentLink, "availabilities").isOpen("profile", `profile/${profileRoute}`)).toBe(false);
+  expect(rules(appointmentLink, "availabilities").isRouteAllowed("profile", `profile/${profileRoute}`)).toBe(false);
 });
 
 test("a payment link returns to its appointment or payment", () => {
-  expect([appointmentLink, documentLink, booking, forgedLink].map((link) => rules(link).home()?.route)).toEqual([
-    "reservations/userid/7/print/12%40verona",
-    "payment/document/12/userid/7",
-    undefined,
-    undefined,
-  ]);
+  expect([appointmentLink, documentLink, booking, forgedLink].map((link) => rules(link).getHomeRoute()?.route)).toEqual(
+    ["reservations/userid/7/print/12%40verona", "payment/document/12/userid/7", undefined, undefined],
+  );
 });

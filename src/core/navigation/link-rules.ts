@@ -19,13 +19,14 @@ export interface ClinicLink {
 const PUBLIC_ROUTE_PATTERN =
   /^(contactus|find_location|delay|maintenance|dossier\/sharedDocuments|profile\/(renew-password|spid|update_privacy))/;
 
-const booking = /^(search|prescriptions|find_doctor|first_availability|availabilities|reservations|payment\/pay)/;
+const BOOKING_ROUTE_PATTERN =
+  /^(search|prescriptions|find_doctor|first_availability|availabilities|reservations|payment\/pay)/;
 
 /**
  * The route of a payment with its id. A payment link without an id is not valid, because somebody could change its URL
  * to open other pages.
  */
-const payment = /^payment\/(pay|document|request)\/[^/]/;
+const PAYMENT_ROUTE_PATTERN = /^payment\/(pay|document|request)\/[^/]/;
 
 /**
  * Decides for each kind of link which other routes it may open in the name of its patient. Further pages require the
@@ -34,11 +35,12 @@ const payment = /^payment\/(pay|document|request)\/[^/]/;
 const permissionsByLinkKind: Record<string, (route: string, link: ClinicLink, KIV: Kiv) => boolean> = {
   /** Opens the booking pages, and the profile pages that a booking needs. */
   [constants.AUTH_MODE_KEZ111]: (route, _, KIV) =>
-    booking.test(route) ||
-    (/^profile\/(family\/new|complete|payment_method)/.test(route) && booking.test(getReturnRoute(KIV).page)),
+    BOOKING_ROUTE_PATTERN.test(route) ||
+    (/^profile\/(family\/new|complete|payment_method)/.test(route) &&
+      BOOKING_ROUTE_PATTERN.test(getReturnRoute(KIV).page)),
   /** Opens one payment and its appointment. */
   [constants.AUTH_MODE_FROM_PAYMENT]: (route, link) =>
-    payment.test(link.route) && getPaymentRoute(route) === getPaymentRoute(link.route),
+    PAYMENT_ROUTE_PATTERN.test(link.route) && getPaymentRoute(route) === getPaymentRoute(link.route),
 };
 
 /**
@@ -67,16 +69,16 @@ function getOrSaveLink(KIV: Kiv): ClinicLink {
 }
 
 export interface LinkRules {
-  isOpen(page: string, route?: string): boolean;
+  isRouteAllowed(page: string, route?: string): boolean;
   /** The page to which a user returns after paying by a link: the appointment, or the payment itself. */
-  home(): PageRoute | undefined;
+  getHomeRoute(): PageRoute | undefined;
   /** The alert after the session has ended, for users who may have no account. */
-  end(): AlertOptions | undefined;
+  getEndAlert(): AlertOptions | undefined;
 }
 
 /** Creates the rules for a session that a link has opened. */
 export const createLinkRules = (KIV: Kiv): LinkRules => ({
-  isOpen(page, route) {
+  isRouteAllowed(page, route) {
     const link = getOrSaveLink(KIV);
     const requestedRoute = formatPageRoute(KIV, page, route).route;
     return (
@@ -84,15 +86,15 @@ export const createLinkRules = (KIV: Kiv): LinkRules => ({
       Boolean(permissionsByLinkKind[link.kind ?? ""]?.(requestedRoute, link, KIV))
     );
   },
-  home() {
+  getHomeRoute() {
     const { kind, route } = getOrSaveLink(KIV);
-    if (kind !== constants.AUTH_MODE_FROM_PAYMENT || !payment.test(route)) return undefined;
+    if (kind !== constants.AUTH_MODE_FROM_PAYMENT || !PAYMENT_ROUTE_PATTERN.test(route)) return undefined;
     const returnRoute = route.replace(/^payment\/pay\/([^/]+)(\/userid\/[^/]+)?.*/, "reservations$2/print/$1");
     return { page: returnRoute.split("/")[0] ?? "", route: returnRoute };
   },
-  end() {
+  getEndAlert() {
     const { auth_mode, schemaUrl } = KIV.querystring;
-    // In the phone app the same page belongs to the signed-in user.
+    // Ignores payment pages that the phone app has opened, because they belong to its signed-in user.
     const mayBeForwarded = auth_mode === constants.AUTH_MODE_FROM_PAYMENT && empty(schemaUrl);
     return mayBeForwarded ? createNextPageAlert("Kiv Payment Link Open Again") : undefined;
   },

@@ -54,8 +54,8 @@ const collapseSlashes = (route: string) => route.replace(/([^:]\/)\/+/g, "$1");
 const getHashRoute = () => window.location.hash.slice(1) || undefined;
 
 /**
- * If the router has not started yet, for example after an automatic sign-in, only the URL changes. The router then
- * begins with it.
+ * Changes the route in the URL. If the router has not started yet, for example after an automatic sign-in, it later
+ * starts with this route.
  */
 function changeHash(route: string, options: { trigger?: boolean; replace?: boolean }): void {
   const url = collapseSlashes(route);
@@ -124,8 +124,8 @@ export const isSignInStep = (page: string, route = ""): boolean =>
 function createReturnRouteMembers(KIV: Kiv) {
   const getStoredText = (key: "lastPage" | "lastPageRoute") => String(KIV.localStorage.get(key) || "");
   KIV.on("subapp:start", (page) => {
-    // Deletes the return route when the user has opened an unrelated page. Otherwise the next save there would lead
-    // back to the old one.
+    // Deletes the return route when the user has opened an unrelated page. Otherwise the user would later be sent to
+    // the old page after saving a form.
     const returnPage = getReturnRoute(KIV).page;
     if (!returnPage || !KIV.isLoggedIn() || ["login", "profile", returnPage].includes(page)) return;
     deleteReturnRoute(KIV);

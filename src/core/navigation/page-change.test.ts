@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { addRoutes, history, Region, View } from "../../screen/index.ts";
 import type { Kiv } from "../kiv.ts";
-import { MEMORY_ONLY_PREFIX, saveDraft } from "../memory/drafts.ts";
+import { MEMORY_ONLY_DRAFT_PREFIX, saveDraft } from "../memory/drafts.ts";
 import { StorageModel } from "../memory/storage.ts";
 import { createResponseCheckMembers } from "../requests/response-check.ts";
 import { pageGlobals } from "../start/globals.ts";
@@ -446,7 +446,7 @@ describe("changing the page", () => {
   test("a page that cannot be loaded offers to try again, and keeps drafts and the alert", async () => {
     const KIV = await startApp();
     const alert = { type: "success", msg: "Booked" } as const;
-    saveDraft(KIV, `${MEMORY_ONLY_PREFIX}support`, { message: "It hurts" });
+    saveDraft(KIV, `${MEMORY_ONLY_DRAFT_PREFIX}support`, { message: "It hurts" });
     pages.home = { load: () => Promise.reject(new Error("offline")) };
     vi.useFakeTimers();
     KIV.changePage("home", null, { alert });
@@ -532,7 +532,7 @@ describe("changing the page", () => {
     await waitForShown("login/x");
     KIV.changePage("search", null, { language: "it" });
     const expectedUrl = "https://clinic.example/kiv/index.php?lang=it#search";
-    saveDraft(KIV, `${MEMORY_ONLY_PREFIX}support`, { message: "It hurts" });
+    saveDraft(KIV, `${MEMORY_ONLY_DRAFT_PREFIX}support`, { message: "It hurts" });
     await vi.waitFor(() => expect(replaceWithUrl).toHaveBeenCalledWith(expectedUrl));
     expect(JSON.stringify({ ...sessionStorage })).toContain("It hurts");
   });

@@ -48,9 +48,9 @@ type PositionalOptions = [
   alert?: AlertOptions | null,
   language?: string | null,
   parameters?: QueryParameters | null,
-  leftOut?: readonly string[] | null,
+  removedParameters?: readonly string[] | null,
   external?: boolean,
-  freshQuery?: boolean,
+  clearsQuery?: boolean,
   force?: boolean,
 ];
 
@@ -79,7 +79,7 @@ export interface PageChangeMembers {
 const RESTART_PARAMETERS = ["areaid", "province", "customHomeVary", "sessionid", "lang"];
 
 /** These pages stay in the app even if the clinic has its own sign-in page, because a code can only be entered here. */
-const CODE_ROUTES = ["login/otp", "login/vcode"];
+const VERIFICATION_CODE_ROUTES = ["login/otp", "login/vcode"];
 
 /** The steps of the sign-in and the registration. */
 const SIGN_IN_STEP_PATTERN = /^(login|profile\/(register|ot_registration|complete|expired|update_privacy))/;
@@ -227,7 +227,7 @@ function createChangePage(KIV: Kiv): PageChangeMembers["changePage"] {
     // Keeps the language after an expired session, so that the user understands the alert.
     const canRestoreLanguage = KIV.isLoggedIn()
       ? !options.language
-      : hasSessionEnded && !KIV.permanentLocalStorage.has("isAwaited");
+      : hasSessionEnded && !KIV.permanentLocalStorage.has("isSessionExpired");
     const restoredLanguage = canRestoreLanguage ? takePreviousLanguage(KIV) : undefined;
     const language = restoredLanguage ?? options.language;
     const replace = options.replace || Boolean(restoredLanguage);
@@ -245,7 +245,7 @@ function createChangePage(KIV: Kiv): PageChangeMembers["changePage"] {
     if (parameters.lang) KIV.SessionStorage.removeItem("templates");
 
     const externalSignInUrl = KIV.config.getInstanceConfig("kivLoginLandingPage");
-    const isCodePage = KIV.isLoggedIn() && CODE_ROUTES.includes(target.route);
+    const isCodePage = KIV.isLoggedIn() && VERIFICATION_CODE_ROUTES.includes(target.route);
     if (target.page === "login" && !empty(externalSignInUrl) && !isCodePage) {
       KIV.TM.blockLoading();
       prepareExternalSignIn(KIV);

@@ -54,20 +54,27 @@ class PageProblem extends View {
   }
 }
 
-const open = (KIV: Kiv, page: string, route?: string) => () => KIV.changePage(page, route, { force: true });
+const createPageChange = (KIV: Kiv, page: string, route?: string) => () => KIV.changePage(page, route, { force: true });
 
 /** Returns a button to the menu's first page, if the app has that page. */
 function createStartPageActions(KIV: Kiv): PageProblemAction[] {
   const { page, route } = KIV.getFirstActivePage();
-  return getPageImport(KIV.pages, page) ? [{ label: t("Page Problem To Start"), run: open(KIV, page, route) }] : [];
+  return getPageImport(KIV.pages, page)
+    ? [{ label: t("Page Problem To Start"), run: createPageChange(KIV, page, route) }]
+    : [];
 }
 
 const createSignInOrOutAction = (KIV: Kiv): PageProblemAction =>
   KIV.isLoggedIn()
     ? { label: t("Logout"), run: () => KIV.LM.doLogout() }
-    : { label: t("Page Problem To Login"), run: open(KIV, "login") };
+    : { label: t("Page Problem To Login"), run: createPageChange(KIV, "login") };
 
-function show(KIV: Kiv, page: string, texts: { title: string; text: string }, actions: PageProblemAction[]): void {
+function showProblemPage(
+  KIV: Kiv,
+  page: string,
+  texts: { title: string; text: string },
+  actions: PageProblemAction[],
+): void {
   // Makes this the current page, so that links to the previous page work.
   pageGlobals().page = page;
   KIV.TM.unblockLoading();
@@ -103,7 +110,7 @@ export function showErrorOnProblemPage(
 
 export function showUnknownPage(KIV: Kiv, page: string): void {
   const texts = { title: t("Page Unknown Title"), text: t("Page Unknown Text") };
-  show(KIV, page, texts, [createStartPageActions(KIV)[0] ?? createSignInOrOutAction(KIV)]);
+  showProblemPage(KIV, page, texts, [createStartPageActions(KIV)[0] ?? createSignInOrOutAction(KIV)]);
 }
 
 /** Reloads the whole app at this route. This also helps if a new version has replaced the page's code. */
@@ -125,12 +132,12 @@ export const showFailedPage = (
   retry = () => reloadRoute(KIV, route),
   texts = getLoadErrorTexts(),
 ): void =>
-  show(KIV, page, texts, [
+  showProblemPage(KIV, page, texts, [
     { label: t("Retry"), run: retry },
     ...(page === KIV.getFirstActivePage().page ? [] : createStartPageActions(KIV)),
   ]);
 
-/** Returns the current page's view, from whichever of the two main regions. */
+/** Returns the view of the current page, which is in one of the two main regions. */
 export const getShownPage = (KIV: Kiv): View | undefined =>
   KIV.mainRegion.currentView ?? KIV.mainTransitionRegion?.currentView;
 
@@ -141,5 +148,5 @@ export function offerRetry(KIV: Kiv): void {
   const isPageMissing = !currentView || currentView.placeholderKind === "a page to come";
   // Does nothing during a page change, because the request may belong to the previous page.
   if (!history.isStarted() || !isPageMissing || KIV.isPageOpening || !page || !route) return;
-  showFailedPage(KIV, page, route, open(KIV, page, route));
+  showFailedPage(KIV, page, route, createPageChange(KIV, page, route));
 }

@@ -18,12 +18,12 @@ export interface PageLink {
   /** Further conditions for the link. The page can still be opened by its URL, which its own guard checks. */
   isLinkShown?: (KIV: Kiv) => boolean;
   /**
-   * `main` is in every layout, `phone` only in layouts without an account menu. On large screens `information` is a
-   * separate drop-down, and `account` opens from the user's name.
+   * The menus that contain the link: `main` in every layout, `phone` in layouts without an account menu, `information`,
+   * which is a separate drop-down on large screens, and `account`, which opens from the user's name.
    */
   menus: readonly ("main" | "information" | "phone" | "account")[];
   /** The position in the menu; the lowest number comes first. */
-  place: number;
+  position: number;
   /** The translation key of the link's text. */
   label: string;
   /** Ignores the clinic's title for this key, because it belongs to another link. */
@@ -35,7 +35,7 @@ export interface PageLink {
   route?: string;
   /** On its route this link is shown as active, instead of the page's first link. */
   hasOwnActiveState?: boolean;
-  /** Opens an empty page, even if the user is already on this page. */
+  /** The link opens the page without its previous input, even if the user is already on this page. */
   resetsPage?: boolean;
   /** The clinic has its own URL for this page. */
   isExternalPage?: boolean;
@@ -61,11 +61,11 @@ export interface Page {
   /**
    * Routes that the app itself requires or links to. They can be opened even if the clinic hides the page in its menu.
    */
-  demanded?: readonly string[];
+  alwaysAllowedRoutes?: readonly string[];
   /** Routes on which the app does not ask the user to complete the profile. */
-  undisturbed?: readonly string[];
+  routesWithoutProfileCheck?: readonly string[];
   /** Routes that visitors can open even if the clinic requires the sign-in first. */
-  beforeSignIn?: readonly string[];
+  routesBeforeSignIn?: readonly string[];
 }
 
 /**
@@ -117,11 +117,14 @@ export function getBackTitle(pages: PageTable, name: string, route: string, isSi
   return routeTitle ?? page?.backTitle;
 }
 
-export const isExceptionRoute = (pages: PageTable, exception: "demanded" | "undisturbed", route: string): boolean =>
-  Object.values(pages).some((page) => page[exception]?.some((pattern) => matchesRoute(pattern, route)));
+export const isExceptionRoute = (
+  pages: PageTable,
+  exception: "alwaysAllowedRoutes" | "routesWithoutProfileCheck",
+  route: string,
+): boolean => Object.values(pages).some((page) => page[exception]?.some((pattern) => matchesRoute(pattern, route)));
 
 export function isOpenBeforeSignIn(pages: PageTable, page: string, route: string): boolean {
-  const patterns = findPage(pages, page)?.beforeSignIn ?? [];
+  const patterns = findPage(pages, page)?.routesBeforeSignIn ?? [];
   return route ? patterns.some((pattern) => matchesRoute(pattern, route)) : patterns.length > 0;
 }
 
@@ -141,7 +144,7 @@ export function isAllowedByMenu(
   isVisible: MenuVisibilityCheck,
 ): boolean {
   const entries = getPageMenuEntries(findPage(pages, page));
-  if (isExceptionRoute(pages, "demanded", route)) return true;
+  if (isExceptionRoute(pages, "alwaysAllowedRoutes", route)) return true;
   const matchingEntry =
     entries.length === 1
       ? entries[0]

@@ -1,11 +1,11 @@
 import { expect, test, vi } from "vitest";
 import { createTestWindowStore, fakeKiv } from "../testing.ts";
 import {
-  applyQueryFromHistory,
-  endLinkParameters,
-  endWebsiteRequest,
-  getEndedLinkParameters,
+  applyQueryOnHistoryChange,
+  getRemovedLinkParameters,
   overrideParameter,
+  removeLinkParameters,
+  removeWebsiteRequestParameters,
 } from "./page-url.ts";
 
 test("going back in the history restores the link parameters of that entry", async () => {
@@ -17,14 +17,14 @@ test("going back in the history restores the link parameters of that entry", asy
     window.history.go(steps);
     await vi.waitFor(() => expect(KIV.querystring).toEqual(expectedQuery));
   };
-  applyQueryFromHistory(KIV);
+  applyQueryOnHistoryChange(KIV);
   window.history.replaceState(null, "", "?activityid=1&areaid=2&lang=it&booking_requestid=9");
   window.history.pushState(null, "", "");
-  endLinkParameters(KIV, ["activityid"]);
+  removeLinkParameters(KIV, ["activityid"]);
   window.history.pushState(null, "", "");
-  endLinkParameters(KIV, ["activityid", "areaid"]);
+  removeLinkParameters(KIV, ["activityid", "areaid"]);
   // Parameters of a website request do not return after an appointment was booked for it.
-  endWebsiteRequest(KIV);
+  removeWebsiteRequestParameters(KIV);
   expect(window.location.search).toBe("?lang=it");
 
   await goInHistory(-1, { areaid: "2", lang: "it" });
@@ -40,9 +40,9 @@ test("at a kiosk ended link parameters stay removed after a reload, and return f
   const localStorage = createTestWindowStore();
   const kiosk = () => fakeKiv({ querystring: { ...link }, isKioskKiv: () => true, localStorage });
   const [firstKiv, reloadedKiv] = [kiosk(), kiosk()];
-  endLinkParameters(firstKiv, ["resourceid"]);
-  endLinkParameters(firstKiv, ["activityid"]);
-  endLinkParameters(reloadedKiv, getEndedLinkParameters(reloadedKiv));
+  removeLinkParameters(firstKiv, ["resourceid"]);
+  removeLinkParameters(firstKiv, ["activityid"]);
+  removeLinkParameters(reloadedKiv, getRemovedLinkParameters(reloadedKiv));
   expect(reloadedKiv.querystring).toEqual({ kiosk: "7" });
   reloadedKiv.vent.trigger("session:reset");
   expect(reloadedKiv.querystring).toEqual(link);

@@ -13,13 +13,13 @@ export const getReusableQuery = (KIV: Kiv): Record<string, string> =>
   Object.fromEntries(Object.entries(KIV.querystring).filter(([name]) => !usedSecretNames.has(name)));
 
 /** Parameters of one patient's request to the clinic, or of one phone call. */
-export const PERSONAL_PARAMETERS = ["booking_requestid", "lead_id", "lead_contact_id"];
+export const WEBSITE_REQUEST_ID_PARAMETERS = ["booking_requestid", "lead_id", "lead_contact_id"];
 /** Search parameters of a link that was made for one patient. */
 const SEARCH_PARAMETER_PATTERN =
   /^(user_idnumber|prescription|cache_group|all_|activity|typology|resource|insurance|(init_)?start_date|m(in|ax)Time)/;
-const LOCATION_PARAMETER_PATTERN = /^(area|province|region|latitude|longitude|searchByAddress)/;
+const SEARCH_AREA_PARAMETER_PATTERN = /^(area|province|region|latitude|longitude|searchByAddress)/;
 /** Parameters that stay removed when the user goes back in the browser's history. */
-const endedParameters = new Set<string>();
+const permanentlyRemovedParameters = new Set<string>();
 
 /** Values that replace those of the URL, by parameter name. */
 const parameterOverrides: Record<string, string> = {};
@@ -44,7 +44,7 @@ export function applyLinkParameters(KIV: Kiv, parameters: Record<string, string>
   Object.assign(KIV.querystring, parameters);
   updateUrlQuery((query) => {
     for (const [name, value] of Object.entries(parameters)) {
-      endedParameters.delete(name);
+      permanentlyRemovedParameters.delete(name);
       query.set(name, value);
     }
   });
@@ -80,10 +80,10 @@ export function markHistoryEntry({ localStorage: { ownerKey } }: Kiv): boolean {
 }
 
 /**
- * Updates `KIV.querystring` when the user goes back to an entry with other URL parameters, such as those of a link that
- * has ended since. Browsers then report no change of the route, so this function does.
+ * Updates `KIV.querystring` whenever the user goes back to a history entry with other URL parameters, such as those of
+ * an earlier link. Browsers then report no change of the route, so this function fires the event itself.
  */
-export function applyQueryFromHistory(KIV: Kiv): void {
+export function applyQueryOnHistoryChange(KIV: Kiv): void {
   window.addEventListener("popstate", () => {
     // Also marks new entries, because browsers fire this event for them, too.
     const isOfOtherUser = Boolean(KIV.localStorage) && markHistoryEntry(KIV);
@@ -96,51 +96,55 @@ export function applyQueryFromHistory(KIV: Kiv): void {
     }
     for (const name in parseQueryString(lastQuery.slice(1))) delete KIV.querystring[name];
     lastQuery = search;
-    removeUrlParameters([...endedParameters]);
+    removeUrlParameters([...permanentlyRemovedParameters]);
     const query = parseQueryString(lastQuery.slice(1));
     for (const name in query) KIV.querystring[name] = parameterOverrides[name] ?? query[name] ?? "";
     window.dispatchEvent(new Event("hashchange"));
   });
 }
 
-/** A kiosk's URL never changes, so ended parameters are stored for a reload during the same session. */
-const ENDED_LINK_STORAGE_KEY = "expiredLinkParameters";
+/**
+ * The storage key of the removed parameters at a kiosk. The kiosk's URL never changes, so a reload during the same
+ * session needs this list.
+ */
+const REMOVED_LINK_PARAMETERS_STORAGE_KEY = "expiredLinkParameters";
 
 /**
  * Removes parameters of the link that has opened the app, also from the URL. At a kiosk they apply again to the next
  * visitor.
  */
-export function endLinkParameters(KIV: Kiv, names: readonly string[]): void {
+export function removeLinkParameters(KIV: Kiv, names: readonly string[]): void {
   const { querystring } = KIV;
   if (!names.some((name) => name in querystring)) return;
   const previousQuery = { ...querystring };
   for (const name of names) delete querystring[name];
   if (KIV.isKioskKiv()) {
     KIV.vent.once("session:reset", () => Object.assign(querystring, previousQuery));
-    KIV.localStorage.set(ENDED_LINK_STORAGE_KEY, [...getEndedLinkParameters(KIV), ...names]);
+    KIV.localStorage.set(REMOVED_LINK_PARAMETERS_STORAGE_KEY, [...getRemovedLinkParameters(KIV), ...names]);
     return;
   }
   removeUrlParameters(names);
 }
 
-export const getEndedLinkParameters = (KIV: Kiv): string[] => KIV.localStorage.get(ENDED_LINK_STORAGE_KEY) ?? [];
+export const getRemovedLinkParameters = (KIV: Kiv): string[] =>
+  KIV.localStorage.get(REMOVED_LINK_PARAMETERS_STORAGE_KEY) ?? [];
 
-function endParametersPermanently(KIV: Kiv, names: readonly string[]): void {
-  for (const name of names) if (name in KIV.querystring) endedParameters.add(name);
-  endLinkParameters(KIV, names);
+function removeParametersPermanently(KIV: Kiv, names: readonly string[]): void {
+  for (const name of names) if (name in KIV.querystring) permanentlyRemovedParameters.add(name);
+  removeLinkParameters(KIV, names);
 }
 
 /**
- * Returns the parameters that came with a request from the clinic's website. Without a request, a location may stand
- * for the clinic's branch and is kept.
+ * Returns the parameters that came with a request from the clinic's website. Returns none if there is no request,
+ * because location parameters may then stand for the clinic's branch and must stay.
  */
 export const getWebsiteRequestParameters = ({ querystring }: Pick<Kiv, "querystring">): string[] =>
-  PERSONAL_PARAMETERS.some((name) => querystring[name])
+  WEBSITE_REQUEST_ID_PARAMETERS.some((name) => querystring[name])
     ? Object.keys(querystring).filter(
         (name) =>
-          PERSONAL_PARAMETERS.includes(name) ||
+          WEBSITE_REQUEST_ID_PARAMETERS.includes(name) ||
           SEARCH_PARAMETER_PATTERN.test(name) ||
-          LOCATION_PARAMETER_PATTERN.test(name),
+          SEARCH_AREA_PARAMETER_PATTERN.test(name),
       )
     : [];
 
@@ -148,15 +152,16 @@ export const getWebsiteRequestParameters = ({ querystring }: Pick<Kiv, "querystr
  * Removes the website request after one appointment was booked for it. The next appointment may be for another service
  * or patient.
  */
-export const endWebsiteRequest = (KIV: Kiv): void => endParametersPermanently(KIV, getWebsiteRequestParameters(KIV));
+export const removeWebsiteRequestParameters = (KIV: Kiv): void =>
+  removeParametersPermanently(KIV, getWebsiteRequestParameters(KIV));
 
 /** Removes the parameters of a link that was made for one patient, because another user has signed in. */
-export function endPersonalLink(KIV: Kiv): void {
+export function removePersonalLinkParameters(KIV: Kiv): void {
   const isPersonal = ["userid", "user_idnumber"].some((name) => KIV.querystring[name]);
   const linkParameters = isPersonal
     ? Object.keys(KIV.querystring).filter((name) => name === "userid" || SEARCH_PARAMETER_PATTERN.test(name))
     : [];
-  endParametersPermanently(KIV, [...getWebsiteRequestParameters(KIV), ...linkParameters]);
+  removeParametersPermanently(KIV, [...getWebsiteRequestParameters(KIV), ...linkParameters]);
 }
 
 /**

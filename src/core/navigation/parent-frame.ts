@@ -67,7 +67,7 @@ export const parentPageScripts = {
   handleLogout: (isIdle: boolean) => `window.handleLogout(${isIdle});`,
 };
 
-function parse(data: unknown): unknown {
+function parseMessage(data: unknown): unknown {
   try {
     return JSON.parse(String(data));
   } catch {
@@ -107,7 +107,7 @@ export function createParentFrameMembers(KIV: Kiv): ParentFrameMembers {
 
   const handleMessage = ({ data, origin, source }: MessageEvent) => {
     if (!isFramed() || source !== window.parent || origin !== getParentOrigin()) return;
-    const message = parse(data);
+    const message = parseMessage(data);
     if (!isRecord(message) || message.fn !== "deferredFlow" || !isRecord(message.data)) return;
     KIV.localStorage.set("deferredObject", removeTargetUrls(message.data));
     saveReturnRoute(KIV, { page: "availabilities", route: "deferred" });

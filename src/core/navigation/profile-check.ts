@@ -4,7 +4,7 @@ import {
   getPartFields,
   isConsentField,
   isSupportedCustomField,
-  profileParts,
+  PROFILE_PARTS,
   type SettingGetter,
   toRecord,
 } from "../config/profile-fields.ts";
@@ -21,7 +21,7 @@ export interface ProfileGaps {
   postalCode?: "missing" | "malformed";
 }
 
-const customFields = ["custom_0", "custom_1", "custom_2", "custom_3", "custom_4"];
+const CUSTOM_FIELD_NAMES = ["custom_0", "custom_1", "custom_2", "custom_3", "custom_4"];
 
 const UNANSWERED_CONSENT = 2;
 
@@ -65,7 +65,7 @@ function isIdentityDocumentMissing(user: ProfileRecord, getSetting: SettingGette
 
 function findMissingCustomFields(user: ProfileRecord, getSetting: SettingGetter, isOwn: boolean): string[] {
   const fieldSettings = toRecord(getSetting("customsLoginConfigurations"));
-  return customFields.filter((name) => {
+  return CUSTOM_FIELD_NAMES.filter((name) => {
     const field = fieldSettings[name];
     const { policy, enabled } = toRecord(field);
     const isRequired = toWholeNumberOrZero(policy) === constants.FIELD_COMPULSORY && toWholeNumberOrZero(enabled) === 1;
@@ -92,7 +92,7 @@ function findUnansweredConsents(user: ProfileRecord, getSetting: SettingGetter, 
 /** Returns the required fields that are missing in the user's record. */
 export function findProfileGaps(user: ProfileRecord, getSetting: SettingGetter, isOwn: boolean): ProfileGaps {
   const gaps: ProfileGaps = { fields: [] };
-  for (const key of profileParts) {
+  for (const key of PROFILE_PARTS) {
     const fields = getPartFields(getSetting, key);
     if (!isCompulsory(getSetting, key) || fields.length === 0) continue;
     if (key === "kivAddress") {

@@ -41,7 +41,7 @@ export function takeReturnRoute(KIV: Kiv): PageRoute {
   return returnRoute;
 }
 
-/** Goes back to the list from which this page was opened (`shell/list-place.ts`). Returns false if there was none. */
+/** Goes back to the list from which this page was opened (`list-position.ts`). Returns false if there was none. */
 export function goBackToList(KIV: Kiv): boolean {
   const isFromList = Boolean(window.history.state?.isFromList);
   if (isFromList) KIV.navigateBack();

@@ -47,8 +47,8 @@ const PASSWORD_ROUTES = ["profile/expired/otp", "profile/expired"];
 const PATIENT_DATA_ROUTE_PATTERN = /^profile\/admin\/profile/;
 
 /**
- * Pages that one-time users can open without a registration. The clinic's code signs them in too, and is their only way
- * back to the appointment. An external sign-in must be able to finish.
+ * Pages that one-time users can open without a registration: the sign-in, where a code from the clinic leads back to
+ * their appointment, the appointment itself, and the pages that finish an external sign-in.
  */
 const ONE_TIME_USER_ROUTE_PATTERN = /^(login|profile\/(ot_registration$|renew-password|spid))|print/;
 

@@ -30,9 +30,11 @@ export function startAutoRefresh(KIV: Kiv): void {
   let retryTimer: ReturnType<typeof setTimeout>;
   let lastRefreshAt = Date.now();
 
-  const page = () => (KIV.mainRegion.currentView ? KIV.mainRegion : KIV.mainTransitionRegion);
+  const getPageRegion = () => (KIV.mainRegion.currentView ? KIV.mainRegion : KIV.mainTransitionRegion);
   const getShownRefreshes = (): Refresh[] =>
-    [...KIV.partRefreshes, page().currentView && page().refresh].filter((refresh) => typeof refresh === "function");
+    [...KIV.partRefreshes, getPageRegion().currentView && getPageRegion().refresh].filter(
+      (refresh) => typeof refresh === "function",
+    );
   const runDueRefreshes = () => {
     clearTimeout(retryTimer);
     const retryDelay = RETRY_DELAYS_MS[Math.min(attempts, RETRY_DELAYS_MS.length - 1)];
@@ -81,7 +83,7 @@ export function startAutoRefresh(KIV: Kiv): void {
     () => document.visibilityState === "visible" && scheduleRefreshOnReturn(),
   );
   KIV.on("page:kept", () => {
-    const { refresh } = page();
+    const { refresh } = getPageRegion();
     if (typeof refresh === "function") dueRefreshes.add(refresh);
     attempts = 0;
     runDueRefreshesIfVisible();
@@ -99,5 +101,5 @@ export function startAutoRefresh(KIV: Kiv): void {
     attempts = 0;
     runDueRefreshesIfVisible();
   });
-  setInterval(() => page().isAutoRefreshed && refreshAll(), AUTO_REFRESH_INTERVAL_MS);
+  setInterval(() => getPageRegion().isAutoRefreshed && refreshAll(), AUTO_REFRESH_INTERVAL_MS);
 }

@@ -43,7 +43,7 @@ describe("change tracker", () => {
         get: (key: string) => sessionValues[key],
         set: (key: string, value: unknown) => void Object.assign(sessionValues, { [key]: value }),
         unset: (key: string) => void delete sessionValues[key],
-        of: () => KIV.localStorage,
+        findUserSection: () => KIV.localStorage,
       },
     });
     KIV.commands.setHandlers({ "KIV:alert": (alert) => void shownAlerts.push(alert) });
@@ -140,7 +140,7 @@ describe("change tracker", () => {
     await submitWithoutResponse();
     platformRecords = ["A"];
     userid = "";
-    KIV.localStorage.of = () => undefined;
+    KIV.localStorage.findUserSection = () => undefined;
     await vi.advanceTimersByTimeAsync(60_000);
     userid = "1";
     KIV.vent.trigger("session:set");

@@ -88,7 +88,10 @@ export type ChangeCallbacks<Found> = Pick<
   "isShown" | "show" | "onOutcomeKnown" | "continueWithResult"
 >;
 
-/** A `show` for pages on which the result is visible: only failures need an alert. */
+/**
+ * Shows an alert only if the change has failed. Pages pass this function as `show` if the user can see a successful
+ * change on the page itself.
+ */
 export function notifyFailure(
   { state }: Pick<ChangeResult, "state">,
   alert: AlertOptions,
@@ -169,13 +172,15 @@ function startTracking<Data extends object, Found>(change: TrackedChange<Data, F
 }
 
 /**
- * Also true after the clinic has ended the session, because the same user may sign in again. At a kiosk the next
- * visitor is always somebody else.
+ * Whether the tracker must still find out the outcome. Also true after the clinic has ended the session, because the
+ * same user may sign in again. At a kiosk the next visitor is always somebody else.
  */
 const isOutcomeAwaited = ({ KIV, entry, ownerKey }: Pick<TrackedChange<object, never>, "KIV" | "entry" | "ownerKey">) =>
   isLatestChange({ entry }) &&
   isPending(entry) &&
-  (entry.ownerid ? KIV.localStorage.of(entry.ownerid) !== undefined : KIV.localStorage.ownerKey === ownerKey);
+  (entry.ownerid
+    ? KIV.localStorage.findUserSection(entry.ownerid) !== undefined
+    : KIV.localStorage.ownerKey === ownerKey);
 
 async function checkChange<Data extends object, Found>({
   KIV,
@@ -229,7 +234,7 @@ function notifyOutcome<Data extends object, Found>(
  * Saves a new state, and informs the user and the pages. The platform's response always counts; the result of a check
  * counts only while the change is pending.
  */
-function note<Data extends object, Found>(
+function saveOutcome<Data extends object, Found>(
   change: TrackedChange<Data, Found>,
   newState: ChangeState,
   { response, currentRecord }: Pick<ChangeResult<Found>, "response" | "currentRecord">,
@@ -293,8 +298,8 @@ function saveCheckResult<Data extends object, Found>(
   change: TrackedChange<Data, Found>,
   check: ChangeCheck<Found> | undefined,
 ): ChangeResult<Found> {
-  if (check?.isMade !== undefined) return note(change, check.isMade ? "made" : "notMade", check);
-  const result = note(change, "unknown", { currentRecord: check?.currentRecord });
+  if (check?.isMade !== undefined) return saveOutcome(change, check.isMade ? "made" : "notMade", check);
+  const result = saveOutcome(change, "unknown", { currentRecord: check?.currentRecord });
   if (check)
     void waitForLateRequests().then(() => isLatestChange(change) && untrackChange(change.KIV, change.entry.subject));
   return result;
@@ -351,7 +356,7 @@ async function getOrResumeChange(
 
 interface EarlierChange<Found> {
   /** The result of checking an identical change whose response was lost. */
-  found?: ChangeCheck<Found> | undefined;
+  previousCheck?: ChangeCheck<Found> | undefined;
   /** Why the new change cannot be sent now. */
   refusal?: Pick<ChangeResult, "state" | "msg">;
 }
@@ -388,16 +393,16 @@ async function resolveEarlierChanges<Data extends object, Found>(
       if (!isSameChange) blockedSubjects.add(subject);
       return { refusal: isSameChange ? { state: "unknown" } : { state: "notMade", msg: t("Kiv Change Waits") } };
     }
-    if (isSameChange) earlier.found = check as ChangeCheck<Found> | undefined;
+    if (isSameChange) earlier.previousCheck = check as ChangeCheck<Found> | undefined;
     else if (!isPending(entry)) continue;
     else if (!hasSameSubject) saveCheckResult(change, check);
     else if (check?.isMade && !hasSameKind) {
       // Does not send the new change, because the earlier one has succeeded unnoticed. A user who has cancelled an
       // appointment and now confirms it must first see that it is cancelled.
       blockedSubjects.add(subject);
-      const { state, currentRecord } = note(change, "made", check, true);
+      const { state, currentRecord } = saveOutcome(change, "made", check, true);
       return { refusal: { state: "notMade", msg: getOutcomeAlert(change, { state, currentRecord }).msg } };
-    } else note(change, check?.isMade ? "made" : "notMade", { currentRecord: check?.currentRecord }, true);
+    } else saveOutcome(change, check?.isMade ? "made" : "notMade", { currentRecord: check?.currentRecord }, true);
   }
   return earlier;
 }
@@ -435,7 +440,7 @@ export async function submitChange<Data extends object, Found>(
   };
   const change = createTrackedChange(KIV, kind, entry, page);
   const conflictingChanges = getConflictingChanges(KIV, kind as ChangeKind<Data>, entry);
-  const { refusal, found } =
+  const { refusal, previousCheck } =
     conflictingChanges.length > 0 ? await resolveEarlierChanges(KIV, kind, entry, conflictingChanges) : {};
   if (refusal) {
     const result: ChangeResult<Found> = { state: refusal.state };
@@ -445,8 +450,8 @@ export async function submitChange<Data extends object, Found>(
   }
   // Sends nothing if another user has signed in meanwhile.
   if (!change.requestContext.isSameUser()) return { state: "notMade" };
-  change.isResubmission = found !== undefined;
-  const sending = sendChange(startTracking(change), send, found);
+  change.isResubmission = previousCheck !== undefined;
+  const sending = sendChange(startTracking(change), send, previousCheck);
   change.responseOrCheck = sending.catch(() => {});
   return sending;
 }
@@ -457,20 +462,20 @@ async function sendChange<Data extends object, Found>(
   earlierCheck: ChangeCheck<Found> | undefined,
 ): Promise<ChangeResult<Found>> {
   const { kind } = change;
-  if (earlierCheck?.isMade && !kind.createsRecord) return note(change, "made", earlierCheck);
+  if (earlierCheck?.isMade && !kind.createsRecord) return saveOutcome(change, "made", earlierCheck);
   const createdRecord = earlierCheck?.isMade ? earlierCheck.currentRecord : undefined;
   const rawResponse = await send(change.requestContext, createdRecord).catch(() => undefined);
   // Handles an expired session, which must lead to the sign-in also for callers that check the response themselves.
   const response = rawResponse && isSessionLost(rawResponse) ? checkResponse(change.KIV, rawResponse) : rawResponse;
-  if (response?.result === "OK") return note(change, "made", { response });
+  if (response?.result === "OK") return saveOutcome(change, "made", { response });
   if (response?.exception === NO_RESPONSE) return checkMissingResponse(change);
   // Checks after a refusal whether the change was already made, by an earlier attempt or in another window.
   const check = kind.createsRecord ? undefined : await checkChange(change);
-  if (check?.isMade) return note(change, "made", check);
+  if (check?.isMade) return saveOutcome(change, "made", check);
   // Without a response, the request layer has already reported the error. If the session has ended, it has only
   // reported that, so the user still has to learn that the change was not made.
-  if (!response && !isOwnChange(change.KIV, change.entry)) return note(change, "notMade", {});
-  return note(change, "refused", { response, currentRecord: check?.currentRecord }, !response);
+  if (!response && !isOwnChange(change.KIV, change.entry)) return saveOutcome(change, "notMade", {});
+  return saveOutcome(change, "refused", { response, currentRecord: check?.currentRecord }, !response);
 }
 
 /** Returns whether an earlier attempt is pending or was successful. Call this before a confirmation dialog. */
@@ -479,13 +484,13 @@ export async function hasEarlierSubmission<Data extends object>(
   kind: ChangeKind<Data, unknown>,
   { subject, data }: Pick<PendingChange<Data>, "subject" | "data">,
 ): Promise<boolean> {
-  const { refusal, found } = await resolveEarlierChanges(
+  const { refusal, previousCheck } = await resolveEarlierChanges(
     KIV,
     kind,
     { subject, data },
     getConflictingChanges(KIV, kind, { subject, data }),
   );
-  return Boolean(refusal || found?.isMade);
+  return Boolean(refusal || previousCheck?.isMade);
 }
 
 /** Starts to check a change that the page has sent itself and whose outcome is unknown. */

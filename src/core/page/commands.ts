@@ -6,7 +6,7 @@ import { showErrorOnProblemPage } from "../navigation/page-problem.ts";
 import { markPageAsLeft } from "./page-left-check.ts";
 import { createPreviousPageAlerts } from "./previous-page-alerts.ts";
 import { getAlertOptions } from "./regions.ts";
-import { reminders } from "./reminders.ts";
+import { createReminderDisplay } from "./reminders.ts";
 
 export interface AlertOptions {
   type?: "success" | "info" | "warning" | "danger";
@@ -120,7 +120,7 @@ function scrollToAlert(KIV: Kiv): void {
 
 export function registerCommands(KIV: Kiv): void {
   const previousPageAlerts = createPreviousPageAlerts(KIV);
-  const showReminder = reminders(KIV);
+  const showReminder = createReminderDisplay(KIV);
   /** Removes older alerts about this record, because they are no longer true. */
   const removeAlertsAbout = (subject: string) => {
     const hasSubject = (alert?: AlertOptions) => alert?.subject === subject;

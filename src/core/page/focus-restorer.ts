@@ -13,15 +13,18 @@ const APP_FOCUS_SELECTOR = "[data-focus-rests]";
 const ALERT_SELECTOR = ":is(#alert-region, .qv-late-alert) > :not([data-is-going]) .qv-message";
 
 /** The time in milliseconds at which a screen reader has begun to read each message. */
-const messages = new WeakMap<Element, number>();
-/** Contains the text of the messages that were interrupted, also after they have gone. */
-const words = document.createElement("span");
-words.id = "words-cut-off";
-words.hidden = true;
+const readingStartTimes = new WeakMap<Element, number>();
+/**
+ * A hidden element with the text of the messages that a change of the focus has interrupted. It keeps the text after
+ * the messages have disappeared.
+ */
+const interruptedTextElement = document.createElement("span");
+interruptedTextElement.id = "words-cut-off";
+interruptedTextElement.hidden = true;
 
 function findAlertMessages(): Element[] {
   const elements = [...document.querySelectorAll(ALERT_SELECTOR)];
-  for (const message of elements) if (!messages.has(message)) messages.set(message, Date.now());
+  for (const message of elements) if (!readingStartTimes.has(message)) readingStartTimes.set(message, Date.now());
   return elements;
 }
 
@@ -30,7 +33,7 @@ function findAlertMessages(): Element[] {
  * character.
  */
 const isBeingRead = (message: Element) =>
-  Date.now() - (messages.get(message) ?? 0) < 2000 + 60 * (message.textContent ?? "").length;
+  Date.now() - (readingStartTimes.get(message) ?? 0) < 2000 + 60 * (message.textContent ?? "").length;
 
 /**
  * Adds a spoken description to an element that the app focuses: the patient of the booking, for staff, and the messages
@@ -43,10 +46,13 @@ function addSpokenDescription(element: Element): void {
       ? [BOOKING_PATIENT_SELECTOR.slice(1)]
       : [];
   if (interruptedMessages.length > 0) {
-    for (const message of interruptedMessages) messages.set(message, Date.now());
-    words.setAttribute("aria-label", interruptedMessages.map(({ textContent }) => textContent).join(" "));
-    document.body.append(words);
-    descriptionIds.push(words.id);
+    for (const message of interruptedMessages) readingStartTimes.set(message, Date.now());
+    interruptedTextElement.setAttribute(
+      "aria-label",
+      interruptedMessages.map(({ textContent }) => textContent).join(" "),
+    );
+    document.body.append(interruptedTextElement);
+    descriptionIds.push(interruptedTextElement.id);
   }
   if (descriptionIds.length === 0) return;
   // Screen readers read a list item's content before its description. A label puts the message first.
@@ -72,7 +78,7 @@ export function restoreLostFocus(KIV: Pick<Kiv, "on">): void {
   if (!page || !main) return;
   /** The element that was used last, and its ancestors. */
   let lastFocusedPath: HTMLElement[] = [];
-  /** In a list: the item next to the used one, which gets the focus if the used one disappears. */
+  /** In a list: the item next to the one that was used last. It gets the focus if the used item disappears. */
   let siblingItem: HTMLElement | null = null;
   /** The id of the item that the user had opened before returning to the list. */
   let openedItemId: string | undefined;
@@ -99,9 +105,10 @@ export function restoreLostFocus(KIV: Pick<Kiv, "on">): void {
     siblingItem = siblings.find((sibling) => sibling?.matches("li:not([aria-hidden])")) ?? null;
   };
   for (const event of ["focusin", "pointerdown"]) document.addEventListener(event, saveFocusPosition, true);
-  // Marks the messages as read when the user clicks, because the user has then heard enough of them.
+  // Marks the messages as read when the user clicks, so that they are not read aloud again after the next change of the
+  // focus.
   const markMessagesAsRead = ({ isTrusted }: Event) => {
-    if (isTrusted) for (const message of findAlertMessages()) messages.set(message, 0);
+    if (isTrusted) for (const message of findAlertMessages()) readingStartTimes.set(message, 0);
   };
   document.addEventListener("click", markMessagesAsRead, true);
 
@@ -158,7 +165,8 @@ export function restoreLostFocus(KIV: Pick<Kiv, "on">): void {
     findAlertMessages();
     const [last] = lastFocusedPath;
     if (!last) return;
-    // Checks for a covered page too, because browsers remove its focus only when they draw.
+    // Also restores the focus after another panel has hidden the page, because browsers remove the focus from hidden
+    // elements only when they draw.
     isFocusLost ||= !last.isConnected || isHidden(main);
     clearTimeout(timer);
     if (isFocusLost) timer = setTimeout(restoreFocus, RENDER_SETTLED_MS);

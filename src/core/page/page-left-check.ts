@@ -1,12 +1,12 @@
-let left = 0;
+let leaveCount = 0;
 
 /** Call this when the user leaves the current page or its record. */
 export function markPageAsLeft(): void {
-  left += 1;
+  leaveCount += 1;
 }
 
 /** Returns a function that tells whether the user has left the page since this call. */
 export function createPageLeftCheck(): () => boolean {
-  const previousCount = left;
-  return () => left !== previousCount;
+  const previousCount = leaveCount;
+  return () => leaveCount !== previousCount;
 }

@@ -26,7 +26,7 @@ function updateStoredChanges(
 /** Saves the state of a change for the pages and for the next start of the app. */
 export function savePendingChange(KIV: Kiv, entry: PendingChange, mayStillArrive = false): void {
   // Saves the change for the user who has sent it, because that user's session may have ended since.
-  const ownerStorage = KIV.localStorage.of(entry.ownerid);
+  const ownerStorage = KIV.localStorage.findUserSection(entry.ownerid);
   if (ownerStorage) updateStoredChanges(ownerStorage, entry, isPending(entry) || mayStillArrive);
   // Also stores the change permanently in the phone app, because phones may end the app at any time and delete the
   // window's storage.

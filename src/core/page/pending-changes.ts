@@ -18,7 +18,7 @@ export interface PendingChange<Data extends object = object> {
   /** Only for staff, who may already be with another patient when the message appears. */
   patientName?: string | undefined;
   ownerid: Id | undefined;
-  /** Only what is needed to check the change and to show a message about it. */
+  /** The changed values, but only those that are needed to check the change and to show a message about it. */
   data: Data;
   state: ChangeState;
   sentAt: number;
@@ -26,8 +26,8 @@ export interface PendingChange<Data extends object = object> {
 
 declare module "../kiv.ts" {
   interface AppEvents {
-    /** The outcome of a change has become unknown, or known. */
-    "change:state": [matter: string];
+    /** Fired when a change was sent, and whenever its state changes. */
+    "change:state": [subject: string];
   }
 }
 

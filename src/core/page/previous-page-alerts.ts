@@ -18,9 +18,9 @@ function getMessagesBottom({ alertRegion }: Kiv, previousPageRegions: readonly A
 }
 
 /**
- * Shows alerts about changes whose page the user has left. They cover the current page, so that nothing moves under the
- * user's finger; the next page makes room for them. Only success alerts disappear by themselves. All are removed when
- * another user signs in.
+ * Shows alerts about changes whose page the user has left. An alert first covers the current page, because moving the
+ * content could make the user tap something else. On the next page it gets its own place above the content. Only
+ * success alerts disappear by themselves. All alerts are removed when another user signs in.
  */
 export function createPreviousPageAlerts(KIV: Kiv): { show(alert: View): void; regions: AlertRegion[] } {
   const containerElement = document.createElement("div");

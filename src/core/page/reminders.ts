@@ -7,7 +7,7 @@ import { AlertRegion, getAlertOptions } from "./regions.ts";
  * Returns a function that shows a reminder below the other alerts, so that it never replaces the result of a change. A
  * reminder disappears with its page, unless the next page has the same one.
  */
-export function reminders(KIV: Kiv): (name: string, alert: View & { model: AlertOptions }) => void {
+export function createReminderDisplay(KIV: Kiv): (name: string, alert: View & { model: AlertOptions }) => void {
   const regionsByName: Record<string, AlertRegion> = {};
   // Reminders that the next page has shown just before the page change. They are kept when the others are removed.
   let nextPageReminders: string[] = [];

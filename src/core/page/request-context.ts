@@ -75,7 +75,7 @@ declare module "../kiv.ts" {
     /** Data were changed, or may have been. Pages that show them refresh in the background. */
     "data:changed": [data: SharedDataKind];
     /** A new change to this subject begins, so older alerts about it are removed. */
-    "change:begins": [matter: string];
+    "change:begins": [subject: string];
   }
 }
 

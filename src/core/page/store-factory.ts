@@ -18,8 +18,8 @@ export interface PageStore<State> extends Omit<Store<State>, "dispatch"> {
 }
 
 /**
- * Creates a page's store. Slices that are missing in the given state start from their own initial value; actions may be
- * functions of dispatch and state.
+ * Creates a page's store. Slices that are missing in `state` start from their own initial value. Actions can also be
+ * thunks.
  */
 export function StoreFactory<State extends object>(
   state: NoInfer<Partial<State>> | undefined,

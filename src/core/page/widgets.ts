@@ -4,7 +4,7 @@ import type { Id } from "../platform-data.ts";
 
 /** The current voice call. Its widget sets `call` and `conversation`. */
 export interface VoipWidget {
-  active: boolean;
+  activeBehaviors: boolean;
   call: unknown;
   conversation: unknown;
   cleanup?: () => void;
@@ -76,14 +76,14 @@ export function createWidgetMembers(KIV: Kiv, widgetImports: WidgetImports): Wid
       }
     },
     initGlobalVoipObject(cleanup) {
-      KIV.VoipWidget = { active: true, call: undefined, conversation: undefined, cleanup };
+      KIV.VoipWidget = { activeBehaviors: true, call: undefined, conversation: undefined, cleanup };
       KIV.trigger("voip:change");
     },
     setGlobalVoipObjectActive(active) {
-      if (KIV.VoipWidget) KIV.VoipWidget.active = active;
+      if (KIV.VoipWidget) KIV.VoipWidget.activeBehaviors = active;
       KIV.trigger("voip:change");
     },
-    isGlobalVoipObjectActive: () => Boolean(KIV.VoipWidget?.active),
+    isGlobalVoipObjectActive: () => Boolean(KIV.VoipWidget?.activeBehaviors),
     destroyGlobalVoipObject() {
       const cleanup = KIV.VoipWidget?.cleanup;
       delete KIV.VoipWidget;

@@ -6,7 +6,7 @@ import { requireApp } from "../require-app.ts";
 
 type QueryRecord = Record<string, unknown>;
 
-function scheme(KIV: Kiv): string {
+function getUrlScheme(KIV: Kiv): string {
   if (KIV.config.isLocalHost()) return "http://";
   const explorerVersion = isIE();
   return explorerVersion === 8 || explorerVersion === 9 ? `${KIV.config.getProtocol()}//` : "https://";
@@ -24,7 +24,7 @@ function buildRestUrl(KIV: Kiv, request: { searchPath?: string; querystring?: Qu
     encodePathSegment(KIV.config.get("dbName")),
     searchPath,
   ].join("/");
-  return `${scheme(KIV)}${path}?${encodeFormData(querystring)}`;
+  return `${getUrlScheme(KIV)}${path}?${encodeFormData(querystring)}`;
 }
 
 function buildFunctionUrl(KIV: Kiv, parameters: QueryRecord): string {
@@ -34,5 +34,5 @@ function buildFunctionUrl(KIV: Kiv, parameters: QueryRecord): string {
 
 /** Functions for the REST API. `request-options.ts` adds `formatRestOptions` to both modules. */
 export const ApiV3Module = { getRestApi_AjaxUrl: buildRestUrl };
-/** Functions for the function API, whose query contains the function's name. */
+/** Functions for the function API. Its requests name the platform's function in the URL's query. */
 export const ApiV2Module = { getRestApi_AjaxUrl: buildFunctionUrl };

@@ -151,7 +151,7 @@ export class BaseModel<Fields extends object = RecordData> extends RecordBase<Fi
   }
 
   /** Subclasses can read other parts of the response here. */
-  specializeParseFromAjaxResponse(_answer: ResponseEnvelope, _data: Partial<Fields>): void {}
+  specializeParseFromAjaxResponse(_response: ResponseEnvelope, _data: Partial<Fields>): void {}
 
   /** Subclasses may change the data here. */
   specializeParse(_data: Partial<Fields>): void {}
@@ -257,7 +257,7 @@ export class BaseCollection<Item extends BaseModel<any> = BaseModel> extends Lis
     return fields.id ?? fields[this.model.prototype.getIdFieldName()];
   }
 
-  specializeParseFromAjaxResponse(_answer: ResponseEnvelope, list: RecordData[]): RecordData[] {
+  specializeParseFromAjaxResponse(_response: ResponseEnvelope, list: RecordData[]): RecordData[] {
     return list;
   }
 

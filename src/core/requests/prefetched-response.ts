@@ -16,10 +16,10 @@ export async function fetchRawResponse(url: string, request: RequestInit): Promi
 }
 
 interface PrefetchedResponse {
-  address: string;
+  url: string;
   /** Milliseconds since the epoch. */
   requestedAt: number;
-  answer: Promise<RawResponse>;
+  response: Promise<RawResponse>;
 }
 
 /**
@@ -36,10 +36,10 @@ let prefetched: PrefetchedResponse | undefined;
  */
 export function prefetchResponse(KIV: Kiv, url: string): void {
   if (KIV.getSessionid() || !navigator.onLine) return;
-  const answer = fetchRawResponse(url, { credentials: "include" });
+  const response = fetchRawResponse(url, { credentials: "include" });
   // Ignores errors, because the page then sends its own request.
-  answer.catch(() => {});
-  prefetched = { address: url, requestedAt: Date.now(), answer };
+  response.catch(() => {});
+  prefetched = { url, requestedAt: Date.now(), response };
 }
 
 /**
@@ -50,9 +50,9 @@ export async function takePrefetchedResponse(
   url: string,
   sessionid: string | undefined,
 ): Promise<RawResponse | undefined> {
-  if (prefetched?.address !== url) return undefined;
-  const { requestedAt, answer } = prefetched;
+  if (prefetched?.url !== url) return undefined;
+  const { requestedAt, response } = prefetched;
   prefetched = undefined;
   if (sessionid || Date.now() - requestedAt > MAX_AGE_MS) return undefined;
-  return answer.catch(() => undefined);
+  return response.catch(() => undefined);
 }

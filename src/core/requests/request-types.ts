@@ -48,7 +48,7 @@ export interface RequestOptions {
    * `NO_ANSWER`.
    */
   handlesNoResponse?: boolean;
-  /** For a change: notifies the user who has made it. */
+  /** Only for changes. Notifies the user who has made the change. */
   requestContext?: RequestContext;
   /** 1 or "client" ignores the response cache. */
   nocache?: unknown;

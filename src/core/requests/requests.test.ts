@@ -1,7 +1,7 @@
 import Backbone from "backbone";
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { validateForgotOtp } from "../../pages/login/requests.ts";
-import { fetchStrength } from "../../pages/profile/password/check-password.ts";
+import { fetchPasswordStrength } from "../../pages/profile/password/password-check.ts";
 import { confirmDossierPrivacyRequest, verifyDossierOtpRequest, verifyLoginOtp } from "../../records/user-requests.ts";
 import { notifyResponseError } from "../../shell/response-errors.ts";
 import { ConfigModel } from "../config/config.ts";
@@ -264,7 +264,7 @@ describe("results for the caller", () => {
     ["a recovery code", loseConnectionWhileSending, () => sendRecoveryCode()],
     ["the record's code", loseConnectionWhileSending, () => verifyDossierOtpRequest(KIV, 7, "123456")],
     ["the record's terms", loseConnectionWhileSending, () => confirmDossierPrivacyRequest(KIV, 7)],
-    ["a password's check", loseConnectionWhileSending, () => fetchStrength(KIV, "quercia-27", "admin")],
+    ["a password's check", loseConnectionWhileSending, () => fetchPasswordStrength(KIV, "quercia-27", "admin")],
     ["the record's terms", () => stubResponse(exception), () => confirmDossierPrivacyRequest(KIV, 7)],
   ])("a form for %s can be used again after a failure", async (_, arrange, send) => {
     arrange();

@@ -9,7 +9,7 @@ export interface ResponseCacheMembers {
 }
 
 interface CachedResponse {
-  answer: ResponseEnvelope;
+  response: ResponseEnvelope;
   /** Milliseconds since the epoch; null means that the response never expires. */
   expiresAt: number | null;
 }
@@ -35,7 +35,7 @@ function readEntries(): Record<string, CachedResponse> {
   return (build === BUILD_ID && responses) || {};
 }
 
-function keep(
+function updateEntries(
   shouldKeep: (key: string, entry: CachedResponse) => boolean,
   newEntries: Record<string, CachedResponse> = {},
 ): void {
@@ -77,7 +77,7 @@ export const responseCache = {
     const entries = readEntries();
     const entry = Object.hasOwn(entries, key) ? entries[key] : undefined;
     // Returns a copy, because records change the data that they are given.
-    return entry && isFresh(entry) ? structuredClone(entry.answer) : undefined;
+    return entry && isFresh(entry) ? structuredClone(entry.response) : undefined;
   },
   store(key: string, response: ResponseEnvelope, seconds: number | false = DEFAULT_MAX_AGE_S): void {
     const session = key.split(SESSION_KEY_SEPARATOR)[1];
@@ -86,14 +86,14 @@ export const responseCache = {
       return isFresh(entry) && (!session || !owner || owner === session);
     };
     const expiresAt = seconds === false ? null : Date.now() + seconds * 1000;
-    keep(isUsable, { [key]: { answer: structuredClone(response), expiresAt } });
+    updateEntries(isUsable, { [key]: { response: structuredClone(response), expiresAt } });
   },
   clearItem(key: string): void {
-    keep((otherKey) => otherKey !== key);
+    updateEntries((otherKey) => otherKey !== key);
   },
   /** Deletes the responses that belong to one user: those of staff, and lists that were requested for a patient. */
   clearPersonal(): void {
-    keep((key) => !/ session:|[?&]userid=./.test(key));
+    updateEntries((key) => !/ session:|[?&]userid=./.test(key));
   },
   clear(): void {
     store.destroy();

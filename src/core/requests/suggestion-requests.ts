@@ -36,7 +36,7 @@ export interface SuggestionMembers {
   getSearchDynamicCitiesAjaxObject: SuggestionFactory;
 }
 
-const NAME_FIELDS = ["fname", "social_name", "memberid"];
+const NAME_AND_ID_FIELDS = ["fname", "social_name", "memberid"];
 
 export function createSuggestionMembers(KIV: Kiv): SuggestionMembers {
   const createRequest = (
@@ -80,7 +80,7 @@ export function createSuggestionMembers(KIV: Kiv): SuggestionMembers {
     const fieldNames = String(KIV.config.getInstanceConfig("usersDynamicSearchFields") ?? "").split(",");
     const details = fieldNames
       .map((name) => name.trim())
-      .filter((name) => !NAME_FIELDS.includes(name))
+      .filter((name) => !NAME_AND_ID_FIELDS.includes(name))
       .map((name) => user[name as keyof UserFields])
       .filter((value) => !empty(value));
     const socialName = empty(user.social_name) ? " " : `/${user.social_name}`;

@@ -38,7 +38,7 @@ function parseResponse(text: string): ResponseEnvelope | undefined {
   }
 }
 
-type TransportResult = { answer: ResponseEnvelope } | { failure: FailedRequest };
+type TransportResult = { response: ResponseEnvelope } | { failure: FailedRequest };
 
 async function performRequest(options: TransportOptions, sessionid: string | undefined): Promise<TransportResult> {
   const method = (options.method ?? options.type ?? "get").toUpperCase();
@@ -58,14 +58,14 @@ async function performRequest(options: TransportOptions, sessionid: string | und
     } as const;
     const { ok, text } = prefetched ?? (await fetchRawResponse(url, request));
     const response = options.acceptsEmptyResponse && ok && text.trim() === "" ? {} : parseResponse(text);
-    return ok && response ? { answer: response } : { failure: { responseJSON: response } };
+    return ok && response ? { response } : { failure: { responseJSON: response } };
   } catch {
     return { failure: {} };
   }
 }
 
 const hasSessionExpired = (result: TransportResult): boolean =>
-  isSessionLost(("answer" in result ? result.answer : result.failure.responseJSON) ?? {});
+  isSessionLost(("response" in result ? result.response : result.failure.responseJSON) ?? {});
 
 /**
  * Renews the session in the phone app and sends the request again. This is safe, because the platform has refused the
@@ -99,7 +99,7 @@ export function createTransport(KIV: Kiv): AppTransport {
     const usesLinkSession = sessionid && KIV.linkSession && options.cacheName !== "login";
     const sentOptions: TransportOptions = usesLinkSession ? { credentials: "omit", ...options } : options;
     let result: TransportResult = cachedResponse
-      ? { answer: cachedResponse }
+      ? { response: cachedResponse }
       : await performRequest(sentOptions, sessionid);
     if (
       sessionid &&
@@ -113,10 +113,10 @@ export function createTransport(KIV: Kiv): AppTransport {
       options.error?.(result.failure);
       return;
     }
-    if (key && !cachedResponse && result.answer.result === "OK")
-      responseCache.store(key, result.answer, options.expires);
+    if (key && !cachedResponse && result.response.result === "OK")
+      responseCache.store(key, result.response, options.expires);
     try {
-      options.success?.(result.answer);
+      options.success?.(result.response);
     } catch (error) {
       // Reports the error to the caller, which would otherwise wait forever, and throws it again so that it is logged.
       options.error?.({});

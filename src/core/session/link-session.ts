@@ -16,14 +16,14 @@ const hasLinkSession = (KIV: Kiv) => KIV.linkSession !== undefined && KIV.isLogg
 
 /** Whether the page may be opened in a session that a link has opened. Always true in other sessions. */
 export const isPageAllowedForLink = (KIV: Kiv, page: string, route?: string): boolean =>
-  !hasLinkSession(KIV) || page === "login" || Boolean(KIV.linkRules?.isOpen(page, route));
+  !hasLinkSession(KIV) || page === "login" || Boolean(KIV.linkRules?.isRouteAllowed(page, route));
 
 export const getLinkHome = (KIV: Kiv): PageRoute | undefined =>
-  hasLinkSession(KIV) ? KIV.linkRules?.home() : undefined;
+  hasLinkSession(KIV) ? KIV.linkRules?.getHomeRoute() : undefined;
 
 /** Returns the alert for a session that has ended. */
 export const getSessionEndAlert = (KIV: Kiv, translationKey = "Kiv Absolute Timeout Expired"): AlertOptions =>
-  (KIV.linkSession && KIV.linkRules?.end()) || createNextPageAlert(translationKey);
+  (KIV.linkSession && KIV.linkRules?.getEndAlert()) || createNextPageAlert(translationKey);
 
 export const createLinkStore = (KIV: Kiv): StorageModel<SharedValues> =>
   new StorageModel({ id: `KIV.link.${KIV.getDbName()}`, type: "sessionStorage" });

@@ -20,7 +20,7 @@ import { restoreSessionCookie } from "./browser-session.ts";
 import { resetDossierAuth } from "./dossier-auth.ts";
 import { getContactVerificationState, isPasswordExpired, requiresLoginCode } from "./pending-verification.ts";
 import { importSessionRenewal } from "./phone-session.ts";
-import { type StaffRight, staffRights } from "./staff-rights.ts";
+import { STAFF_RIGHT_FIELDS, type StaffRight } from "./staff-rights.ts";
 import { expireSession } from "./switch-user.ts";
 import { sendVerificationCode } from "./verification-code.ts";
 
@@ -49,7 +49,8 @@ export interface LoginModule {
     alert?: AlertOptions | null,
   ): Promise<boolean>;
   /**
-   * Opens a session by its id if no cookie has told the platform about it, as if the start response had contained it.
+   * Asks the platform for the session with this id, if no cookie has told the platform about it. Saves the session and
+   * its user in the configuration, where the start expects them.
    */
   resumeSession(sessionid: string, credentials?: RequestCredentials): Promise<ResponseEnvelope>;
   /** Restarts the app in the user's own language. Returns false if that is not necessary. */
@@ -71,7 +72,10 @@ export interface LoginModule {
 type LoginResponse = ResponseEnvelope<UserFields> & Partial<Record<StaffRight, UserFields[keyof UserFields]>>;
 
 function getUserFields(response: LoginResponse): Partial<UserFields> {
-  const rightEntries = staffRights.filter((name) => response[name] !== undefined).map((name) => [name, response[name]]);
+  const rightEntries = STAFF_RIGHT_FIELDS.filter((name) => response[name] !== undefined).map((name) => [
+    name,
+    response[name],
+  ]);
   return { ...response.return, session: response.session, ...Object.fromEntries(rightEntries) };
 }
 

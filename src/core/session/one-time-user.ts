@@ -25,7 +25,7 @@ const SESSION_START_STORAGE_KEY = "OneTimeUserCountdownKillSession";
 /** The warning appears this long before the session ends. */
 const WARNING_BEFORE_END_S = 60;
 
-const seconds = () => Math.floor(getTimestamp());
+const getUnixTime = () => Math.floor(getTimestamp());
 
 /**
  * Returns the alert for a one-time user whose session ends. If they have booked, it says what is still to be done, so
@@ -55,7 +55,7 @@ export function createOneTimeUserMembers(KIV: Kiv): OneTimeUserMembers {
       if (!KIV.isOneTimeUser() || (KIV.OneTimeUserCountdownKillSession !== null && !shouldRestart)) return;
       clearTimeout(KIV.OneTimeUserCountdownKillSession ?? undefined);
       const saveSessionStart = () => {
-        const start = seconds();
+        const start = getUnixTime();
         KIV.permanentLocalStorage.set(SESSION_START_STORAGE_KEY, start);
         return start;
       };
@@ -64,7 +64,7 @@ export function createOneTimeUserMembers(KIV: Kiv): OneTimeUserMembers {
         // Reads the start time again, because the user may have extended the session in another window.
         const start = KIV.permanentLocalStorage.get(SESSION_START_STORAGE_KEY) ?? saveSessionStart();
         const end = start + constants.OTU_SESSION_DURATION;
-        const remainingSeconds = end - seconds();
+        const remainingSeconds = end - getUnixTime();
         if (remainingSeconds <= 0) return void KIV.killOneTimeSession(true);
         const isNearEnd = remainingSeconds <= WARNING_BEFORE_END_S;
         const delayMs = 1000 * (isNearEnd ? remainingSeconds : remainingSeconds - WARNING_BEFORE_END_S);

@@ -6,10 +6,13 @@ import { isSessionLost } from "../requests/response-check.ts";
 /** The shortest time between two renewals. Without it a session that ends at once would be renewed forever. */
 const MIN_RENEWAL_INTERVAL_S = 60;
 
-/** The session that has ended last, and the one that replaces it. */
+/** The latest renewal: the id of the expired session, and a promise of the id that replaces it. */
 let latestRenewal: { endedSessionid: string; next: Promise<string | undefined> } | undefined;
 
-/** Rejects if there is no response, so that the next request tries again. */
+/**
+ * Signs in again with the stored password. Returns undefined if the user must sign in. Rejects if there is no response,
+ * so that the next request tries again.
+ */
 async function renew(KIV: Kiv, endedSessionid: string): Promise<string | undefined> {
   const data = await KIV.getLoginDataWithPassword();
   const now = getTimestamp();

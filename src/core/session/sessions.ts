@@ -7,7 +7,7 @@ import { createLoginCodeMembers, type LoginCodeMembers } from "./login-code.ts";
 import { createOneTimeUserMembers, type OneTimeUserMembers } from "./one-time-user.ts";
 import { createPhoneSessionMembers, type PhoneSessionMembers } from "./phone-session.ts";
 import { createSessionLimitMembers, type SessionLimitMembers } from "./session-limits.ts";
-import { type SessionEnd, switchUser } from "./switch-user.ts";
+import { type SessionEndOptions, switchUser } from "./switch-user.ts";
 
 export interface SessionMembers
   extends BrowserSessionMembers,
@@ -23,7 +23,7 @@ export interface SessionMembers
     needsLoginCode?: () => boolean,
   ): void;
   /** Ends the session on this device, even if the platform still has it. */
-  resetSession(sessionEnd?: SessionEnd): void;
+  resetSession(sessionEnd?: SessionEndOptions): void;
   /** Whether this user has to confirm a contact by a code. */
   isValidationEnabled(): boolean;
   notUserLandingPageAfterLogin(language?: string): void;

@@ -2,7 +2,7 @@ import { empty } from "../../utilities/emptiness.ts";
 import type { Kiv } from "../kiv.ts";
 
 /** The rights of a back-office user. The platform sends them next to the user, but they belong to the user's record. */
-export const staffRights = [
+export const STAFF_RIGHT_FIELDS = [
   "is_operator_allowed_view_resource_agenda",
   "is_operator_allowed_view_statistics",
   "is_operator_use_same_compulsory_rules",
@@ -26,7 +26,7 @@ export const staffRights = [
   "is_allowed_to_see_hidden_entities",
 ] as const;
 
-export type StaffRight = (typeof staffRights)[number];
+export type StaffRight = (typeof STAFF_RIGHT_FIELDS)[number];
 
 /**
  * Whether the user must fill in the required fields. Staff may leave them empty unless the clinic demands otherwise.

@@ -154,8 +154,8 @@ test("at a kiosk no values are kept, not even a visitor's", () => {
 test.each<[string, Parameters<typeof isStoreUpdatedByOtherWindow>, boolean]>([
   ["its session has just ended", ["s1", true, { sessionid: "s1" }], false],
   ["another user has signed in there", ["s1", true, { sessionid: "s2" }], true],
-  ["another window has stored the expired session", ["s1", true, { isAwaited: true }], true],
-  ["a sign-out follows an expired session", ["s1", false, { isAwaited: true }], false],
+  ["another window has stored the expired session", ["s1", true, { isSessionExpired: true }], true],
+  ["a sign-out follows an expired session", ["s1", false, { isSessionExpired: true }], false],
   ["another window has already signed out", ["s1", false, {}], true],
   ["no user was signed in here", [undefined, true, { sessionid: "s2" }], true],
 ])("knows whether another window has updated the shared store when %s", (_, situation, expected) => {
@@ -165,7 +165,7 @@ test.each<[string, Parameters<typeof isStoreUpdatedByOtherWindow>, boolean]>([
 const link = { userid: 8, auth_mode: "from_kez111" };
 test.each<[string, (KIV: Kiv) => void, object]>([
   ["goes on", () => {}, { userid: 8, sessionid: "of the link" }],
-  ["is ended by the clinic", expireSession, { userid: 8, isAwaited: true }],
+  ["is ended by the clinic", expireSession, { userid: 8, isSessionExpired: true }],
   ["is signed out", signOut, { userid: 8 }],
 ])("a link's session that %s only affects its own window", (_, runEvent, expected) => {
   const { KIV } = createAnnasDevice();

@@ -10,7 +10,7 @@ import {
 } from "../memory/stored-values.ts";
 import { toOwnerId } from "../memory/window-store.ts";
 import { isSignInStep } from "../navigation/navigation.ts";
-import { endPersonalLink } from "../navigation/page-url.ts";
+import { removePersonalLinkParameters } from "../navigation/page-url.ts";
 import { saveOuterReturnRoute, saveReturnRoute } from "../navigation/return-route.ts";
 import { loadPendingChanges } from "../page/pending-changes.ts";
 import { responseCache } from "../requests/response-cache.ts";
@@ -26,7 +26,7 @@ interface NextSession {
   needsLoginCode?: (() => boolean) | undefined;
 }
 
-export interface SessionEnd {
+export interface SessionEndOptions {
   /** The session has expired. The user finds everything again after the next sign-in. */
   isExpired?: boolean;
   /**
@@ -41,7 +41,7 @@ export interface SessionEnd {
 
 /** Returns the user of this browser, also after an expired session or a sign-in in another window. */
 export function getDeviceUserid({ permanentLocalStorage: store }: Kiv): string {
-  return store.has("sessionid") || store.has("isAwaited") ? toOwnerId(store.get("userid")) : "";
+  return store.has("sessionid") || store.has("isSessionExpired") ? toOwnerId(store.get("userid")) : "";
 }
 
 /**
@@ -51,13 +51,13 @@ export function getDeviceUserid({ permanentLocalStorage: store }: Kiv): string {
 export function isStoreUpdatedByOtherWindow(
   endedSessionid: string | undefined,
   isExpired: boolean,
-  { sessionid: storedSessionid, isAwaited: isStoredAsExpired }: Partial<SharedValues>,
+  { sessionid: storedSessionid, isSessionExpired: isStoredAsExpired }: Partial<SharedValues>,
 ): boolean {
   if (storedSessionid) return endedSessionid !== storedSessionid;
   return Boolean(endedSessionid) && Boolean(isStoredAsExpired) === isExpired;
 }
 
-const only = (values: Partial<SharedValues>, valueTables: object[]): Partial<SharedValues> =>
+const pickTableValues = (values: Partial<SharedValues>, valueTables: object[]): Partial<SharedValues> =>
   Object.fromEntries(Object.entries(values).filter(([name]) => valueTables.some((table) => name in table)));
 
 /**
@@ -68,7 +68,7 @@ function updateSharedStore(
   KIV: Kiv,
   store: StorageModel<SharedValues>,
   nextSession: NextSession | undefined,
-  { isExpired, keepsLoginData }: SessionEnd,
+  { isExpired, keepsLoginData }: SessionEndOptions,
 ): void {
   const previousValues = store.attributes;
   const route = KIV.getCurrentRoute();
@@ -80,11 +80,11 @@ function updateSharedStore(
     ? [deviceValues]
     : [deviceValues, valuesOfSeveralUsers, ...(isSameUser ? userTables : [])];
   store.attributes = {
-    ...(nextSession && isSameUser ? previousValues : only(previousValues, keptTables)),
+    ...(nextSession && isSameUser ? previousValues : pickTableValues(previousValues, keptTables)),
     ...(keepsLoginData && { login_data: previousValues.login_data, dossierAuth: previousValues.dossierAuth }),
     userid,
     sessionid: nextSession?.sessionid,
-    isAwaited: isExpired || undefined,
+    isSessionExpired: isExpired || undefined,
     loginCodePending: nextSession?.needsLoginCode?.() || (isKnownSession ? previousValues.loginCodePending : undefined),
     OneTimeUserCountdownKillSession: isKnownSession ? previousValues.OneTimeUserCountdownKillSession : undefined,
     invitation: isKnownSession
@@ -102,7 +102,7 @@ type UserSwitchInfo = ReturnType<typeof getUserSwitchInfo>;
  * Collects the information that the steps of the switch need. Call this before the page is closed, because that may
  * change the values.
  */
-function getUserSwitchInfo(KIV: Kiv, next: NextSession | undefined, sessionEnd: SessionEnd) {
+function getUserSwitchInfo(KIV: Kiv, next: NextSession | undefined, sessionEnd: SessionEndOptions) {
   const { localStorage } = KIV;
   const owner = toOwnerId(next && (next.user?.userid ?? KIV.getLoggedUserId()));
   const isNextKioskVisitor = !next && Boolean(KIV.isKioskKiv());
@@ -110,7 +110,7 @@ function getUserSwitchInfo(KIV: Kiv, next: NextSession | undefined, sessionEnd: 
   return {
     next,
     owner,
-    isNextAtKiosk: isNextKioskVisitor,
+    isNextKioskVisitor,
     /** Whether the user who was signed in here leaves. */
     removesUser: isNextKioskVisitor || ![owner, ""].includes(localStorage.owner),
     /** Whether somebody else signs in than the user whose session has expired. */
@@ -146,13 +146,13 @@ function updateLoggedUser(KIV: Kiv, { next }: UserSwitchInfo): void {
   if (next) loggedUser.set(fields);
 }
 
-function updateSession(KIV: Kiv, { next, isNextAtKiosk, sessionEnd, endedSession }: UserSwitchInfo): void {
+function updateSession(KIV: Kiv, { next, isNextKioskVisitor, sessionEnd, endedSession }: UserSwitchInfo): void {
   // Keeps the store of an expired session, because it may have come from a link. At a kiosk no user is expected back.
-  if (next?.user || isNextAtKiosk) switchSessionStore(KIV, isSignedInByLink(next?.user));
+  if (next?.user || isNextKioskVisitor) switchSessionStore(KIV, isSignedInByLink(next?.user));
   const { permanentLocalStorage: sharedStore } = KIV;
   const isStoreUpdated =
     !next &&
-    !isNextAtKiosk &&
+    !isNextKioskVisitor &&
     isStoreUpdatedByOtherWindow(endedSession, Boolean(sessionEnd.isExpired), sharedStore.attributes);
   // Keeps the sessions at the phone app's other clinics until the user signs out.
   const isPhoneApp = KIV.config.isMobileApp();
@@ -174,24 +174,24 @@ function updateSession(KIV: Kiv, { next, isNextAtKiosk, sessionEnd, endedSession
 /** Deletes the previous user's cached responses, and the URL parameters of a link for one patient. */
 function clearPersonalData(
   KIV: Kiv,
-  { sessionEnd, isNextAtKiosk, removesUser, replacesExpiredUser, wasStaff }: UserSwitchInfo,
+  { sessionEnd, isNextKioskVisitor, removesUser, replacesExpiredUser, wasStaff }: UserSwitchInfo,
 ) {
   if (removesUser) responseCache.clearPersonal();
   // Keeps the parameters during the start, because the URL may already belong to the next user. Also keeps a link with
   // which the clinic's own system has opened the app for a patient, because it stays valid for the next member of
   // staff.
   const isStaffLink = wasStaff && Boolean(KIV.querystring.userid);
-  const isLinkOver = removesUser && !sessionEnd.isExpired && !isNextAtKiosk && !isStaffLink;
+  const isLinkOver = removesUser && !sessionEnd.isExpired && !isNextKioskVisitor && !isStaffLink;
   // Also removes them when another user replaces one whose session has expired. Until then they were kept, in case that
   // user returned.
-  if (!KIV.starting && (isLinkOver || replacesExpiredUser)) endPersonalLink(KIV);
+  if (!KIV.starting && (isLinkOver || replacesExpiredUser)) removePersonalLinkParameters(KIV);
 }
 
 /**
  * Switches to another user, or to none. The same user keeps all values. A visitor who signs in keeps the booking draft.
  * Anybody else only gets the device's own values. Unsaved free texts are kept for their user.
  */
-export function switchUser(KIV: Kiv, nextSession?: NextSession, sessionEnd: SessionEnd = {}): void {
+export function switchUser(KIV: Kiv, nextSession?: NextSession, sessionEnd: SessionEndOptions = {}): void {
   const userSwitchInfo = getUserSwitchInfo(KIV, nextSession, sessionEnd);
   const { owner, removesUser, signedOutOwner } = userSwitchInfo;
 

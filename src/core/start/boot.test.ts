@@ -3,7 +3,7 @@ import { t } from "../../translations/translator.ts";
 import type { Kiv } from "../kiv.ts";
 import type { AlertOptions } from "../page/commands.ts";
 import { createTestWindowStore, fakeKiv } from "../testing.ts";
-import { boot, enter } from "./boot.ts";
+import { boot, prepareAndBoot } from "./boot.ts";
 
 const GATE_COOKIE_NAME = "disableMainBuildStart";
 
@@ -65,7 +65,7 @@ describe("the start gate", () => {
       if (gate) setCookie(`${GATE_COOKIE_NAME}=${gate}`);
       if (isLoaded) setCookie("mainLoaded=1");
       const { KIV } = app();
-      await enter(KIV, openLink);
+      await prepareAndBoot(KIV, openLink);
       expect(vi.mocked(KIV.start).mock.calls.length > 0).toBe(shouldStart);
       expect(new RegExp(`${GATE_COOKIE_NAME}=(\\w+)`).exec(document.cookie)?.[1]).toBe(nextCookieValue);
       expect(downloadAndCacheMainBuild).toHaveBeenCalledTimes(downloads);
@@ -127,7 +127,7 @@ describe("in the phone app", () => {
         secureHttp: { trustPinnedCertificates: () => (isPinned ? Promise.resolve() : Promise.reject()) },
       };
       const { KIV } = app({ bridge });
-      await enter(KIV, openLink);
+      await prepareAndBoot(KIV, openLink);
       expect([scriptPaths, vi.mocked(KIV.init).mock.calls.length]).toEqual([files, startCount]);
     },
   );
@@ -136,7 +136,7 @@ describe("in the phone app", () => {
 test("a password in the URL is removed before it can be stored", async () => {
   history.replaceState(null, "", "?a=100%&password=secret&b=%C3%A0+b#login");
   const { KIV } = app();
-  await enter(KIV, openLink);
+  await prepareAndBoot(KIV, openLink);
   expect(vi.mocked(KIV.init).mock.lastCall?.[0].querystring).toEqual({ a: "100%", b: "à b" });
   expect(window.location.href).not.toContain("secret");
   expect(window.location.hash).toBe("#login");
@@ -150,7 +150,7 @@ test.each([
   ["#availabilities/query/a=102&start_date=01/02/2027", "#availabilities/query/a=102&start_date=01%2F02%2F2027"],
 ])("the route %s of a clinic's site opens %s", async (link, route) => {
   history.replaceState(null, "", link);
-  await enter(app().KIV, openLink);
+  await prepareAndBoot(app().KIV, openLink);
   expect(window.location.hash).toBe(route);
 });
 
@@ -158,7 +158,7 @@ test("a link that opens the app is logged without its query", () => {
   const log = vi.spyOn(console, "log").mockImplementation(() => {});
   vi.useFakeTimers();
   const { KIV } = app();
-  enter(KIV, openLink);
+  prepareAndBoot(KIV, openLink);
   window.handleOpenURL?.("clinic://?sessionid=secret");
   vi.runAllTimers();
   vi.useRealTimers();

@@ -14,12 +14,12 @@ import type { Kiv } from "../kiv.ts";
 import { handleLayoutChanges } from "../navigation/layout-change.ts";
 import { isSignInStep } from "../navigation/navigation.ts";
 import {
-  applyQueryFromHistory,
-  endLinkParameters,
-  endPersonalLink,
-  getEndedLinkParameters,
+  applyQueryOnHistoryChange,
+  getRemovedLinkParameters,
   markHistoryEntry,
   normalizeRoute,
+  removeLinkParameters,
+  removePersonalLinkParameters,
   removeSecretFromUrl,
 } from "../navigation/page-url.ts";
 import { showStoredAlert } from "../page/commands.ts";
@@ -38,7 +38,7 @@ import { START_TRANSLATIONS } from "./start-translations.ts";
 type Query = Record<string, string>;
 
 /** The entry point of the app. Prepares the environment and then boots. */
-export async function enter(KIV: Kiv, openLink: (KIV: Kiv, url: string) => void): Promise<void> {
+export async function prepareAndBoot(KIV: Kiv, openLink: (KIV: Kiv, url: string) => void): Promise<void> {
   const gateDecision = passStartGate();
   if (!gateDecision.shouldStart) return;
 
@@ -52,7 +52,7 @@ export async function enter(KIV: Kiv, openLink: (KIV: Kiv, url: string) => void)
     });
   };
   registerTemplateHelpers(KIV);
-  applyQueryFromHistory(KIV);
+  applyQueryOnHistoryChange(KIV);
   handleLayoutChanges(KIV);
 
   const globals = pageGlobals();
@@ -105,7 +105,7 @@ export async function boot(KIV: Kiv, query: Query, shouldDownload = false): Prom
     return;
   }
 
-  endLinkParameters(KIV, getEndedLinkParameters(KIV));
+  removeLinkParameters(KIV, getRemovedLinkParameters(KIV));
   if (KIV.config.isSettingOn("KivParentLocationsTrackingEnabled")) KIV.sendKIVLocation();
   KIV.TM.init();
   try {
@@ -142,9 +142,9 @@ function leavePreviousUsersPage(KIV: Kiv): void {
   const owner = window.history.state?.whose;
   if (KIV.isKioskKiv() && !KIV.localStorage.has("turn")) KIV.localStorage.set("turn", 1);
   if (!markHistoryEntry(KIV)) return;
-  const previousUsersSection = KIV.localStorage.of(owner);
+  const previousUsersSection = KIV.localStorage.findUserSection(owner);
   if (!previousUsersSection) {
-    endPersonalLink(KIV);
+    removePersonalLinkParameters(KIV);
     return;
   }
   if (!isSignInStep(page, route)) previousUsersSection.set({ anchorPage: page, anchorPageRoute: route });

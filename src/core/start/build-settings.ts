@@ -1,17 +1,17 @@
 /** Environment variables of the build. They differ by deployment and must not be in the code. */
 const environmentVariables: Record<string, string | undefined> = import.meta.env;
 
-const list = (text: string | undefined) => (text ?? "").split(",").flatMap((part) => part.trim() || []);
+const parseList = (text: string | undefined) => (text ?? "").split(",").flatMap((part) => part.trim() || []);
 
 /** Hosts on which developers run a platform without https, besides localhost. */
-export const DEVELOPMENT_HOSTS = list(environmentVariables.VITE_DEVELOPMENT_HOSTS);
+export const DEVELOPMENT_HOSTS = parseList(environmentVariables.VITE_DEVELOPMENT_HOSTS);
 
 /** The base URL of the app's images and styles when the page is on our own hosts. */
 export const CONTENT_DELIVERY_URL = environmentVariables.VITE_CONTENT_DELIVERY_BASE ?? "";
 
 /** The script and the key of the external file service to which documents can be saved. */
 export const fileSaver = {
-  address: environmentVariables.VITE_FILE_SAVER_SCRIPT ?? "",
+  scriptUrl: environmentVariables.VITE_FILE_SAVER_SCRIPT ?? "",
   appKey: environmentVariables.VITE_FILE_SAVER_KEY ?? "",
 };
 

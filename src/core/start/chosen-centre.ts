@@ -8,10 +8,10 @@ const GENERAL_PARAMETER_PATTERN =
   /^(dbName|lang|parent_location|kivLauncher|forceMobileApp|mobileapp|forceLog|oauthSession|utm_\w+|[fg]clid)$/;
 
 /**
- * Whether the URL opens a page or a service that only this centre has. The empty search and display parameters are the
- * same for all centres.
+ * Whether the URL is meant for one centre, because it names the centre, a page or a service. The search page without
+ * criteria and parameters such as the language are the same for all centres.
  */
-function hasSpecificLink(KIV: Kiv): boolean {
+function isUrlForOneCentre(KIV: Kiv): boolean {
   const isCentre = KIV.portalInstances.some(({ instance }) => instance === KIV.querystring.dbName);
   const specificParameters = Object.keys(KIV.querystring).filter((name) => !GENERAL_PARAMETER_PATTERN.test(name));
   return isCentre || specificParameters.length > 0 || !["", "#search"].includes(window.location.hash);
@@ -24,7 +24,7 @@ function hasSpecificLink(KIV: Kiv): boolean {
 export function redirectToChosenCentre(KIV: Kiv, stored: string): boolean {
   const chosenCentre = readRecord(stored) as PortalInstance | undefined;
   if (chosenCentre && KIV.portalInstances.some(({ instance }) => instance === chosenCentre.instance)) {
-    if (hasSpecificLink(KIV)) return false;
+    if (isUrlForOneCentre(KIV)) return false;
     KIV.goToSelectedInstance(chosenCentre);
     return true;
   }

@@ -15,20 +15,20 @@ interface CrashReporter {
 }
 
 /** Undefined unless the page around the app has loaded the clinic's crash reporter. */
-const getReporter = () => (window as { Sentry?: CrashReporter }).Sentry;
+const getCrashReporter = () => (window as { Sentry?: CrashReporter }).Sentry;
 
 export function sentryCaptureMessage(KIV: Kiv, text: string): void {
   requireApp(KIV);
   // Ignores errors of the maps service, because there are hundreds and they are not caused by the app.
-  if (!text.includes(KIV.constants.SENTRY_INFO_GOOGLEMAP)) getReporter()?.captureMessage(text);
+  if (!text.includes(KIV.constants.SENTRY_INFO_GOOGLEMAP)) getCrashReporter()?.captureMessage(text);
 }
 
 export function sentryAddBreadcrumb(_KIV: Kiv, crumb: Breadcrumb): void {
-  getReporter()?.addBreadcrumb(crumb);
+  getCrashReporter()?.addBreadcrumb(crumb);
 }
 
 /** Adds the user to crash reports, so that the clinic can call the patient back. */
 export function sentrySetUser(person: { get(name: string): unknown }): void {
   const fields = ["email", "id", "fname", "lname"].map((name) => [name, person.get(name)]);
-  getReporter()?.setUser(person.get("id") ? Object.fromEntries(fields) : null);
+  getCrashReporter()?.setUser(person.get("id") ? Object.fromEntries(fields) : null);
 }

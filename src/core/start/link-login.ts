@@ -127,7 +127,7 @@ export async function resumeLinkSession(KIV: Kiv): Promise<void> {
   // Only another token counts as a new link, because the clinic's page passes the same link again after each reload.
   const isNewLink = !empty(querystring.token) && querystring.token !== store.get("linkToken");
   if (isNewLink) return store.destroy();
-  if (!(sessionid || store.has("isAwaited"))) return discardLinkSession();
+  if (!(sessionid || store.has("isSessionExpired"))) return discardLinkSession();
   config.unset("sessionid").unset("logged_user");
   if (sessionid) await retryUntilResponse(KIV, () => KIV.LM.resumeSession(sessionid, "omit"));
   if (config.has("sessionid") || empty(browserSession.sessionid)) return continueSession();

@@ -1,6 +1,6 @@
 import Cookies from "js-cookie";
 
-const GATE_COOKIE_NAME = "disableMainBuildStart";
+const START_GATE_COOKIE_NAME = "disableMainBuildStart";
 
 export interface GateDecision {
   shouldStart: boolean;
@@ -13,11 +13,11 @@ export interface GateDecision {
  * changes the cookie. The next load does not start, and deletes the cookie.
  */
 export function passStartGate(): GateDecision {
-  const cookieValue = Cookies.get(GATE_COOKIE_NAME);
+  const cookieValue = Cookies.get(START_GATE_COOKIE_NAME);
   if (cookieValue === undefined) return { shouldStart: true, shouldDownload: false };
-  Cookies.remove(GATE_COOKIE_NAME, { path: "" });
+  Cookies.remove(START_GATE_COOKIE_NAME, { path: "" });
   if (Number(cookieValue) === 2) return { shouldStart: false, shouldDownload: false };
   if (Number(cookieValue) !== 1) return { shouldStart: true, shouldDownload: false };
-  Cookies.set(GATE_COOKIE_NAME, "2", { path: "" });
+  Cookies.set(START_GATE_COOKIE_NAME, "2", { path: "" });
   return { shouldStart: true, shouldDownload: Cookies.get("mainLoaded") === undefined };
 }

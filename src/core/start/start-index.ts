@@ -12,7 +12,7 @@ type FirstPageRoute = Pick<FirstPageOptions, "page" | "route">;
 /** Names of the search page in older links, by the search's first criterion. */
 export const OLD_SEARCH_PAGES = ["search_activity", "search_area", "search_resource"];
 
-const tabs: Record<string, string> = { "2": "reservations", "4": "downloads", "5": "cancel" };
+const PAGES_BY_TAB: Record<string, string> = { "2": "reservations", "4": "downloads", "5": "cancel" };
 
 /** Whether the app replaces the page around it, because a frame on a phone is too small for a booking. */
 function shouldReplaceParentPage(KIV: Kiv): boolean {
@@ -40,7 +40,7 @@ function getFirstPage(KIV: Kiv): FirstPageRoute {
   const defaultPage: FirstPageRoute = KIV.getFirstActivePage();
   if (!empty(tab)) {
     if (tab === "3") return { page: "profile", route: "profile" };
-    const page = Object.hasOwn(tabs, tab) ? tabs[tab] : undefined;
+    const page = Object.hasOwn(PAGES_BY_TAB, tab) ? PAGES_BY_TAB[tab] : undefined;
     return page ? { page, route: tab === "2" && print ? `print/${encodePathSegment(print)}` : undefined } : defaultPage;
   }
   if (empty(forcePage)) return defaultPage;
@@ -85,8 +85,9 @@ export function startIndex(KIV: Kiv): FirstPageOptions {
   const globals = pageGlobals();
   const route = KIV.getCurrentRoute();
   const providerPayment = KIV.localStorage.take("providerPayment");
-  // Returns to the payment after going back from its provider. The browser then loads the frame again with the route on
-  // which the booking began. If the clinic's page has another URL, the user wants something else.
+  // Returns to the payment page if the user has gone back from the payment provider's page. The browser then loads the
+  // frame again with the route on which the booking began. If the clinic's page has another URL, the user has opened
+  // something else.
   const isSearchRoute = !route || /^(search|availabilities\/query)/.test(route);
   const hasReturnedFromProvider = providerPayment?.route && providerPayment.parentPageUrl === KIV.getParentLocation();
   if (hasReturnedFromProvider && isSearchRoute && window.parent !== window) {

@@ -274,8 +274,8 @@ export function createStartMembers(KIV: Kiv): StartMembers {
       // Keeps the login data, because the phone app can sign in again with them. They are only deleted if the platform
       // refuses them.
       const keepsLoginData = Boolean(loginData);
-      // Whether the user may return to this window. Also true in a new window, because other windows still have the
-      // user's values.
+      // Treats the session as expired instead of signed out if the window belongs to the browser's last user, who may
+      // sign in again. Does the same in a new window, because other windows still have that user's values.
       const isExpired = [getDeviceUserid(KIV), ""].includes(owner);
       if (KIV.isLoggedIn() || owner) KIV.resetSession({ isExpired, keepsLoginData, keepsFreeTexts: true });
     } else {

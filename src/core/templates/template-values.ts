@@ -25,16 +25,16 @@ export interface TemplateData {
   activityTitle?: string;
 }
 
-const startDate = ({ start_date_timestamp }: TemplateData) => new Date(Number(start_date_timestamp) * 1000);
-const areaTitle = ({ webTitle, areaTitle }: TemplateData) => webTitle || areaTitle || "";
+const getStartDate = ({ start_date_timestamp }: TemplateData) => new Date(Number(start_date_timestamp) * 1000);
+const getAreaTitle = ({ webTitle, areaTitle }: TemplateData) => webTitle || areaTitle || "";
 
 export const DATA_HELPERS = {
-  start_date_year: (data: TemplateData) => startDate(data).getUTCFullYear(),
-  start_date_year_abbr: (data: TemplateData) => String(startDate(data).getUTCFullYear()).slice(-2),
-  start_date_day: (data: TemplateData) => startDate(data).getUTCDate(),
-  formattedAreaTitle: areaTitle,
+  start_date_year: (data: TemplateData) => getStartDate(data).getUTCFullYear(),
+  start_date_year_abbr: (data: TemplateData) => String(getStartDate(data).getUTCFullYear()).slice(-2),
+  start_date_day: (data: TemplateData) => getStartDate(data).getUTCDate(),
+  formattedAreaTitle: getAreaTitle,
   formattedAreaTitleWidget: (data: TemplateData) =>
-    areaTitle(data) + (data.city ? ` - ${upperCaseFirstLetterEveryWord(data.city)}` : ""),
+    getAreaTitle(data) + (data.city ? ` - ${upperCaseFirstLetterEveryWord(data.city)}` : ""),
   getActivityTitle: (data: TemplateData) => data.activity_web_title || data.activityTitle || "",
 };
 

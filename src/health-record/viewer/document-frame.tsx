@@ -11,7 +11,7 @@ import "./viewer.css";
 
 interface DocumentFrameProps {
   /** URL of the document's file. Undefined while it is loading. */
-  address: string | undefined;
+  url: string | undefined;
   /** The document cannot be loaded, so there will be no URL. */
   isRefused: boolean;
   type?: string;
@@ -25,7 +25,7 @@ interface DocumentFrameProps {
 }
 
 /** CSS pixels per point at the size of printed paper. */
-const PAPER_SCALE = 96 / 72;
+const CSS_PIXELS_PER_POINT = 96 / 72;
 const SCROLL_END_DELAY_MS = 300;
 const MIN_HEIGHT_PX = 320;
 
@@ -53,19 +53,19 @@ function useFrameHeight() {
   return frame;
 }
 
-const LONG_WAIT_MS = 3000;
+const LOADING_MESSAGE_DELAY_MS = 3000;
 
 /** Shows a message after a while, because the document may have to be loaded from the clinic's own system. */
 function LoadingIndicator() {
-  const [isLong, setIsLong] = useState(false);
+  const [isMessageShown, setIsMessageShown] = useState(false);
   useEffect(() => {
-    const timer = setTimeout(() => setIsLong(true), LONG_WAIT_MS);
+    const timer = setTimeout(() => setIsMessageShown(true), LOADING_MESSAGE_DELAY_MS);
     return () => clearTimeout(timer);
   }, []);
   return (
     <>
       <UiSpinner />
-      {isLong && (
+      {isMessageShown && (
         <p className="document-viewer__message" role="status">
           {t("Dossier Loading Actions")}
         </p>
@@ -76,7 +76,7 @@ function LoadingIndicator() {
 
 /** Shows the pages of a document below each other, with zoom buttons and the page number. */
 export function DocumentFrame(props: DocumentFrameProps) {
-  const { address: url, isRefused, type, title, hasZoomButtons, start, end, failure } = props;
+  const { url, isRefused, type, title, hasZoomButtons, start, end, failure } = props;
   const isMobile = useMobileLayout();
   const frame = useFrameHeight();
   const scroller = useRef<HTMLDivElement>(null);
@@ -178,12 +178,12 @@ export function DocumentFrame(props: DocumentFrameProps) {
           availableWidth > 0 &&
           !hasFailed &&
           (isImageType(type) ? (
-            <DocumentImage key={url} address={url} title={title} {...content} />
+            <DocumentImage key={url} url={url} title={title} {...content} />
           ) : (
             <PdfPages
-              address={url}
+              url={url}
               scroller={scroller}
-              maxScale={isMobile ? Number.POSITIVE_INFINITY : PAPER_SCALE}
+              maxScale={isMobile ? Number.POSITIVE_INFINITY : CSS_PIXELS_PER_POINT}
               viewChangeCount={viewChangeCount}
               {...content}
             />

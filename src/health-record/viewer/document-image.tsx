@@ -1,7 +1,7 @@
 import { type CSSProperties, useState } from "react";
 
 interface DocumentImageProps {
-  address: string;
+  url: string;
   title: string;
   /** In CSS pixels, at a zoom of 1. */
   availableWidth: number;
@@ -11,7 +11,7 @@ interface DocumentImageProps {
 
 export { isImageType } from "../document.ts";
 
-export function DocumentImage({ address: url, title, availableWidth, onOpen, onFailure }: DocumentImageProps) {
+export function DocumentImage({ url, title, availableWidth, onOpen, onFailure }: DocumentImageProps) {
   const [naturalWidth, setNaturalWidth] = useState(0);
   return (
     <img

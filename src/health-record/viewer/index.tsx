@@ -70,7 +70,7 @@ export function DocumentViewer({
     <>
       {!isMissing && dialog}
       <DocumentFrame
-        address={openedToken && DocumentLinks.getDocumentDownloadUrl(KIV, { readonly: 1, token: openedToken })}
+        url={openedToken && DocumentLinks.getDocumentDownloadUrl(KIV, { readonly: 1, token: openedToken })}
         isRefused={isMissing}
         type={type}
         title={title}

@@ -30,7 +30,7 @@ class CanvasLayer {
 
   constructor(
     private readonly page: PDFPageProxy,
-    private readonly holder: HTMLElement,
+    private readonly containerElement: HTMLElement,
     private readonly name: string,
   ) {}
 
@@ -68,7 +68,7 @@ class CanvasLayer {
       releaseCanvas(canvas);
       return this.#latest();
     }
-    this.holder.append(canvas);
+    this.containerElement.append(canvas);
     releaseCanvas(this.#canvas);
     this.#canvas = canvas;
   }
@@ -96,10 +96,10 @@ export class PageCanvas {
 
   constructor(
     private readonly page: PDFPageProxy,
-    holder: HTMLElement,
+    containerElement: HTMLElement,
   ) {
-    this.#whole = new CanvasLayer(page, holder, "document-viewer__whole");
-    this.#detail = new CanvasLayer(page, holder, "document-viewer__detail");
+    this.#whole = new CanvasLayer(page, containerElement, "document-viewer__whole");
+    this.#detail = new CanvasLayer(page, containerElement, "document-viewer__detail");
   }
 
   /** `width` is the width of the page in CSS pixels. Resolves when the whole page is drawn, or drawing has failed. */

@@ -10,7 +10,7 @@ interface OpenPdf {
 }
 
 interface PdfPagesProps {
-  address: string;
+  url: string;
   scroller: RefObject<HTMLElement | null>;
   availableWidth: number;
   maxScale: number;
@@ -44,7 +44,7 @@ function useNearPages(scroller: RefObject<HTMLElement | null>, openedPdf: OpenPd
 }
 
 /** Reserves the space of all pages at once, but only draws those near the visible area. */
-export function PdfPages({ address: url, onOpen, onFailure, ...rest }: PdfPagesProps) {
+export function PdfPages({ url, onOpen, onFailure, ...rest }: PdfPagesProps) {
   const [openedPdf, setOpenedPdf] = useState<OpenPdf>();
   const nearPages = useNearPages(rest.scroller, openedPdf);
   const callbacks = useRef({ onOpen, onFailure });

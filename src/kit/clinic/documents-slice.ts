@@ -5,7 +5,7 @@ import { notifyFailure, submitChange, untrackChange } from "../../core/page/chan
 import { getPendingChanges } from "../../core/page/pending-change-storage.ts";
 import type { Id } from "../../core/platform-data.ts";
 import { ApiStatus } from "../../core/requests/api-status.ts";
-import { createPlatformAction } from "../../core/requests/platform-action.ts";
+import { createPlatformThunk } from "../../core/requests/platform-thunk.ts";
 import { ALWAYS_SETTLE_OPTIONS } from "../../core/requests/requests.ts";
 import { TokenService } from "../../core/requests/token-service.ts";
 import { getUserFacingMessage, UserFacingError } from "../../core/requests/user-facing-error.ts";
@@ -71,7 +71,7 @@ interface LoadOptions {
   background?: boolean;
 }
 
-export const loadDocuments = createPlatformAction(
+export const loadDocuments = createPlatformThunk(
   "uploadDocument/loadDocuments",
   async (KIV, { background = false }: LoadOptions, state): Promise<{ documents: UploadedDocument[] }> => {
     const uploadState = getUploadState(state);
@@ -101,7 +101,7 @@ interface DocumentToAdd {
   type?: number | string;
 }
 
-export const addDocument = createPlatformAction(
+export const addDocument = createPlatformThunk(
   "uploadDocument/addDocument",
   async (KIV, { file, id, type = 3 }: DocumentToAdd, state): Promise<{ document: UploadedDocument }> => {
     const uploadState = getUploadState(state);
@@ -139,7 +139,7 @@ export const addDocument = createPlatformAction(
   },
 );
 
-export const deleteDocument = createPlatformAction(
+export const deleteDocument = createPlatformThunk(
   "uploadDocument/deleteDocument",
   async (KIV, { downloadid }: { downloadid: Id }, state) => {
     const uploadState = getUploadState(state);
@@ -166,7 +166,7 @@ export const deleteDocument = createPlatformAction(
 );
 
 /** Fetches a new token for the document's download URL. */
-export const updateToken = createPlatformAction(
+export const updateToken = createPlatformThunk(
   "uploadDocument/updateToken",
   async (KIV, { downloadid }: { downloadid: Id }) => {
     const { GET_TOKEN_ENTITY_DOWNLOAD, GET_TOKEN_DOWNLOAD_YOUR_DOCUMENT } = KIV.constants;

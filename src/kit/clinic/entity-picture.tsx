@@ -6,12 +6,12 @@ const DEFAULT_PICTURE_FILES = { doctor: "doctor-avatar-default.svg", area: "hosp
 
 interface UiEntityPictureProps {
   of: keyof typeof DEFAULT_PICTURE_FILES;
-  address?: string | null;
+  url?: string | null;
   size?: "large";
 }
 
 /** Picture of a doctor or clinic location, or a default image. Loaded when it scrolls into view. */
-export function UiEntityPicture({ of, address: url, size }: UiEntityPictureProps) {
+export function UiEntityPicture({ of, url, size }: UiEntityPictureProps) {
   const KIV = useKiv();
   const defaultImageUrl = `${KIV.config.getKivImageBaseUrl()}/${DEFAULT_PICTURE_FILES[of]}`;
   const showDefaultImage = ({ currentTarget: image }: SyntheticEvent<HTMLImageElement>) => {

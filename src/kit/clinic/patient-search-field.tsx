@@ -5,7 +5,7 @@ import type { PageStore } from "../../core/page/store-factory.ts";
 import { ApiStatus } from "../../core/requests/api-status.ts";
 import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { getPatientSearchTexts } from "../../utilities/person-data.ts";
+import { getPatientSearchVariants } from "../../utilities/person-data.ts";
 import { UiDivider } from "../display/divider.tsx";
 import { UiText } from "../display/text.tsx";
 import { joinClasses, returnKeyboardFocus } from "../element-props.ts";
@@ -66,7 +66,7 @@ function SearchField(props: PatientSearchFieldProps) {
 
   const search = (query: string | null) => {
     clearTimeout(searchTimer.current);
-    const searchTexts = getPatientSearchTexts(query ?? "", KIV.config.getInstanceConfig("defaultPrefix"));
+    const searchTexts = getPatientSearchVariants(query ?? "", KIV.config.getInstanceConfig("defaultPrefix"));
     dispatch(getPatients(KIV, { query, searchTexts, optFutureRes }));
   };
 

@@ -2,7 +2,7 @@ import { createSlice, type PayloadAction } from "@reduxjs/toolkit";
 import type { Kiv } from "../../core/kiv.ts";
 import { getResponseItems, type Id } from "../../core/platform-data.ts";
 import { ApiStatus } from "../../core/requests/api-status.ts";
-import { createPlatformAction } from "../../core/requests/platform-action.ts";
+import { createPlatformThunk } from "../../core/requests/platform-thunk.ts";
 import { ALWAYS_SETTLE_OPTIONS } from "../../core/requests/requests.ts";
 import { getUserFacingMessage, UserFacingError } from "../../core/requests/user-facing-error.ts";
 import { shouldHidePatientContacts } from "../../records/patient-contacts.ts";
@@ -63,7 +63,7 @@ interface PatientQuery {
 }
 
 /** Finds patients by a text. Without a text, the result is empty. */
-export const getPatients = createPlatformAction(
+export const getPatients = createPlatformThunk(
   "searchPatient/getPatients",
   async (KIV, { query, searchTexts, optFutureRes }: PatientQuery) => {
     if (!query || empty(query)) return [];
@@ -86,7 +86,7 @@ type PatientReference = Id | { id: Id; isErrorShownOnPage: true };
 export const UNKNOWN_PATIENT = "UNKNOWN_PATIENT";
 
 /** Fetches a patient by id, for example from the page's URL, and selects the patient. */
-export const getPatient = createPlatformAction("searchPatient/getPatient", async (KIV, reference: PatientReference) => {
+export const getPatient = createPlatformThunk("searchPatient/getPatient", async (KIV, reference: PatientReference) => {
   const isErrorShownOnPage = typeof reference === "object";
   const id = isErrorShownOnPage ? reference.id : reference;
   try {

@@ -1,4 +1,4 @@
-import { CONDITION_TEXT_KEYS as texts } from "../../records/reservation-status.ts";
+import { STATUS_TEXT_KEYS as texts } from "../../records/reservation-status.ts";
 import { t } from "../../translations/translator.ts";
 import type { UiColor } from "../theme/theme.ts";
 import "../inputs/label.css";

@@ -19,10 +19,10 @@ interface UiScrollBoxProps {
 interface UiCardProps extends UiScrollBoxProps {
   scrollable?: boolean;
   /** 90% of a phone's width, or two thirds of a larger window. */
-  viewportAware?: boolean;
+  isViewportAware?: boolean;
 }
 
-export function UiCard({ scrollable, viewportAware: isViewportAware, ...boxProps }: UiCardProps) {
+export function UiCard({ scrollable, isViewportAware, ...boxProps }: UiCardProps) {
   const mobile = useMobileLayout();
   const style = useBoxStyle(boxProps);
   if (scrollable) return <UiScrollBox {...boxProps} />;

@@ -244,5 +244,5 @@ export function register(KIV: Kiv): void {
   KIV.on("availabilities:summary", openSummary);
   KIV.on("availabilities:multiple:summary", openSummary);
   KIV.on("availabilities:kiosk", () => KIV.navigate("availabilities/kiosk", { trigger: true }));
-  KIV.on("search:multiple:reservationsInserted", () => updateBookingDraft(KIV, { several: undefined }));
+  KIV.on("search:multiple:reservationsInserted", () => updateBookingDraft(KIV, { appointmentCriteria: undefined }));
 }

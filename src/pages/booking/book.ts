@@ -1,17 +1,17 @@
 import { notifyIfOffline } from "../../core/device/offline-dialog.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { HandledException } from "../../core/requests/response-check.ts";
-import { addHolderContacts } from "../../records/holder-contacts.ts";
+import { addAccountHolderContacts } from "../../records/account-holder-contacts.ts";
 import { type AvailabilitiesState, type StoreAction, setLoader, setRequests } from "../../scheduling/store/index.ts";
 import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { encodePathSegment } from "../../utilities/path-segment.ts";
 import { createBookingContext } from "./booking-context.ts";
-import { advance } from "./booking-steps.ts";
+import { applyBookingEvent } from "./booking-steps.ts";
 import { insertReservation } from "./insert-reservation.ts";
-import { getPatientRecord } from "./requests.ts";
+import { fetchPatientRecord } from "./requests.ts";
 import { buildRequests } from "./reservation-request.ts";
-import { isCardMissing, isSummaryShown } from "./rules.ts";
+import { isPaymentCardMissing, isSummaryShown } from "./rules.ts";
 import { allowResumeOnReturn, openProfileFromBooking, saveRequestsToResume } from "./saved-booking.ts";
 import { validateBookingData } from "./validation.ts";
 
@@ -26,9 +26,9 @@ async function getRequiredProfileRoute(KIV: Kiv, { bookingData }: Availabilities
   if (String(userid) === String(KIV.getLoggedUserId())) {
     return KIV.getProfileFieldToUpdate().length > 0 ? "profile/complete" : "";
   }
-  const familyMember = await getPatientRecord(KIV, userid);
+  const familyMember = await fetchPatientRecord(KIV, userid);
   if (!familyMember) throw new Error("The patient's record cannot be read");
-  const missingFields = KIV.getProfileFieldToUpdate(addHolderContacts(KIV.getLoggedUserData(), familyMember));
+  const missingFields = KIV.getProfileFieldToUpdate(addAccountHolderContacts(KIV.getLoggedUserData(), familyMember));
   return missingFields.length > 0 ? `profile/complete/${encodePathSegment(userid)}` : "";
 }
 
@@ -39,13 +39,13 @@ const goToPaymentMethodProfile =
     dispatch(openProfileFromBooking(KIV, "profile/payment_method"));
   };
 
-/** Books the chosen slots: checks the form and opens the profile first, if something is missing there. */
+/** Books the chosen slots. Checks the form first, and opens the profile if data are missing there. */
 export const book =
   (KIV: Kiv): StoreAction<Promise<void>> =>
   async (dispatch, getState) => {
-    if (!dispatch(advance("book"))) return;
+    if (!dispatch(applyBookingEvent("book"))) return;
     const cancel = () => {
-      dispatch(advance("stop"));
+      dispatch(applyBookingEvent("stop"));
       dispatch(setLoader(false));
     };
     if (
@@ -61,14 +61,15 @@ export const book =
     const requestContext = createBookingContext(KIV, state);
     try {
       const profileRoute = await getRequiredProfileRoute(KIV, state);
-      // Cancels the booking and says so, if the user has left the summary during the check of the profile.
+      // Cancels the booking and notifies the user, because the user has left the summary during the check of the
+      // profile.
       if (!isSummaryShown(KIV, getState())) {
         requestContext.notify({ type: "warning", msg: t("Kiv Booking Left") });
         return cancel();
       }
-      if (profileRoute || isCardMissing(KIV, state)) {
+      if (profileRoute || isPaymentCardMissing(KIV, state)) {
         saveRequestsToResume(KIV, requests);
-        dispatch(advance("leave"));
+        dispatch(applyBookingEvent("leave"));
         dispatch(profileRoute ? openProfileFromBooking(KIV, profileRoute) : goToPaymentMethodProfile(KIV));
         return;
       }
@@ -80,5 +81,5 @@ export const book =
       return cancel();
     }
     dispatch(setRequests(requests));
-    if (dispatch(advance("send"))) await dispatch(insertReservation(KIV));
+    if (dispatch(applyBookingEvent("send"))) await dispatch(insertReservation(KIV));
   };

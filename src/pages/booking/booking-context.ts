@@ -18,7 +18,7 @@ type BookingFields = Pick<
   "id" | "requests" | "selectedAvailabilities" | "bookingData" | "usersList" | "searchPatient"
 >;
 
-/** Returns the patient's name as the signed-in user knows it. */
+/** Returns the patient's name from the user's family, or as staff have found it in the patient search. */
 export const getPatientName = (KIV: Kiv, booking: BookingFields): string | undefined =>
   booking.usersList.find(({ id }) => String(id) === String(booking.bookingData.userid))?.name ??
   getSearchedPatientName(KIV, booking);
@@ -33,7 +33,7 @@ function getBookingName(KIV: Kiv, booking: BookingFields): string {
 }
 
 export const getBookingSubject = (KIV: Kiv, booking: BookingFields) => ({
-  // Contains no slot, because a second attempt may be for another slot.
+  // Contains the patient but no slot, because a second attempt may be for another slot.
   subject: `booking:${booking.bookingData.userid}`,
   subjectName: getBookingName(KIV, booking),
 });

@@ -36,7 +36,9 @@ export const makeBookingField = <Value>(data: Value, field: Partial<BookingField
  * Gives each slot of a booking a unique `client_availabilityid` from the ids of its type and service. Adds a suffix if
  * two are equal, such as 1 + 23 and 12 + 3.
  */
-export function addClientIds(slots: readonly Availability[]): (Availability & { client_availabilityid: string })[] {
+export function addClientAvailabilityIds(
+  slots: readonly Availability[],
+): (Availability & { client_availabilityid: string })[] {
   const usedIds = new Set<string>();
   return slots.map((slot) => {
     const name = `${slot.typologyid ?? ""}${slot.activityid}`;
@@ -148,7 +150,7 @@ const removeEmptyFields = (fields: BookingData): BookingData =>
 const isEmptyRecord = (value: unknown) =>
   typeof value === "object" && value !== null && Object.keys(value).length === 0;
 
-/** Creates all fields of the booking form. Call `addClientIds` for the slots first. */
+/** Creates all fields of the booking form. Call `addClientAvailabilityIds` for the slots first. */
 export function buildBookingData(
   KIV: Kiv,
   userid: Id | null,

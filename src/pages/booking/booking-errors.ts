@@ -20,7 +20,7 @@ import {
 import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { encodeFormData } from "../../utilities/query.ts";
-import { advance } from "./booking-steps.ts";
+import { applyBookingEvent } from "./booking-steps.ts";
 import { hasSlotPassed } from "./find-slots.ts";
 import type { InsertResponse } from "./requests.ts";
 import { isSummaryShown } from "./rules.ts";
@@ -32,7 +32,7 @@ const isFieldName = (name: string): name is BookingFieldName => (bookingFieldNam
  * Returns a field that the platform has rejected, with the action that shows its error. Returns undefined if this form
  * does not contain the field.
  */
-function getFieldError({ bookingData, selectedAvailabilities }: AvailabilitiesState, name: string) {
+function findRejectedField({ bookingData, selectedAvailabilities }: AvailabilitiesState, name: string) {
   const slot = selectedAvailabilities[0]?.client_availabilityid ?? "";
   if (name.includes("custom_")) {
     const field = bookingData.customFields?.[slot]?.[name];
@@ -42,7 +42,7 @@ function getFieldError({ bookingData, selectedAvailabilities }: AvailabilitiesSt
     const note = bookingData.summary?.[slot];
     return note && { id: note.id, setError: setReservationNoteError(slot) };
   }
-  // The waiting list's checkbox cannot show an error.
+  // Leaves out the waiting list, because its checkbox cannot show an error.
   const field = isFieldName(name) && name !== "waiting_list" ? bookingData[name] : undefined;
   return field && { id: field.id, setError: setBookingFieldError(name as BookingFieldName) };
 }
@@ -51,7 +51,7 @@ function getFieldError({ bookingData, selectedAvailabilities }: AvailabilitiesSt
 const showFieldErrors =
   (faultyFields: object): StoreAction<boolean> =>
   (dispatch, getState) => {
-    const fieldErrors = Object.keys(faultyFields).flatMap((name) => getFieldError(getState(), name) ?? []);
+    const fieldErrors = Object.keys(faultyFields).flatMap((name) => findRejectedField(getState(), name) ?? []);
     for (const { setError } of fieldErrors) dispatch(setError);
     const [firstError] = fieldErrors;
     if (firstError) scrollToField(firstError.id);
@@ -69,12 +69,12 @@ const retryOrGiveUp =
   (KIV: Kiv, sendAgain: StoreAction<unknown>, requestContext: RequestContext): StoreAction =>
   (dispatch, getState) => {
     const { attempts, maxAttempts } = getState().retryInsertReservation;
-    dispatch(advance("crowded"));
+    dispatch(applyBookingEvent("crowded"));
     if (attempts === 0) {
       dispatch(updateBookingRetry({ showDialog: true }));
       dispatch(setLoader(false));
     } else if (attempts >= maxAttempts) {
-      dispatch(advance("giveUp"));
+      dispatch(applyBookingEvent("giveUp"));
       dispatch(setLoader(false));
       KIV.goToLastPage({ type: "danger", msg: t("Kiv Reservation Max Retry") });
     } else {
@@ -83,7 +83,7 @@ const retryOrGiveUp =
           dispatch(sendAgain);
           return;
         }
-        dispatch(advance("giveUp"));
+        dispatch(applyBookingEvent("giveUp"));
         requestContext.notify({ type: "danger", msg: t("Kiv Reservation Max Retry") });
       }, RETRY_DELAY_MS);
     }
@@ -101,7 +101,10 @@ export const showOtherSlots =
     dispatch(setSelectedAvailabilities([]));
   };
 
-/** Leaves a slot that has passed or is taken. It may still be reserved by the user's own previous session. */
+/**
+ * Returns to the list because the slot has passed or is taken. A taken slot may still be reserved by the user's own
+ * previous session.
+ */
 export const leaveUnavailableSlot =
   (KIV: Kiv): StoreAction =>
   (dispatch, getState) => {
@@ -129,7 +132,7 @@ export const handleInsertReservationError =
 
     // Only shows an alert if the patient has left the summary while the platform was checking the booking.
     if (!isSummaryShown(KIV, state) || !requestContext.isStillOnPage()) {
-      dispatch(advance("refused"));
+      dispatch(applyBookingEvent("refused"));
       showAlertHere();
       return;
     }
@@ -137,7 +140,7 @@ export const handleInsertReservationError =
       dispatch(retryOrGiveUp(KIV, retry, requestContext));
       return;
     }
-    dispatch(advance("refused"));
+    dispatch(applyBookingEvent("refused"));
     if (exception === "VELQUIN_VALIDATION_ERROR") {
       const faultyFields = response.return;
       const canShowErrors = !state.isMultiple && !empty(faultyFields) && typeof faultyFields === "object";

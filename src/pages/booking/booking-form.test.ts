@@ -1,11 +1,11 @@
 import { describe, expect, it, vi } from "vitest";
-import { showPrice, sumInCents } from "../../core/formats/money.ts";
+import { formatPrice, sumInCents } from "../../core/formats/money.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { setBookingData, setSelectedAvailabilities } from "../../scheduling/store/index.ts";
 import { getRouteWithPatient } from "../../utilities/query.ts";
 import { addReservationCallback } from "./booking-callback.ts";
 import {
-  addClientIds,
+  addClientAvailabilityIds,
   buildBookingData,
   buildCustomFields,
   buildPrescriptionPolicyFields,
@@ -27,14 +27,14 @@ import { findMissingFields } from "./validation.ts";
 
 const operatorMembers = { isAdminLoggedIn: () => true, isOperatorNotResourceLoggedIn: () => true };
 const buildFields = (KIV: Kiv, ...slots: ReturnType<typeof slot>[]) =>
-  buildBookingData(KIV, "5", addClientIds(slots), slots.length > 1);
+  buildBookingData(KIV, "5", addClientAvailabilityIds(slots), slots.length > 1);
 
 it("gives slots with similar ids different client ids", () => {
   const slotsWithSimilarIds = [
     slot({ typologyid: "1", activityid: "23" }),
     slot({ typologyid: "12", activityid: "3" }),
   ];
-  expect(new Set(addClientIds(slotsWithSimilarIds).map((slot) => slot.client_availabilityid)).size).toBe(2);
+  expect(new Set(addClientAvailabilityIds(slotsWithSimilarIds).map((slot) => slot.client_availabilityid)).size).toBe(2);
 });
 
 const question = (type: number, policy: number | string = 2, enabled: number | string = 1) => ({
@@ -192,7 +192,7 @@ it("sends the slot with the form's values, without fields that are only for disp
   const chosenSlot = slot({ payment_required: 2, payment_method: "paypal", coupon: 1, couponid: "c1", province: "VR" });
   const state = {
     ...store.getState(),
-    selectedAvailabilities: addClientIds([chosenSlot]),
+    selectedAvailabilities: addClientAvailabilityIds([chosenSlot]),
     bookingMode: "PAY" as const,
     bookingData: {
       userid: "6",
@@ -222,9 +222,9 @@ it("sends the slot with the form's values, without fields that are only for disp
 
 it("calculates prices in cents, and hides prices if clinic or insurance want that", () => {
   const { KIV } = createBookingKiv();
-  expect(showPrice(KIV, "20.5")).toBe("€\u00a020.50");
-  expect(showPrice(KIV, 35)).toBe("€\u00a035");
-  expect(showPrice(KIV, "from 40")).toBe("€\u00a0from 40");
+  expect(formatPrice(KIV, "20.5")).toBe("€\u00a020.50");
+  expect(formatPrice(KIV, 35)).toBe("€\u00a035");
+  expect(formatPrice(KIV, "from 40")).toBe("€\u00a0from 40");
   expect(sumInCents([0.1, "0.2", null, ""])).toBe(30);
   const surcharges = [
     { label: "a", total: "2.90" },
@@ -263,7 +263,7 @@ it("deletes another patient's card number, and writes the chosen patient into th
 it("redeems a coupon with the slot's time, and restores the slot when the coupon is removed", async () => {
   const app = createBookingKiv();
   const store = createStoreWithSlots(app, slot());
-  const chosenSlots = addClientIds([slot({ startTime: "02:30pm", endTime: "03:00pm", activityPrice: 20 })]);
+  const chosenSlots = addClientAvailabilityIds([slot({ startTime: "02:30pm", endTime: "03:00pm", activityPrice: 20 })]);
   store.dispatch(setSelectedAvailabilities(chosenSlots));
   app.replies["POST coupons/_validate"] = { result: "ERROR" };
   await store.dispatch(validateCoupon(app.KIV, "X"));

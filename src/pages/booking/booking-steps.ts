@@ -27,7 +27,7 @@ import { type BookingStep, type StoreAction, setBookingStep } from "../../schedu
  *
  * A patient who returns from `away` usually gets a new store, which starts with `form`.
  */
-const TRANSITIONS = {
+const STEP_TRANSITIONS = {
   form: { book: "checking", resume: "sending", reopen: "unknown" },
   checking: { stop: "form", leave: "away", send: "sending" },
   away: { open: "form" },
@@ -37,13 +37,13 @@ const TRANSITIONS = {
   booked: { open: "form" },
 } as const satisfies Record<BookingStep, Partial<Record<string, BookingStep>>>;
 
-export type BookingEvent = { [Step in BookingStep]: keyof (typeof TRANSITIONS)[Step] }[BookingStep];
+export type BookingEvent = { [Step in BookingStep]: keyof (typeof STEP_TRANSITIONS)[Step] }[BookingStep];
 
 export const getNextStep = (step: BookingStep, event: BookingEvent): BookingStep | undefined =>
-  (TRANSITIONS[step] as Partial<Record<BookingEvent, BookingStep>>)[event];
+  (STEP_TRANSITIONS[step] as Partial<Record<BookingEvent, BookingStep>>)[event];
 
 /** Changes the booking step. Returns false if the event is not allowed now; the caller must then do nothing. */
-export const advance =
+export const applyBookingEvent =
   (event: BookingEvent): StoreAction<boolean> =>
   (dispatch, getState) => {
     const nextStep = getNextStep(getState().bookingStep, event);

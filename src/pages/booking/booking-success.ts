@@ -17,7 +17,7 @@ import { getOnlinePrice } from "../../records/reservation-price.ts";
 import { isPaymentCompulsory, isReservationToApprove } from "../../records/reservation-status.ts";
 import { addBirthdayForStaff } from "../../records/user-fields.ts";
 import { isForAccountHolder } from "../../scheduling/booking-draft.ts";
-import { type Availability, restoreClinicTerms } from "../../scheduling/slot.ts";
+import { type Availability, restoreClinicIds } from "../../scheduling/slot.ts";
 import { type AvailabilitiesState, type StoreAction, setLoader } from "../../scheduling/store/index.ts";
 import { t } from "../../translations/translator.ts";
 import { isMobileApp } from "../../utilities/browser.ts";
@@ -39,7 +39,7 @@ import {
 import { createPreparationAlert } from "./preparations.ts";
 import {
   type BookedReservation,
-  countDocuments,
+  fetchDocumentCount,
   type InsertResponse,
   type ReservationRequest,
   uploadDocument,
@@ -135,12 +135,12 @@ function getUploadBodies(booking: BookingState, slotId: string | undefined): Upl
 }
 
 /**
- * Returns a message about uploads that got no response, or "" if the platform has stored all files. A new appointment
- * has no other files, so counting them is enough.
+ * Returns a message if files are missing after uploads without response, or "" if the platform has stored all files.
+ * Only counts the files, because a new appointment has no others.
  */
 async function getLostFilesText(KIV: Kiv, resid: Id, sentCount: number): Promise<string> {
   await waitForLateRequests();
-  const storedCount = await countDocuments(KIV, resid).catch(() => undefined);
+  const storedCount = await fetchDocumentCount(KIV, resid).catch(() => undefined);
   if (storedCount === undefined) return t("Kiv Booking Files Unknown");
   return storedCount < sentCount ? t("KIV Summary Upload Document Error") : "";
 }
@@ -241,7 +241,7 @@ async function handleSingleSuccess(
   const problem = await uploadBookingDocuments(KIV, { [resid]: files });
   const { alert: baseAlert, isShownOnPaymentPage } = createSingleAlert(KIV, reservation, response.warnings);
   const alertWithProblem = addFileProblem(baseAlert, problem);
-  // Connects the alert with the appointment, because it is wrong once the appointment is rescheduled or cancelled.
+  // Makes the appointment the subject of the alert, so that a later alert about this appointment replaces it.
   const subject = getAppointmentSubject(resid);
   const alert = requestContext.isStillOnPage()
     ? { ...createAlertOnPage(KIV, booking, reservation, alertWithProblem), subject }
@@ -250,7 +250,7 @@ async function handleSingleSuccess(
 
   const page = isStaff ? "show" : getNextPage(booking.bookingMode, reservation, response.sincro_on);
   const paymentPageAlert = isShownOnPaymentPage || problem !== "" ? alert : createPaymentAlert(KIV, reservation);
-  // The user has left the page, such as staff who serve the next caller. The alert stays until they close it.
+  // The user has left the page, such as staff who serve the next caller, so the alert stays until the user closes it.
   if (!requestContext.isStillOnPage())
     requestContext.notify({ ...(page === "pay" ? paymentPageAlert : alert), ignoreTimeout: true });
   else if (page === "pay") goToReservationPayment(KIV, booking, reservation, paymentPageAlert);
@@ -293,7 +293,7 @@ async function handleMultipleSuccess(
   const problem = await uploadBookingDocuments(KIV, Object.fromEntries(files));
   runAndLogErrors(KIV, [
     notifyParentPage,
-    () => trackBookingTitles(slots.map(restoreClinicTerms), true),
+    () => trackBookingTitles(slots.map(restoreClinicIds), true),
     () => notifyWorkingList(KIV),
     () => KIV.trigger("search:multiple:reservationsInserted"),
   ]);

@@ -35,12 +35,12 @@ import { fillWebsiteRequestAnswers, selectPatient } from "./patient/select-patie
 import { selectStaffPatient } from "./patient/staff-patient.ts";
 import { buildRequests } from "./reservation-request.ts";
 import {
+  isInsuranceFromPrescription,
   isOtherPatientsPrescription,
-  isPaidByPrescription,
-  isPrescriptionIgnored,
-  isPrescriptionUnused,
+  isPrescriptionIgnoredForMultiple,
+  isPrescriptionUnsupported,
 } from "./rules.ts";
-import { completeBooking, saveBooking } from "./saved-booking.ts";
+import { completeBooking, saveFormAndSearch } from "./saved-booking.ts";
 import { showBookingSummary } from "./show-booking-summary.tsx";
 import {
   createBookingKiv,
@@ -180,7 +180,7 @@ it.each([
   );
   app.replies["POST coupons/_validate"] = { result: "OK", return: { couponid: "c1", online_activityPrice: 1 } };
   const openSlot = async (slotId: string) => {
-    store.dispatch(saveBooking(app.KIV));
+    store.dispatch(saveFormAndSearch(app.KIV));
     store = await app.returnToSummary({ activityid: "12" }, slotId);
     return store.getState().selectedAvailabilities[0]?.couponid;
   };
@@ -223,10 +223,10 @@ it("restores an answer at another location only if that location asks the same q
   };
   const store = await openSlotAt("s1", "3");
   store.dispatch(setCustomFields({ id: "412", name: "custom_0", data: "Yes" }));
-  store.dispatch(saveBooking(app.KIV));
+  store.dispatch(saveFormAndSearch(app.KIV));
   const getAnswerAt = async (id: string, areaid: string) => {
     const { bookingData } = (await openSlotAt(id, areaid)).getState();
-    app.KIV.AvailabilitiesApp.store?.dispatch(saveBooking(app.KIV));
+    app.KIV.AvailabilitiesApp.store?.dispatch(saveFormAndSearch(app.KIV));
     return bookingData.customFields?.["412"]?.custom_0?.data;
   };
   expect([await getAnswerAt("s2", "4"), await getAnswerAt("s3", "9")]).toEqual(["Yes", null]);
@@ -240,7 +240,7 @@ it("asks for consent again at another clinic of a portal", async () => {
     await app.open({ activityid: "12" }, id);
     const { data } = store.getState().bookingData.privacy ?? {};
     store.dispatch(setPrivacy(true));
-    store.dispatch(saveBooking(app.KIV));
+    store.dispatch(saveFormAndSearch(app.KIV));
     return data;
   };
   const consents = [
@@ -258,7 +258,7 @@ it.each([
   const settings = { addReservationAdditionalFields: { communicationPhone: 1, communicationEmail: 1 } };
   const app = await openSummary(settings, {}, { phone: "+391" });
   app.store.dispatch(setContactEmail("leo@demo.example"));
-  app.store.dispatch(saveBooking(app.KIV));
+  app.store.dispatch(saveFormAndSearch(app.KIV));
   Object.assign(app.fields, { phone: "+392", email: "new@demo.example" });
   const { communication_phone, communication_email } = (await app.returnToSummary({}, id)).getState().bookingData;
   expect([communication_phone?.data, communication_email?.data]).toEqual(["+392", "leo@demo.example"]);
@@ -270,7 +270,7 @@ it.each([
 ])("payment at the clinic, chosen for a previous slot, %s", async (_, payment_required, mode) => {
   const app = await openSummary();
   app.store.dispatch(setBookingMode("BOOK"));
-  app.store.dispatch(saveBooking(app.KIV));
+  app.store.dispatch(saveFormAndSearch(app.KIV));
   app.KIV.AvailabilitiesApp.store = undefined;
   const store = createStoreWithSlots(app, slot({ id: "s2", payment_required, activityPrice: 20 }));
   await app.open({ activityid: "12" }, "s2");
@@ -318,7 +318,7 @@ describe("another patient", () => {
     expect(getValues(app.store.getState())).toEqual(["a", null, ""]);
     expect(JSON.stringify(buildRequests(app.KIV, app.store.getState()))).not.toMatch(/pain|111/);
     // The page reloads before the user notices the wrong patient.
-    app.store.dispatch(saveBooking(app.KIV));
+    app.store.dispatch(saveFormAndSearch(app.KIV));
     const store = await app.returnToSummary({ activityid: "12", userid: "6" });
     store.dispatch(selectPatient(app.KIV, "5"));
     expect(getValues(store.getState())).toEqual(["a", { pain: 7 }, "111"]);
@@ -374,7 +374,7 @@ describe("another patient", () => {
   ])("%s gets the previous patient's note or not: '%s'", async (_, anchorPage, note) => {
     const app = await openSummary();
     app.store.dispatch(setReservationNote({ id: "412", text: "Knee" }));
-    app.store.dispatch(saveBooking(app.KIV));
+    app.store.dispatch(saveFormAndSearch(app.KIV));
     app.KIV.localStorage.set({ anchorPage });
     const returnStore = await app.returnToSummary({ activityid: "12", userid: "6" });
     expect(returnStore.getState().bookingData.summary?.["412"]?.data).toBe(note);
@@ -389,7 +389,7 @@ describe("another patient", () => {
     const app = await openSummary({}, { isAdminLoggedIn: () => true });
     app.store.dispatch(setBookingData({ ...app.store.getState().bookingData, userid: null }));
     app.store.dispatch(setReservationNote({ id: "412", text: "Knee" }));
-    app.store.dispatch(saveBooking(app.KIV));
+    app.store.dispatch(saveFormAndSearch(app.KIV));
     if (isNewSearch) deletePreviousSearch(app.KIV);
     const returnStore = await app.returnToSummary({ activityid: "12", userid }, id);
     expect(Object.values(returnStore.getState().bookingData.summary ?? {}).map(({ data }) => data)).toEqual([note]);
@@ -460,7 +460,7 @@ it.each([
   const { data } = app.sent.find(({ method }) => method === "POST") ?? {};
   expect(data).toMatchObject({ userid });
   expect(pickKeys(data ?? {}, ["prescription_code", "user_idnumber"])).toEqual(expected);
-  expect(isPaidByPrescription(app.KIV, store.getState())).toBe("prescription_code" in expected);
+  expect(isInsuranceFromPrescription(app.KIV, store.getState())).toBe("prescription_code" in expected);
 });
 
 it.each([
@@ -510,7 +510,7 @@ it.each([
   savePrescriptionSearch(app.KIV, { ...PRESCRIPTION, activities: [{ activityid: "12" }] });
   void showBookingSummary(app.KIV, { id: "s1", isMultiple: false, querystring_obj: {} });
   await waitForResponses();
-  expect(isPrescriptionUnused(app.KIV, store.getState().selectedAvailabilities)).toBe(!isPrescriptionAccepted);
+  expect(isPrescriptionUnsupported(app.KIV, store.getState().selectedAvailabilities)).toBe(!isPrescriptionAccepted);
   app.replies["POST reservations"] = createSuccess();
   void store.dispatch(book(app.KIV));
   await waitForResponses();
@@ -535,7 +535,7 @@ it.each([
   store.dispatch(setSelectedUser({ firstRow: "", secondRow: "", memberid, raw: { memberid, idnumber } }));
   store.dispatch(selectStaffPatient(app.KIV, memberid));
   // Staff have opened the patient's record, which leads back to this summary.
-  store.dispatch(saveBooking(app.KIV));
+  store.dispatch(saveFormAndSearch(app.KIV));
   app.KIV.localStorage.set({ anchorPage: "availabilities" });
   void showBookingSummary(app.KIV, { id: "s1", isMultiple: false, querystring_obj: { userid: memberid } });
   await waitForResponses();
@@ -642,7 +642,7 @@ it.each([
   };
   const stateWithPatient = { ...state, searchPatient: { ...state.searchPatient, selectedUser } };
   expect([
-    isPrescriptionIgnored(app.KIV, stateWithPatient),
+    isPrescriptionIgnoredForMultiple(app.KIV, stateWithPatient),
     isOtherPatientsPrescription(app.KIV, stateWithPatient),
   ]).toEqual(expected);
 });

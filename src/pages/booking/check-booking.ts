@@ -9,7 +9,7 @@ import { t } from "../../translations/translator.ts";
 import { isSameStartTime } from "../../utilities/clock.ts";
 import { sleep } from "../../utilities/promises.ts";
 import { runWithWindowLock } from "../../utilities/window-lock.ts";
-import { type BookedReservation, findReservations, type ReservationRequest } from "./requests.ts";
+import { type BookedReservation, fetchReservationsOfDay, type ReservationRequest } from "./requests.ts";
 import {
   getRequestedPatientId,
   isBookingPending,
@@ -17,7 +17,10 @@ import {
   type PendingBooking,
 } from "./saved-booking.ts";
 
-/** Compares the patient too, because the list may contain appointments of the whole family. */
+/**
+ * Whether the request has created this appointment. Compares the patient too, because the list may contain appointments
+ * of the whole family.
+ */
 const isAppointmentOfRequest = (KIV: Kiv, request: ReservationRequest, reservation: BookedReservation): boolean =>
   isReservationActive(reservation) &&
   isSameStartTime(reservation, request) &&
@@ -26,20 +29,20 @@ const isAppointmentOfRequest = (KIV: Kiv, request: ReservationRequest, reservati
   isForService(KIV, reservation, request);
 
 /** Adds a warning if the booking's files are lost, which happens when the page reloads. */
-export const getFoundText = (appointments: object, areFilesLost: boolean | undefined): string =>
+export const getBookingFoundText = (appointments: object, areFilesLost: boolean | undefined): string =>
   [
     t(Object.keys(appointments).length > 1 ? "Kiv Bookings Found" : "Kiv Booking Found"),
     ...(areFilesLost ? [t("KIV Summary Upload Document Error")] : []),
   ].join(" ");
 
 /** Whether a doctor books for a colleague, whose appointments the doctor cannot see. */
-export const isWithColleague = (KIV: Kiv, { requests }: Pick<AvailabilitiesState, "requests">): boolean =>
+export const isBookingForColleague = (KIV: Kiv, { requests }: Pick<AvailabilitiesState, "requests">): boolean =>
   KIV.isResourceLoggedIn() &&
   Object.values(requests ?? {}).some(({ resourceid }) => String(resourceid) !== String(KIV.getLoggedUserId()));
 
 type RequestsBySlot = Record<string, ReservationRequest>;
 
-/** Longest wait for another window. */
+/** Maximum wait for another window that is sending a booking. */
 const LOCK_TIMEOUT_MS = 10_000;
 
 const getLockName = (requests: RequestsBySlot) => `booking/${getRequestedPatientId({ requests })}`;
@@ -53,7 +56,7 @@ const waitForOtherWindows = (requests: RequestsBySlot): Promise<boolean> =>
   Promise.race([runWithWindowLock(getLockName(requests), async () => true), sleep(LOCK_TIMEOUT_MS).then(() => false)]);
 
 /** Whether the booking still has no response after all other windows have finished sending. */
-export async function isStillPending(KIV: Kiv, { requests }: PendingBooking): Promise<boolean> {
+export async function isBookingStillPending(KIV: Kiv, { requests }: PendingBooking): Promise<boolean> {
   await waitForOtherWindows(requests);
   return isBookingPending(KIV, { requests });
 }
@@ -69,7 +72,7 @@ export async function findBookedAppointments(
   const areWindowsDone = await waitForOtherWindows(requests);
   const foundAppointments: [string, BookedReservation][] = [];
   for (const [slotId, request] of Object.entries(requests)) {
-    const reservations = await findReservations(KIV, request.userid as Id, String(request.start_date));
+    const reservations = await fetchReservationsOfDay(KIV, request.userid as Id, String(request.start_date));
     if (!reservations) return undefined;
     const appointment = reservations.find((reservation) => isAppointmentOfRequest(KIV, request, reservation));
     if (!appointment) return areWindowsDone ? [] : undefined;
@@ -87,17 +90,17 @@ type BookingResult = "unknown" | "unseen" | "booked" | "refused" | "missing";
 export function getBookingResult(
   foundAppointments: FoundAppointments,
   isRefused: boolean,
-  isWithColleague: boolean,
+  isForColleague: boolean,
 ): BookingResult {
   if (!foundAppointments) return "unknown";
   if (foundAppointments.length > 0) return "booked";
   if (isRefused) return "refused";
-  return isWithColleague ? "unseen" : "missing";
+  return isForColleague ? "unseen" : "missing";
 }
 
 /** Kiosks have their own text, because patients who leave a kiosk get no later alert. */
-export const getUnknownResultText = (KIV: Kiv, booking: Parameters<typeof isWithColleague>[1]): string => {
-  if (isWithColleague(KIV, booking)) return t("Kiv Booking With Colleague");
+export const getUnknownResultText = (KIV: Kiv, booking: Parameters<typeof isBookingForColleague>[1]): string => {
+  if (isBookingForColleague(KIV, booking)) return t("Kiv Booking With Colleague");
   return t(KIV.isKioskKiv() ? "Kiosk Booking Unanswered" : "Kiv Booking Unanswered");
 };
 
@@ -109,14 +112,14 @@ export const sentBookingChange: ChangeKind<PendingBooking, FoundAppointments> = 
   async check(KIV, { requests }) {
     const appointments = await findBookedAppointments(KIV, requests);
     if (!appointments) return undefined;
-    return appointments.length === 0 && isWithColleague(KIV, { requests })
+    return appointments.length === 0 && isBookingForColleague(KIV, { requests })
       ? {}
       : { isMade: appointments.length > 0, currentRecord: appointments };
   },
   getAlert: (KIV, { requests, hasFiles }, { state }) =>
     ({
       unknown: { msg: getUnknownResultText(KIV, { requests }) },
-      made: { msg: getFoundText(requests, hasFiles), ...(hasFiles && { type: "warning" as const }) },
+      made: { msg: getBookingFoundText(requests, hasFiles), ...(hasFiles && { type: "warning" as const }) },
       notMade: { msg: t("Kiv Booking Not Made") },
     })[state as "made"] ?? {},
   onMade: markBookingAsNotified,

@@ -21,7 +21,7 @@ import {
 import { empty } from "../../utilities/emptiness.ts";
 import { isSummaryShown } from "./rules.ts";
 
-/** Storage keys with the booking that the sign-in page has received. */
+/** Storage keys in which the chosen slot is passed to the sign-in page. */
 const SIGN_IN_STORAGE_KEYS = ["last_availabilities_searched", "last_availabilities_additional_parameters"] as const;
 
 /**
@@ -40,7 +40,7 @@ export function hasSlotPassed(KIV: Kiv, id: Id | null): boolean {
  */
 export async function findChosenSlots(KIV: Kiv, store: AvailabilitiesStore, id: Id): Promise<Availability[]> {
   KIV.localStorage.unset(...SIGN_IN_STORAGE_KEYS);
-  updateBookingDraft(KIV, { selected: undefined, selectedFor: undefined });
+  updateBookingDraft(KIV, { selected: undefined, selectedSlotCriteria: undefined });
   const listedEntry = findSlotOrSolution(store.getState(), id);
   if (listedEntry) saveChosenSlotById(KIV, store.getState(), id);
   const savedChoice = listedEntry ? undefined : findChosenSlot(KIV, id);

@@ -18,13 +18,13 @@ import { retryUntilDefined, waitForLateRequests } from "../../utilities/promises
 import { escapeMarkup } from "../../utilities/text.ts";
 import { createBookingContext, getBookingSubject } from "./booking-context.ts";
 import { handleInsertReservationError, showOtherSlots } from "./booking-errors.ts";
-import { advance } from "./booking-steps.ts";
+import { applyBookingEvent } from "./booking-steps.ts";
 import { handleBookingSuccess, saveCommunicationEmailToProfile } from "./booking-success.ts";
 import {
   findBookedAppointments,
+  getBookingFoundText,
   getBookingResult,
-  getFoundText,
-  isWithColleague,
+  isBookingForColleague,
   sendWithLock,
   sentBookingChange,
 } from "./check-booking.ts";
@@ -77,7 +77,7 @@ function findOngoingBooking(KIV: Kiv, patient: Id | null) {
 export const isBookingOngoing = (KIV: Kiv, patient: Id | null): boolean =>
   findOngoingBooking(KIV, patient) !== undefined;
 
-/** Waits until previous bookings have been sent that this patient's booking depends on. */
+/** Waits until no other booking is being sent. Staff do not wait for the booking of a previous caller. */
 export async function waitForOngoingBooking(KIV: Kiv, patient: Id | null): Promise<void> {
   for (
     let ongoingBooking = findOngoingBooking(KIV, patient);
@@ -94,13 +94,13 @@ export const insertReservation =
     const ownerid = KIV.getLoggedUserId();
     const patient = getState().bookingData.userid ?? null;
     const sending = dispatch(sendAndHandleResponse(KIV));
-    const settled = sending
+    const completion = sending
       .catch(() => {})
       .then(() => {
-        const { memory } = KIV.localStorage.of(ownerid) ?? {};
-        if (memory?.get(ONGOING_BOOKING_KEY)?.completion === settled) memory.unset(ONGOING_BOOKING_KEY);
+        const { memory } = KIV.localStorage.findUserSection(ownerid) ?? {};
+        if (memory?.get(ONGOING_BOOKING_KEY)?.completion === completion) memory.unset(ONGOING_BOOKING_KEY);
       });
-    KIV.localStorage.memory.set(ONGOING_BOOKING_KEY, { completion: settled, patient });
+    KIV.localStorage.memory.set(ONGOING_BOOKING_KEY, { completion, patient });
     await sending;
   };
 
@@ -128,7 +128,7 @@ const sendAndHandleResponse =
     dispatch(setLoader(true));
     // Checks first whether a previous attempt has succeeded late or in another window.
     if (isBookingPending(KIV, booking) && (await findBookedAppointments(KIV, booking.requests ?? {}))?.length !== 0) {
-      dispatch(advance("silence"));
+      dispatch(applyBookingEvent("silence"));
       await dispatch(checkPendingBooking(KIV, undefined, requestContext));
       return;
     }
@@ -137,7 +137,7 @@ const sendAndHandleResponse =
     const rawResponse = await sendWithLock(booking.requests ?? {}, () => send(KIV, booking, requestContext));
     // Another user has signed in since, and must not learn anything about this booking.
     if (rawResponse === "withheld" || !requestContext.isSameUser()) {
-      dispatch(advance("refused"));
+      dispatch(applyBookingEvent("refused"));
       return;
     }
     const hasSignedOut = !KIV.isLoggedIn();
@@ -145,19 +145,19 @@ const sendAndHandleResponse =
 
     if (response?.result === "OK") {
       clearPendingBooking(KIV, booking);
-      dispatch(advance("accepted"));
+      dispatch(applyBookingEvent("accepted"));
       await dispatch(handleBookingSuccess(KIV, booking, response, requestContext));
     } else if (!KIV.isLoggedIn()) {
       // There is no session any more. If it has expired, the booking is saved and checked again after the next sign-in.
       // A user who has signed out only gets an alert, because the appointment may exist all the same.
-      dispatch(advance("refused"));
+      dispatch(applyBookingEvent("refused"));
       if (!rawResponse) requestContext.notify(createUnknownResultAlert());
       else if (!hasSignedOut) savePendingBooking(KIV, booking, { isMissing: true, ownerid });
       else requestContext.notify({ type: "danger", msg: response?.msg ?? t("Kiv Booking Signed Out") });
     } else if (!response || SLOT_TAKEN_EXCEPTIONS.includes(response.exception)) {
       // The slot may be taken by this patient's own appointment, from a previous request or another window. The list of
       // appointments shows that.
-      dispatch(advance("silence"));
+      dispatch(applyBookingEvent("silence"));
       await dispatch(checkPendingBooking(KIV, response ?? rawResponse, requestContext));
     } else {
       clearPendingBooking(KIV, booking);
@@ -167,7 +167,7 @@ const sendAndHandleResponse =
     }
   };
 
-/** Alert for a user who has left the page that checks the result. */
+/** Creates the alert for a user who leaves the page before the result of the booking is known. */
 const createUnknownResultAlert = (): AlertOptions => ({
   type: "warning",
   msg: t("Kiv Booking Unknown"),
@@ -178,7 +178,7 @@ const createUnknownResultAlert = (): AlertOptions => ({
 export const retryInsert =
   (KIV: Kiv): StoreAction<Promise<void>> =>
   async (dispatch) => {
-    if (!dispatch(advance("retry"))) return;
+    if (!dispatch(applyBookingEvent("retry"))) return;
     dispatch(countBookingRetry());
     dispatch(updateBookingRetry({ showDialog: false }));
     await dispatch(insertReservation(KIV));
@@ -188,17 +188,17 @@ export const retryInsert =
 export const cancelRetry =
   (KIV: Kiv): StoreAction =>
   (dispatch) => {
-    dispatch(advance("giveUp"));
+    dispatch(applyBookingEvent("giveUp"));
     dispatch(updateBookingRetry({ showDialog: false }));
     KIV.goToLastPage();
   };
 
-function createResponse(
+function createResponseFromAppointments(
   foundAppointments: [string, BookedReservation][],
   areFilesLost: boolean,
   subjectName = "",
 ): InsertResponse {
-  const text = getFoundText(foundAppointments, areFilesLost);
+  const text = getBookingFoundText(foundAppointments, areFilesLost);
   const msg = subjectName ? `${escapeMarkup(subjectName)}: ${text}` : text;
   const reservations = foundAppointments.map(([, reservation]) => [reservation.resid, { ...reservation, msg }]);
   return {
@@ -260,7 +260,9 @@ const keepBookingPending =
           // The page shows the next caller's booking by now, so the result is handled in the background.
           else if (state === "made" && currentRecord) {
             clearPendingBooking(KIV, booking);
-            void dispatch(handleBookingSuccess(KIV, booking, createResponse(currentRecord, false), requestContext));
+            void dispatch(
+              handleBookingSuccess(KIV, booking, createResponseFromAppointments(currentRecord, false), requestContext),
+            );
           } else return false;
           return true;
         },
@@ -284,9 +286,14 @@ const continueWithFoundAppointments =
     // For staff, the alert names the patient instead.
     const subjectName = isOtherSlotChosen && !KIV.isAdminLoggedIn() ? bookingSubject.subjectName : "";
     clearPendingBooking(KIV, booking);
-    dispatch(advance("found"));
+    dispatch(applyBookingEvent("found"));
     await dispatch(
-      handleBookingSuccess(KIV, booking, createResponse(foundAppointments, areFilesLost, subjectName), requestContext),
+      handleBookingSuccess(
+        KIV,
+        booking,
+        createResponseFromAppointments(foundAppointments, areFilesLost, subjectName),
+        requestContext,
+      ),
     );
   };
 
@@ -295,11 +302,11 @@ const allowBookingAgain =
   (dispatch) => {
     untrackChange(KIV, bookingSubject.subject);
     savePendingBooking(KIV, booking, { isMissing: true });
-    dispatch(advance("missing"));
+    dispatch(applyBookingEvent("missing"));
     dispatch(setLoader(false));
-    // Fetches the appointments again later, because the lost request may still arrive.
+    // Lets the app fetch the appointments again later, because the lost request may still arrive.
     invalidateData(KIV, "appointments");
-    // A response with an exception has its own message.
+    // Shows no alert after an exception, because the user has already seen the exception's message.
     if (!refusal) requestContext.notify({ type: "warning", msg: t("Kiv Booking Not Made") });
   };
 
@@ -328,7 +335,8 @@ export const checkPendingBooking =
     runningChecks.get(bookingSubject.subject)?.abort();
     const abortController = new AbortController();
     runningChecks.set(bookingSubject.subject, abortController);
-    // Asks only while the same user is signed in, because another user's list does not contain this appointment.
+    // Only fetches appointments while the same user is signed in, because another user's list does not contain this
+    // booking.
     const findAppointments = async () => (isSignedIn() ? findBookedAppointments(KIV, requests) : undefined);
     dispatch(setLoader(true));
     let foundAppointments = await retryUntilDefined(findAppointments);
@@ -339,21 +347,24 @@ export const checkPendingBooking =
     if (abortController.signal.aborted || !requestContext.isSameUser()) return;
 
     const checkedBooking: CheckedBooking = { booking, bookingSubject, requestContext, refusal, isSignedIn };
-    const result = getBookingResult(foundAppointments, isRefused, isWithColleague(KIV, booking));
+    const result = getBookingResult(foundAppointments, isRefused, isBookingForColleague(KIV, booking));
     if (result === "booked")
       await dispatch(continueWithFoundAppointments(KIV, checkedBooking, foundAppointments ?? [], isOtherSlotChosen));
     else if (result === "missing") dispatch(allowBookingAgain(KIV, checkedBooking));
     else if (result === "refused" && refusal) {
-      dispatch(advance("missing"));
+      dispatch(applyBookingEvent("missing"));
       clearPendingBooking(KIV, booking);
       dispatch(handleInsertReservationError(KIV, refusal, retryInsert(KIV), requestContext));
     } else dispatch(keepBookingPending(KIV, checkedBooking, result === "unseen"));
   };
 
-/** Leaves a pending booking after a doctor has read that only the front desk can see its result. */
+/**
+ * Stops checking a booking that a doctor has made for a colleague, and returns to the slots. Only the front desk can
+ * see whether that appointment exists.
+ */
 export const leavePendingBooking =
   (KIV: Kiv): StoreAction =>
   (dispatch, getState) => {
     clearPendingBooking(KIV, getState());
-    if (dispatch(advance("leave"))) dispatch(showOtherSlots(KIV));
+    if (dispatch(applyBookingEvent("leave"))) dispatch(showOtherSlots(KIV));
   };

@@ -38,6 +38,8 @@ test.each<[string[], string | undefined, string, object?, boolean?]>([
       permanentLocalStorage: { get: () => undefined },
       ajaxRest: async () => ({ result: "OK", return: dueReservation }),
     });
-    expect(await createLastBookingAlert(KIV, { id: "1", resids, whom })).toMatchObject({ msg: expectedText });
+    expect(await createLastBookingAlert(KIV, { id: "1", resids, patientName: whom })).toMatchObject({
+      msg: expectedText,
+    });
   },
 );

@@ -17,7 +17,7 @@ import { toWholeNumber } from "../../utilities/numbers.ts";
 import { encodePathSegment } from "../../utilities/path-segment.ts";
 import { sleep } from "../../utilities/promises.ts";
 import { escapeMarkup } from "../../utilities/text.ts";
-import { type BookedReservation, getBookedReservation, type InsertResponse } from "./requests.ts";
+import { type BookedReservation, fetchBookedReservation, type InsertResponse } from "./requests.ts";
 import { isPaymentCompulsory } from "./rules.ts";
 import type { LastBooking } from "./saved-booking.ts";
 
@@ -29,7 +29,7 @@ export const createUnpaidAlert = (KIV: Kiv, deadline: string | undefined): Alert
     : `${t("Payment Time Left")} ${getPortalPaymentDeadlineText(KIV)}`.trim(),
 });
 
-/** The same alert for several appointments, of which `count` have to be paid. */
+/** Creates the alert for a booking of several appointments, of which `count` have to be paid. */
 export const createSeveralUnpaidAlert = (deadline: string | undefined, count?: number): AlertOptions => ({
   type: "warning",
   msg: t(deadline ? "Kiv Pay Pending Appointment" : "Kiv Pay Pending Appointment: kept", [count, deadline]),
@@ -38,11 +38,13 @@ export const createSeveralUnpaidAlert = (deadline: string | undefined, count?: n
 /** Creates the alert for a user who returns to a slot that they have booked. A prepayment may still be due. */
 export async function createLastBookingAlert(
   KIV: Kiv,
-  { resids, whom }: LastBooking,
+  { resids, patientName }: LastBooking,
 ): Promise<AlertOptions | undefined> {
   const statusAlert = await createStatusAlert(KIV, resids);
   // Names the patient, because staff may serve another one while the alert is still shown.
-  return statusAlert && whom ? { ...statusAlert, msg: `${escapeMarkup(whom)}: ${statusAlert.msg}` } : statusAlert;
+  return statusAlert && patientName
+    ? { ...statusAlert, msg: `${escapeMarkup(patientName)}: ${statusAlert.msg}` }
+    : statusAlert;
 }
 
 async function createStatusAlert(KIV: Kiv, ids: Id[]): Promise<AlertOptions | undefined> {
@@ -60,7 +62,8 @@ const getChosenUserid = ({ bookingData: { userid } }: AvailabilitiesState): Id |
   userid && !empty(userid) ? userid : undefined;
 
 /**
- * Returns what follows a new appointment: the payment, a wait for the clinic's own system, or the appointment's page.
+ * Returns the next step after a booking: "pay" for the payment page, "wait" until the clinic's own system has imported
+ * the appointment, or "show" for the appointment's page.
  */
 export function getNextPage(
   mode: BookingMode | null,
@@ -142,7 +145,7 @@ export async function startSincroPayment(
   const wantsToPay = booking.bookingMode === "PAY" && toCents(reservation.online_activityPrice) > 0;
   for (let checksLeft = wantsToPay ? MAX_CHECKS : 0; checksLeft > 0; checksLeft -= 1) {
     await sleep(CHECK_INTERVAL_MS);
-    const current = await getBookedReservation(KIV, reservation.id ?? "");
+    const current = await fetchBookedReservation(KIV, reservation.id ?? "");
     // Stops if the patient has left the page.
     if (!requestContext.isStillOnPage()) break;
     if (!empty(current?.legacyid) && current && isPayButtonVisible(KIV, current)) {

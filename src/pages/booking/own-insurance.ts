@@ -5,7 +5,7 @@ import { getBookingDraft } from "../../scheduling/booking-draft.ts";
 import { addLastInsurance } from "../../scheduling/search-insurance.ts";
 import { getAreaSearchStates, isSearchFailure } from "../../scheduling/search-responses.ts";
 import { type Availability, getSlots, getSlotsOfEntry, getSolutions } from "../../scheduling/slot.ts";
-import { type AvailabilitiesStore, saveChosenSlot, searchWithoutShowing } from "../../scheduling/store/index.ts";
+import { type AvailabilitiesStore, fetchSlotResponses, saveChosenSlot } from "../../scheduling/store/index.ts";
 import { markAsOpenedFromList } from "../../shell/list-position.ts";
 import { getRouteWithCriterion } from "../../utilities/query.ts";
 import type { BookingSummaryOptions } from "./show-booking-summary.tsx";
@@ -29,7 +29,7 @@ export async function reopenWithOwnInsurance(
   const { insuranceid } = addLastInsurance(KIV, querystring_obj);
   const isInsuranceChosen = getBookingDraft(KIV, "time")?.isInsuranceChosen;
   if (!slot || isInsuranceChosen || String(slot.insuranceid) === String(insuranceid)) return !isShown();
-  const responses = await store.dispatch(searchWithoutShowing(KIV, slot.start_date, { insuranceid }));
+  const responses = await store.dispatch(fetchSlotResponses(KIV, slot.start_date, { insuranceid }));
   if (!isShown()) return true;
   const foundEntries = [...responses.flatMap(getSolutions), ...responses.flatMap(getSlots)];
   const sameEntry = foundEntries.find(

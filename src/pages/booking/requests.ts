@@ -30,7 +30,7 @@ export interface InsertResponse extends ResponseEnvelope<unknown> {
     checkin?: WindowValues["last_reservation_added_checkin_configs"];
     kiv_configurations?: WindowValues["last_reservation_added_kiv_configurations"];
   };
-  /** For a booking of several appointments: their ids by `client_availabilityid`. */
+  /** The ids of the new appointments by `client_availabilityid`, if several were booked together. */
   client_return?: Record<string, Id | undefined>;
 }
 
@@ -63,7 +63,7 @@ export const postReservations = (
   }) as Promise<InsertResponse | undefined>;
 
 /** Fetches a patient's appointments of one day without cache. Returns undefined if that fails. */
-export async function findReservations(
+export async function fetchReservationsOfDay(
   KIV: Kiv,
   userid: Id | undefined,
   date: string,
@@ -88,7 +88,7 @@ const fetchWithoutCache = (KIV: Kiv, searchPath: string) =>
   fetchResponseOrUndefined(KIV, { searchPath, ajax: { options: { method: "GET", nocache: 1 } } });
 
 /** Counts the files of an appointment. Returns undefined if the request fails. */
-export async function countDocuments(KIV: Kiv, resid: Id): Promise<number | undefined> {
+export async function fetchDocumentCount(KIV: Kiv, resid: Id): Promise<number | undefined> {
   const response = await fetchWithoutCache(KIV, `reservations/${encodePathSegment(resid)}/downloads`);
   return response?.result === "OK"
     ? getResponseItems(response.return as ListReturn<unknown> | undefined).length
@@ -99,14 +99,14 @@ export async function countDocuments(KIV: Kiv, resid: Id): Promise<number | unde
  * Fetches a patient's record without cache. Returns undefined if that fails. Throws a `HandledException` if the
  * platform's exception was already shown to the user.
  */
-export async function getPatientRecord(KIV: Kiv, id: Id): Promise<UserFields | undefined> {
+export async function fetchPatientRecord(KIV: Kiv, id: Id): Promise<UserFields | undefined> {
   const rawResponse = await fetchWithoutCache(KIV, `users/${encodePathSegment(id)}`);
   const response = rawResponse && KIV.checkAjaxResponse(rawResponse);
   return response?.result === "OK" ? applyClinicBirthdayFormat(response.return as UserFields) : undefined;
 }
 
 /** Fetches an appointment without showing errors, because this runs repeatedly after a booking. */
-export async function getBookedReservation(KIV: Kiv, resid: Id): Promise<BookedReservation | undefined> {
+export async function fetchBookedReservation(KIV: Kiv, resid: Id): Promise<BookedReservation | undefined> {
   const response = await fetchLatestReservation(KIV, resid);
   return response?.result === "OK" ? response.return : undefined;
 }
@@ -144,7 +144,7 @@ export const checkCoupon = (KIV: Kiv, data: RequestData, requestContext: Request
     requestContext,
   }) as Promise<ResponseEnvelope<Partial<Availability>> | undefined>;
 
-/** Emails the clinic which slots a patient would like. This patient may not book online. */
+/** Emails the clinic which slots a patient would like, because this patient may not book online. */
 export const sendUntrustableMail = (
   KIV: Kiv,
   slots: readonly object[],

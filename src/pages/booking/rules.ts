@@ -68,7 +68,7 @@ export const isPaymentMethodRequired = (KIV: Kiv, slot: Availability): boolean =
   !isPaymentCompulsory(slot);
 
 /** Whether this booking must wait until the patient has saved a payment card. */
-export const isCardMissing = (
+export const isPaymentCardMissing = (
   KIV: Kiv,
   {
     isMultiple,
@@ -83,7 +83,7 @@ export function getInitialBookingMode(KIV: Kiv, isMultiple: boolean, [slot]: rea
   return isPaymentCompulsory(slot) || (isPriceVisible(KIV, slot) && isPaymentEnabled(KIV, slot)) ? "PAY" : "BOOK";
 }
 
-/** Whether something has to be paid in advance. A coupon may have reduced the price to 0. */
+/** Whether the patient has to pay for this slot in advance. Nothing is due if a coupon has reduced the price to 0. */
 export const isPrepaymentDue = (slot: Availability): boolean =>
   isPaymentCompulsory(slot) && getPriceForMode(slot, "PAY") > 0;
 
@@ -126,8 +126,8 @@ export const getSearchedPrescription = (KIV: Kiv, slots: readonly Availability[]
     slots.find((slot) => isPrescriptionUsed(KIV, slot)),
   );
 
-/** Whether the search had a prescription that a booking of these slots would not use. */
-export const isPrescriptionUnused = (KIV: Kiv, slots: readonly Availability[]): boolean =>
+/** Whether the search had a prescription that none of these slots uses. */
+export const isPrescriptionUnsupported = (KIV: Kiv, slots: readonly Availability[]): boolean =>
   !slots.some((slot) => isPrescriptionUsed(KIV, slot)) &&
   slots.some((slot) => !empty(getPrescriptionOfSlot(KIV, slot).prescription_code));
 
@@ -156,17 +156,17 @@ export function isOtherPatientsPrescription(KIV: Kiv, state: PatientState): bool
     : String(prescribedPatientId) !== String(userid);
 }
 
-/** Whether the patient's own prescription decides which insurance pays. */
-export const isPaidByPrescription = (KIV: Kiv, state: PatientState): boolean =>
+/** Whether the insurance of these slots comes from the patient's own prescription. */
+export const isInsuranceFromPrescription = (KIV: Kiv, state: PatientState): boolean =>
   state.selectedAvailabilities.some(isPrescriptionEnabled) &&
   !empty(getSearchedPrescription(KIV, state.selectedAvailabilities).prescription_code) &&
   !isOtherPatientsPrescription(KIV, state);
 
 /**
- * Whether a booking of several appointments leaves out the prescription. The patient then has to bring it to the
- * clinic.
+ * Whether the prescription is left out because several appointments are booked together. The patient then has to bring
+ * it to the clinic.
  */
-export const isPrescriptionIgnored = (KIV: Kiv, state: AvailabilitiesState): boolean =>
+export const isPrescriptionIgnoredForMultiple = (KIV: Kiv, state: AvailabilitiesState): boolean =>
   state.isMultiple &&
   !empty(getSearchedPrescription(KIV, state.selectedAvailabilities).prescription_code) &&
   !isOtherPatientsPrescription(KIV, state);

@@ -12,7 +12,7 @@ import {
   updateBookingDraft,
   updateDraftCriteria,
 } from "../../scheduling/booking-draft.ts";
-import { type Availability, convertToPortalTerms, getBookingFields } from "../../scheduling/slot.ts";
+import { type Availability, convertToPortalIds, getBookingFields } from "../../scheduling/slot.ts";
 import { deleteStaffDraft, findStaffDraft, getStaffDraftKey, saveStaffDraft } from "../../scheduling/staff-drafts.ts";
 import {
   type AvailabilitiesState,
@@ -37,8 +37,8 @@ import { hasFormValues } from "./patient/select-patient.ts";
 import type { ReservationRequest } from "./requests.ts";
 import { canUseCoupon } from "./rules.ts";
 
-/** The summary of the time that is being booked, also once another page has been opened. */
-function summaryRoute(KIV: Kiv, { id, querystring }: AvailabilitiesState): string {
+/** Returns the route of this booking's summary, even if the user has opened another page since. */
+function getSummaryRoute(KIV: Kiv, { id, querystring }: AvailabilitiesState): string {
   const route = KIV.getCurrentRoute() ?? "";
   if (route.endsWith(`/summary/${id}`)) return route;
   return `availabilities/query/${encodeQuery(formatNestedQuery(querystring))}/summary/${id}`;
@@ -64,10 +64,10 @@ export interface PendingBooking {
    */
   isNotified?: boolean;
   /** The patient's name, if staff have searched for the patient. */
-  whom?: string | undefined;
+  patientName?: string | undefined;
   /** Whether files have to be uploaded once the appointment exists. */
   hasFiles?: boolean;
-  /** Patient, service, time and website request, but no texts that the patient has typed. */
+  /** The requests without any texts that the patient has typed: only patient, service, time and website request. */
   requests: Record<string, ReservationRequest>;
 }
 
@@ -77,7 +77,7 @@ export interface LastBooking {
   /** The patient's id. */
   userid?: Id | null | undefined;
   /** The patient's name, if staff have searched for the patient. */
-  whom?: string | undefined;
+  patientName?: string | undefined;
 }
 
 const REQUESTS_STORAGE_KEY = "complete_profile_flow_params_to_add_reservation";
@@ -85,7 +85,7 @@ const RESUME_STORAGE_KEY = "complete_profile_flow_proceed";
 const PENDING_BOOKINGS_STORAGE_KEY = "bookings_without_answer";
 const LAST_BOOKING_STORAGE_KEY = "last_availability_booked";
 
-/** The data that decide which questions the clinic asks. */
+/** Returns the data that decide which questions the clinic asks. */
 const getFormScope = (
   slots: readonly Availability[],
 ): Pick<SavedBookingForm, "activityids" | "insuranceid" | "locations"> => ({
@@ -98,9 +98,9 @@ const getFormScope = (
  * Returns the locations' questions as text for comparison. Locations may use the same field name for different
  * questions.
  */
-const getQuestionsText = (KIV: Kiv, places: SavedBookingForm["locations"]): string =>
+const getQuestionsText = (KIV: Kiv, locations: SavedBookingForm["locations"]): string =>
   JSON.stringify(
-    places.map(({ areaid, member_name }) =>
+    locations.map(({ areaid, member_name }) =>
       getAreaConfiguration(KIV, "customsReservationConfigurations", areaid, member_name),
     ),
   );
@@ -121,7 +121,7 @@ export const saveSummaryBookingData =
     const files = bookingFiles.map((file) => file.id);
     const call = KIV.localStorage.get("call");
     const work = hasFormValues(state)
-      ? ({ kind: "booking", route: summaryRoute(KIV, state), call } as const)
+      ? ({ kind: "booking", route: getSummaryRoute(KIV, state), call } as const)
       : undefined;
     const form: SavedBookingForm = { id, bookingData, bookingMode, coupon, files, work, ...getFormScope(slots) };
     const name = getFormDraftKey(KIV, bookingData.userid, slots);
@@ -130,7 +130,10 @@ export const saveSummaryBookingData =
     KIV.localStorage.memory.set({ bookingFiles });
   };
 
-/** Saves the form when the user goes back to the slots, or leaves a booking whose result is unknown. */
+/**
+ * Saves the form when the user goes back to the slots, or leaves a booking whose result is unknown. Saves nothing in
+ * other steps.
+ */
 export const saveOpenForm =
   (KIV: Kiv): StoreAction =>
   (dispatch, getState) => {
@@ -140,7 +143,7 @@ export const saveOpenForm =
   };
 
 /** Saves the form and the search before the page reloads or the user signs in again. */
-export const saveBooking =
+export const saveFormAndSearch =
   (KIV: Kiv): StoreAction =>
   (dispatch) => {
     dispatch(saveSummaryBookingData(KIV));
@@ -216,15 +219,15 @@ export function takeSavedForm(
   // The consent to one clinic's terms does not cover another clinic of the portal.
   const hasSameLocations = JSON.stringify(savedForm.locations) === JSON.stringify(locations);
   const bookingData = omitKeys(savedForm.bookingData, [
-    ...(hasSameQuestions ? [] : (["customFields", "ofOthers"] as const)),
-    ...(hasSameInsurance ? [] : (["insurance_card_number", "ofOthers"] as const)),
+    ...(hasSameQuestions ? [] : (["customFields", "valuesOfOtherPatients"] as const)),
+    ...(hasSameInsurance ? [] : (["insurance_card_number", "valuesOfOtherPatients"] as const)),
     ...(hasSameLocations ? [] : (["privacy"] as const)),
   ]);
   const files = hasSameQuestions ? savedForm.files : [];
   return { ...savedForm, bookingData, files, documents: savedFiles.filter((file) => files.includes(file.id)) };
 }
 
-const isField = (field: unknown): field is BookingField =>
+const isBookingField = (field: unknown): field is BookingField =>
   typeof field === "object" && field !== null && "data" in field;
 
 /** Returns the choice at the same position, because another language has other texts for the same choices. */
@@ -249,7 +252,8 @@ function restoreValue(field: BookingField, previousField: BookingField): Booking
 function restoreFieldValues<Fields extends object>(newFields: Fields, previousFields: object): Fields {
   const entries = Object.entries(newFields).map(([name, field]) => {
     const previousField: unknown = Reflect.get(previousFields, name);
-    if (isField(field)) return [name, isField(previousField) ? restoreValue(field, previousField) : field];
+    if (isBookingField(field))
+      return [name, isBookingField(previousField) ? restoreValue(field, previousField) : field];
     const isGroup = [field, previousField].every((value) => typeof value === "object" && value !== null);
     return [name, isGroup ? restoreFieldValues(field, previousField as object) : field];
   });
@@ -259,7 +263,7 @@ function restoreFieldValues<Fields extends object>(newFields: Fields, previousFi
 /** Returns `newFields` with the previous values of the same fields. */
 export const restoreFormValues = (newFields: BookingData, previousFields: BookingData = {}): BookingData => ({
   ...restoreFieldValues(newFields, previousFields),
-  ...pickKeys(previousFields, ["isAnsweredBefore", "ofOthers"]),
+  ...pickKeys(previousFields, ["hadValuesBefore", "valuesOfOtherPatients"]),
 });
 
 /** Returns the requests of an interrupted booking if it may resume now. Deletes them in any case. */
@@ -278,7 +282,9 @@ export const getRequestedPatientId = ({ requests }: Pick<SentRequests, "requests
 
 const getPendingBookingKey = (sent: SentRequests): string => `${getRequestedPatientId(sent)}/${sent.id}`;
 
-/** Returns the patient's name as staff have found it. After a reload, the name comes from the pending booking. */
+/**
+ * Returns the patient's name from the staff's patient search. After a reload, the name comes from the pending booking.
+ */
 export function getSearchedPatientName(
   KIV: Kiv,
   { searchPatient, ...sent }: Pick<AvailabilitiesState, "id" | "requests" | "searchPatient">,
@@ -287,7 +293,7 @@ export function getSearchedPatientName(
   if (selectedUser) return addBirthdayForStaff(KIV, selectedUser.firstRow, selectedUser.raw.birthday);
   return getPendingBookings(KIV).find(
     (pendingBooking) => getPendingBookingKey(pendingBooking) === getPendingBookingKey(sent),
-  )?.whom;
+  )?.patientName;
 }
 
 function createPendingBooking(KIV: Kiv, booking: AvailabilitiesState): PendingBooking {
@@ -303,7 +309,7 @@ function createPendingBooking(KIV: Kiv, booking: AvailabilitiesState): PendingBo
   return {
     id,
     requests: Object.fromEntries(requestEntries),
-    whom: patientName,
+    patientName,
     hasFiles: uploadDocument.documents.data.length > 0,
   };
 }
@@ -339,14 +345,14 @@ export const getSentBookingState = (KIV: Kiv, sent: SentRequests): Availabilitie
 function areRequestsPartOf(KIV: Kiv, requested: Pick<SentRequests, "requests">, sent: SentRequests): boolean {
   const getAppointmentKeys = ({ requests }: Pick<SentRequests, "requests">) =>
     Object.values(requests ?? {}).map((request) =>
-      [request.userid, convertToPortalTerms(KIV, request).activityid, request.start_date, request.startTime].join(),
+      [request.userid, convertToPortalIds(KIV, request).activityid, request.start_date, request.startTime].join(),
     );
   return getAppointmentKeys(requested).every((appointmentKey) => getAppointmentKeys(sent).includes(appointmentKey));
 }
 
 /** Whether these appointments were already sent and have no known result yet. */
-export const isBookingPending = (KIV: Kiv, visit: Pick<SentRequests, "requests">): boolean =>
-  getPendingBookings(KIV).some((sent) => areRequestsPartOf(KIV, visit, sent));
+export const isBookingPending = (KIV: Kiv, requested: Pick<SentRequests, "requests">): boolean =>
+  getPendingBookings(KIV).some((sent) => areRequestsPartOf(KIV, requested, sent));
 
 function replacePendingBooking(KIV: Kiv, sent: PendingBooking, isPending = true): void {
   const otherBookings = getAllPendingBookings(KIV).filter(
@@ -367,7 +373,7 @@ export function savePendingBooking(
   { isMissing = false, ownerid = KIV.getLoggedUserId() }: Pick<PendingBooking, "isMissing" | "ownerid"> = {},
 ): void {
   replacePendingBooking(KIV, { ...createPendingBooking(KIV, booking), isMissing, ownerid, sentAt: Date.now() });
-  const { memory } = KIV.localStorage.of(ownerid) ?? {};
+  const { memory } = KIV.localStorage.findUserSection(ownerid) ?? {};
   memory?.set("bookingPages", { ...memory.get("bookingPages"), [getPendingBookingKey(booking)]: booking });
 }
 
@@ -385,7 +391,7 @@ export function markBookingAsNotified(KIV: Kiv, notifiedBooking: SentRequests): 
   );
   if (pendingBooking) replacePendingBooking(KIV, { ...pendingBooking, isNotified: true });
   const [request] = Object.values(notifiedBooking.requests ?? {});
-  // Keeps the website request open if the patient has opened the link of another one since.
+  // Keeps the website request pending if the patient has opened the link of another request since.
   const isOtherRequest =
     getWebsiteRequestKey(KIV.querystring) !== "" && !isSameWebsiteRequest(KIV.querystring, request);
   if (KIV.isAdminLoggedIn() || !isOtherRequest) deleteAnsweredWebsiteRequest(KIV, request);
@@ -411,7 +417,7 @@ export function completeBooking(
     id,
     resids,
     userid: bookingData.userid,
-    whom: getSearchedPatientName(KIV, booking),
+    patientName: getSearchedPatientName(KIV, booking),
   });
   if (!findChosenSlot(KIV, id)) return;
   // Clears the chosen patient, because the next appointment that the user books from the same list is rarely for the

@@ -33,10 +33,10 @@ import { history } from "../../screen/index.ts";
 import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { setWaitingSummaryCheck } from "./booking-context.ts";
-import { addClientIds, buildBookingData } from "./booking-data.ts";
+import { addClientAvailabilityIds, buildBookingData } from "./booking-data.ts";
 import { leaveUnavailableSlot } from "./booking-errors.ts";
-import { advance } from "./booking-steps.ts";
-import { isStillPending } from "./check-booking.ts";
+import { applyBookingEvent } from "./booking-steps.ts";
+import { isBookingStillPending } from "./check-booking.ts";
 import { validateCoupon } from "./coupon/coupon.ts";
 import { findChosenSlots, hasSlotPassed } from "./find-slots.ts";
 import {
@@ -46,7 +46,7 @@ import {
   waitForOngoingBooking,
 } from "./insert-reservation.ts";
 import { createLastBookingAlert } from "./next-page.ts";
-import { CHOSEN_PATIENT_ID } from "./patient/family-patient-choice.tsx";
+import { CHOSEN_PATIENT_ELEMENT_ID } from "./patient/family-patient-choice.tsx";
 import {
   getInitialPatientId,
   getPrescriptionPatients,
@@ -54,7 +54,7 @@ import {
   isForOtherCaller,
 } from "./patient/initial-patient.ts";
 import { fillPrescriptionCode, fillWebsiteRequestAnswers, switchPersonalFields } from "./patient/select-patient.ts";
-import { canUseCoupon, getInitialBookingMode, isCardMissing, isPaymentCompulsory } from "./rules.ts";
+import { canUseCoupon, getInitialBookingMode, isPaymentCardMissing, isPaymentCompulsory } from "./rules.ts";
 import {
   deletePendingBooking,
   findLastBooking,
@@ -80,10 +80,10 @@ export interface BookingSummaryOptions {
  * Waits until the store has finished its previous booking, because that booking's result must not change another slot's
  * form. If the user was still asked whether to retry, opening another slot cancels the previous booking.
  */
-function waitUntilIdle({ dispatch, getState, subscribe }: AvailabilitiesStore): Promise<void> {
+function waitForPreviousBooking({ dispatch, getState, subscribe }: AvailabilitiesStore): Promise<void> {
   if (getState().retryInsertReservation.showDialog) {
     dispatch(updateBookingRetry({ showDialog: false }));
-    dispatch(advance("giveUp"));
+    dispatch(applyBookingEvent("giveUp"));
   }
   const isIdle = () => ["form", "booked", "away"].includes(getState().bookingStep);
   return new Promise((resolve) => {
@@ -97,7 +97,7 @@ function waitUntilIdle({ dispatch, getState, subscribe }: AvailabilitiesStore): 
 }
 
 /** Creates a new store for the next caller while the previous caller's booking is still being sent. */
-function detachPreviousCaller(KIV: Kiv, id: Id, patient: Id | null): void {
+function detachPreviousBooking(KIV: Kiv, id: Id, patient: Id | null): void {
   const app = KIV.AvailabilitiesApp;
   const previousState = app.store?.getState();
   if (!previousState || !["checking", "sending", "unknown"].includes(previousState.bookingStep)) return;
@@ -119,7 +119,8 @@ async function resolvePendingBooking(
   const isOtherSlot = String(pendingBooking.id) !== String(id);
   if (pendingBooking.isNotified && isOtherSlot) return deletePendingBooking(KIV, pendingBooking);
   // Skips a booking that another window has just sent, because that window handles the response.
-  if (isOtherSlot && !getSentBookingState(KIV, pendingBooking) && !(await isStillPending(KIV, pendingBooking))) return;
+  if (isOtherSlot && !getSentBookingState(KIV, pendingBooking) && !(await isBookingStillPending(KIV, pendingBooking)))
+    return;
   if (pendingBooking.isMissing && !(await hasCreatedAppointments(KIV, pendingBooking.requests))) return;
   const requests = Object.values(pendingBooking.requests);
   store.dispatch(setSelectedId(pendingBooking.id));
@@ -131,9 +132,9 @@ async function resolvePendingBooking(
   store.dispatch(
     setSelectedAvailabilities(sentState?.selectedAvailabilities ?? (requests as unknown as Availability[])),
   );
-  store.dispatch(advance("reopen"));
+  store.dispatch(applyBookingEvent("reopen"));
   await store.dispatch(checkPendingBooking(KIV, undefined, undefined, isOtherSlot));
-  await waitUntilIdle(store);
+  await waitForPreviousBooking(store);
   if (store.getState().bookingStep === "booked") return;
   store.dispatch(setSelectedId(id));
   store.dispatch(setSelectedAvailabilities([]));
@@ -148,7 +149,7 @@ async function prepareForm(
   isShown: () => boolean,
 ): Promise<void> {
   const { id, isMultiple, querystring_obj } = options;
-  const slots = addClientIds(foundSlots);
+  const slots = addClientAvailabilityIds(foundSlots);
   const patient = await getInitialPatientId(KIV, querystring_obj, slots);
   const prescribed = await getPrescriptionPatients(KIV, slots, patient);
   if (!isShown()) return;
@@ -158,8 +159,8 @@ async function prepareForm(
   const paysLater = savedForm?.bookingMode === "BOOK" && !slots.some(isPaymentCompulsory);
   const mode = paysLater ? "BOOK" : getInitialBookingMode(KIV, isMultiple, slots);
   const booking = { isMultiple, bookingMode: mode, selectedAvailabilities: slots };
-  const canResume = requests && savedForm && hasFiles && !isCardMissing(KIV, booking);
-  // Requests that are sent without asking again keep their patient.
+  const canResume = requests && savedForm && hasFiles && !isPaymentCardMissing(KIV, booking);
+  // A booking that resumes automatically keeps the patient for whom it was sent.
   const userid = canResume ? (savedForm.bookingData.userid ?? null) : patient;
   const bookingData = restoreFormValues(buildBookingData(KIV, userid, slots, isMultiple), savedForm?.bookingData);
   const previousUserid = savedForm ? savedForm.bookingData.userid : userid;
@@ -181,7 +182,7 @@ async function prepareForm(
   store.dispatch(fillPrescriptionCode(KIV));
   store.dispatch(setPolicyUserId(userid));
   store.dispatch(setAvailabilitySelected({ ...slots[0] }));
-  if (canResume && store.dispatch(advance("resume"))) {
+  if (canResume && store.dispatch(applyBookingEvent("resume"))) {
     store.dispatch(setRequests(requests));
     await store.dispatch(insertReservation(KIV));
     return;
@@ -189,8 +190,9 @@ async function prepareForm(
   if (savedForm?.coupon && canUseCoupon(KIV, isMultiple, slots))
     void store.dispatch(validateCoupon(KIV, savedForm.coupon));
   store.dispatch(setLoader(false));
-  // Scrolls to the patient if that has changed, such as after adding a family member, so that the user notices it.
-  if (isOtherPatient) requestAnimationFrame(() => scrollToField(CHOSEN_PATIENT_ID));
+  // Scrolls to the patient if another one is selected now, such as a new family member, so that the user notices the
+  // change.
+  if (isOtherPatient) requestAnimationFrame(() => scrollToField(CHOSEN_PATIENT_ELEMENT_ID));
   if (!hasFiles) KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Booking Files Again") });
 }
 
@@ -209,7 +211,7 @@ export async function showBookingSummary(KIV: Kiv, options: BookingSummaryOption
   const isFromList = app.store !== undefined || Boolean(window.history.state?.isFromList);
   const patient = KIV.isAdminLoggedIn() ? getSearchedPatientId(KIV, querystring_obj) : null;
   clearLatestRequestAlert(KIV);
-  detachPreviousCaller(KIV, id, patient);
+  detachPreviousBooking(KIV, id, patient);
   if (!app.store) loadAvailabilitiesSearch(KIV, querystring_obj, isMultiple);
   const store = app.store;
   if (!store) return;
@@ -229,7 +231,7 @@ export async function showBookingSummary(KIV: Kiv, options: BookingSummaryOption
   });
   const wasBooked = getStep() === "booked";
   setWaitingSummaryCheck(isShown);
-  await waitUntilIdle(store);
+  await waitForPreviousBooking(store);
   await waitForOngoingBooking(KIV, patient);
   setWaitingSummaryCheck(() => false);
   if (!isShown()) return;
@@ -240,7 +242,7 @@ export async function showBookingSummary(KIV: Kiv, options: BookingSummaryOption
   // Reuses the store's slots, because the list may show another week after the browser's back button.
   const previousSlots =
     !wasBooked && String(previousState.id) === String(id) ? previousState.selectedAvailabilities : [];
-  store.dispatch(advance("open"));
+  store.dispatch(applyBookingEvent("open"));
   store.dispatch(setSelectedAvailabilities([]));
   store.dispatch(setSelectedId(id));
   const foundSlots = await findChosenSlots(KIV, store, id);

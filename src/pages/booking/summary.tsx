@@ -4,17 +4,17 @@ import { useAvailabilities, useAvailabilitiesDispatch, useStoreAction } from "..
 import { SvgSpinner, useHeaderBackButton, useHideBottomBar } from "../../shell/components/index.ts";
 import { t } from "../../translations/translator.ts";
 import { getPatientName } from "./booking-context.ts";
-import { getUnknownResultText, isWithColleague } from "./check-booking.ts";
+import { getUnknownResultText, isBookingForColleague } from "./check-booking.ts";
 import { checkPendingBooking, isBookingOngoing, leavePendingBooking } from "./insert-reservation.ts";
 import { getSearchedPatientId } from "./patient/initial-patient.ts";
 import { returnToAvailabilities } from "./rules.ts";
-import { saveBooking, saveOpenForm } from "./saved-booking.ts";
+import { saveFormAndSearch, saveOpenForm } from "./saved-booking.ts";
 import { SummaryInfo } from "./summary/summary-info.tsx";
 import { SummaryRoot } from "./summary/summary-root.tsx";
 import { useSaveFormOnExit } from "./use-save-form-on-exit.ts";
 
-/** Lets the header's back button return to the slots with the patient who is chosen by then. */
-function useSummaryHeader(): void {
+/** Lets the header's back button return to the slots. The search then uses the patient who was chosen last. */
+function useSummaryBackButton(): void {
   const KIV = useKiv();
   const isMultiple = useAvailabilities((state) => state.isMultiple);
   const criteria = useAvailabilities((state) => state.querystring);
@@ -23,7 +23,7 @@ function useSummaryHeader(): void {
 }
 
 /** Saves the form and a pending booking when the page reloads, the user goes back or the session ends. */
-function useSavedBooking(): void {
+function useSaveBookingOnExit(): void {
   const KIV = useKiv();
   const dispatch = useAvailabilitiesDispatch();
   useLayoutEffect(() => () => void dispatch(saveOpenForm(KIV)), [KIV, dispatch]);
@@ -31,7 +31,7 @@ function useSavedBooking(): void {
     ({ selectedAvailabilities, bookingStep: step }) =>
       step === "unknown" || (selectedAvailabilities.length > 0 && step !== "booked"),
   );
-  useSaveFormOnExit(() => dispatch(saveBooking(KIV)), shouldSave);
+  useSaveFormOnExit(() => dispatch(saveFormAndSearch(KIV)), shouldSave);
 }
 
 /** Replaces the form while it is unknown whether the booking succeeded, so that the patient cannot book twice. */
@@ -39,7 +39,7 @@ function PendingBookingNotice() {
   const KIV = useKiv();
   const checkAgain = useStoreAction(checkPendingBooking);
   const leave = useStoreAction(leavePendingBooking);
-  const isWithColleagueOnly = useAvailabilities((state) => isWithColleague(KIV, state));
+  const isForColleague = useAvailabilities((state) => isBookingForColleague(KIV, state));
   const text = useAvailabilities((state) => getUnknownResultText(KIV, state));
   const patientName = useAvailabilities((state) => getPatientName(KIV, state));
   // Scrolls up, because the book button is at the end of a long form.
@@ -53,7 +53,7 @@ function PendingBookingNotice() {
       <div className="qv-summary__sections">
         <SummaryInfo />
       </div>
-      {isWithColleagueOnly ? (
+      {isForColleague ? (
         <UiButton onClick={() => leave()}>{t("New Booking Summary Change Slot")}</UiButton>
       ) : (
         <UiButton onClick={() => checkAgain()} e2eid="summary-look-again">
@@ -90,8 +90,8 @@ export function BookingSummary() {
   const step = useAvailabilities((state) => state.bookingStep);
   const isLoading = useAvailabilities((state) => state.loader);
   const hasSlots = useAvailabilities((state) => state.selectedAvailabilities.length > 0);
-  useSummaryHeader();
-  useSavedBooking();
+  useSummaryBackButton();
+  useSaveBookingOnExit();
   const criteria = useAvailabilities((state) => state.querystring);
   if (!isCurrentSlot && isBookingOngoing(KIV, getSearchedPatientId(KIV, criteria))) return <PreviousBookingLoader />;
   if (step === "unknown" && !isLoading) return <PendingBookingNotice />;

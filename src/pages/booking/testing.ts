@@ -25,8 +25,8 @@ type Reply = Response | "lost" | ((request: SentRequest) => Response | "lost" | 
 export const route = (id: string, query = "activityid%3D12") => `availabilities/query/${query}/summary/${id}`;
 
 /**
- * Creates the app on the summary page. The response of a request is the first entry of `replies` whose name begins its
- * "METHOD path". All requests are collected.
+ * Creates a simulated app on the summary page. `replies` contains the responses by the beginning of "METHOD path", and
+ * the first match is used. `sent` contains all requests.
  */
 export function createBookingKiv(
   settings: Record<string, unknown> = {},

@@ -2,15 +2,15 @@ import { useEffect, useRef } from "react";
 import { useKiv } from "../../kit/index.ts";
 
 /**
- * Calls `keep` when the page is loaded anew, before a sign-out asks about unfinished work, and when the clinic ends the
+ * Calls `saveForm` when the page reloads, before a sign-out asks about unfinished work, and when the clinic ends the
  * session, for whose person it then waits.
  */
-export function useSaveFormOnExit(saveForm: () => void, isOpen = true): void {
+export function useSaveFormOnExit(saveForm: () => void, isEnabled = true): void {
   const KIV = useKiv();
   const latestSaveForm = useRef(saveForm);
   latestSaveForm.current = saveForm;
   useEffect(() => {
-    if (!isOpen) return;
+    if (!isEnabled) return;
     const saveNow = () => latestSaveForm.current();
     window.addEventListener("pagehide", saveNow);
     KIV.vent.on("session:ending", saveNow).on("signout:asked", saveNow);
@@ -18,5 +18,5 @@ export function useSaveFormOnExit(saveForm: () => void, isOpen = true): void {
       window.removeEventListener("pagehide", saveNow);
       KIV.vent.off("session:ending", saveNow).off("signout:asked", saveNow);
     };
-  }, [KIV, isOpen]);
+  }, [KIV, isEnabled]);
 }

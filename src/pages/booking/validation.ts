@@ -13,7 +13,7 @@ import { empty } from "../../utilities/emptiness.ts";
 
 const { CUSTOM_FIELD_CONSENT, CUSTOM_FIELD_UPLOAD } = sharedConstants;
 
-const COMPARISONS: Record<string, (length: number, expectedLength: number) => boolean> = {
+const LENGTH_COMPARISONS: Record<string, (length: number, expectedLength: number) => boolean> = {
   "=": (length, wanted) => length === wanted,
   "!=": (length, wanted) => length !== wanted,
   ">": (length, wanted) => length > wanted,
@@ -30,7 +30,7 @@ function checkValidationRule(
   if (type === "empty") return empty(value);
   if (type !== "length") return false;
   const { length } = typeof value === "string" || Array.isArray(value) ? value : String(value ?? "");
-  return COMPARISONS[rule ?? ""]?.(length, Number(expectedValue)) ?? false;
+  return LENGTH_COMPARISONS[rule ?? ""]?.(length, Number(expectedValue)) ?? false;
 }
 
 /** Whether the field has a value. "0" is a valid value, such as for a number of children; blanks are not. */
@@ -51,13 +51,13 @@ export const isValueMissing = (state: UploadState, field: BookingField): boolean
   field.required &&
   !hasValue(field, field.type === CUSTOM_FIELD_UPLOAD ? getDocumentsOfField(state, field) : field.data);
 
-type ErrorAction = ReturnType<typeof setBookingFieldError>;
-interface FieldError {
+type SetErrorAction = ReturnType<typeof setBookingFieldError>;
+interface MissingField {
   id: string;
-  showError: ErrorAction;
+  showError: SetErrorAction;
 }
 
-const order = [
+const FIELD_ORDER = [
   "waiting_list",
   "communication_phone",
   "communication_email",
@@ -72,17 +72,17 @@ const order = [
 ] as const;
 
 /** Returns the missing fields in the order of the page. The first one is scrolled into view. */
-export function findMissingFields(state: AvailabilitiesState): FieldError[] {
+export function findMissingFields(state: AvailabilitiesState): MissingField[] {
   const { bookingData, selectedAvailabilities } = state;
   const getSlotIndex = (id: string) => selectedAvailabilities.findIndex((slot) => slot.client_availabilityid === id);
   /** Sorts by the slots' order on the page, because objects sort numeric keys by number. */
   const sortBySlot = <SlotValues>(record: Record<string, SlotValues> = {}) =>
     Object.entries(record).sort(([slotId], [otherSlotId]) => getSlotIndex(slotId) - getSlotIndex(otherSlotId));
-  const missingFields: FieldError[] = [];
-  const checkField = (field: BookingField | undefined, showError: ErrorAction) => {
+  const missingFields: MissingField[] = [];
+  const checkField = (field: BookingField | undefined, showError: SetErrorAction) => {
     if (field && isValueMissing(state, field)) missingFields.push({ id: field.id, showError });
   };
-  for (const name of order) {
+  for (const name of FIELD_ORDER) {
     if (name === "customFields") {
       for (const [id, fields] of sortBySlot(bookingData.customFields)) {
         for (const [key, field] of Object.entries(fields)) checkField(field, setCustomFieldError({ id, field: key }));
@@ -96,7 +96,7 @@ export function findMissingFields(state: AvailabilitiesState): FieldError[] {
   return missingFields;
 }
 
-/** Leaves out the hidden file input, which a button opens. */
+/** Matches elements that can get the focus. Leaves out the hidden file input, because a button opens it. */
 const FOCUSABLE_SELECTOR = "input:not([hidden]), textarea, select, button, [tabindex]";
 
 /** Scrolls to a section of the form and focuses its first control, after the page has rendered it. */

@@ -1,7 +1,13 @@
 import { createSlice, type PayloadAction } from "@reduxjs/toolkit";
 import { useDispatch, useSelector } from "react-redux";
 import type { Kiv } from "../../core/kiv.ts";
-import { deleteDraft, type FreeTextInfo, loadDraft, MEMORY_ONLY_PREFIX, saveDraft } from "../../core/memory/drafts.ts";
+import {
+  deleteDraft,
+  type FreeTextInfo,
+  loadDraft,
+  MEMORY_ONLY_DRAFT_PREFIX,
+  saveDraft,
+} from "../../core/memory/drafts.ts";
 import { type PageStore, StoreFactory } from "../../core/page/store-factory.ts";
 import { isUnverified } from "../../core/session/pending-verification.ts";
 import { getChoiceLists } from "./settings.ts";
@@ -20,22 +26,27 @@ export interface ContactState {
   sendButtonLoader: boolean;
   /** True after the message was sent. */
   showThumbsUp: boolean;
-  answers: FormValues;
+  formValues: FormValues;
   /** Required fields that are still empty. */
   missing: FieldKey[];
 }
 
-const initialState: ContactState = { sendButtonLoader: false, showThumbsUp: false, answers: emptyValues, missing: [] };
+const initialState: ContactState = {
+  sendButtonLoader: false,
+  showThumbsUp: false,
+  formValues: emptyValues,
+  missing: [],
+};
 
 const slice = createSlice({
   name: "support",
   initialState,
   reducers: {
-    answer(state, { payload }: PayloadAction<Partial<FormValues>>) {
-      Object.assign(state.answers, payload);
+    setFormValues(state, { payload }: PayloadAction<Partial<FormValues>>) {
+      Object.assign(state.formValues, payload);
       state.missing = state.missing.filter((key) => !payload[key]);
     },
-    askAgain(state, { payload }: PayloadAction<FieldKey[]>) {
+    setMissingFields(state, { payload }: PayloadAction<FieldKey[]>) {
       state.missing = payload;
     },
     sendingBegun(state) {
@@ -48,7 +59,7 @@ const slice = createSlice({
   },
 });
 
-export const { answer: setFormValues, askAgain: setMissingFields, sendingBegun, sendingEnded } = slice.actions;
+export const { setFormValues, setMissingFields, sendingBegun, sendingEnded } = slice.actions;
 
 function getProfileValues(KIV: Kiv): FormValues {
   const { fname, lname, lname_2, email, phone } =
@@ -57,8 +68,8 @@ function getProfileValues(KIV: Kiv): FormValues {
   return { ...emptyValues, name, email: email ?? "", phone: phone ?? "" };
 }
 
-const DRAFT_STORAGE_KEY = `${MEMORY_ONLY_PREFIX}support-message`;
-const words: FreeTextInfo = { kind: "message", route: "contactus/support" };
+const DRAFT_STORAGE_KEY = `${MEMORY_ONLY_DRAFT_PREFIX}support-message`;
+const freeTextInfo: FreeTextInfo = { kind: "message", route: "contactus/support" };
 
 /** Returns the saved draft. The user may have opened another page, signed in or changed the language meanwhile. */
 function loadDraftValues(KIV: Kiv): Partial<FormValues> {
@@ -77,14 +88,14 @@ function loadDraftValues(KIV: Kiv): Partial<FormValues> {
 function saveDraftOnChange(KIV: Kiv, { getState, subscribe }: ContactStore): void {
   const owner = String(KIV.getLoggedUserId() || "");
   const initialJson = JSON.stringify(getProfileValues(KIV));
-  let previousJson = JSON.stringify(getState().answers);
+  let previousJson = JSON.stringify(getState().formValues);
   subscribe(() => {
-    const { answers, showThumbsUp } = getState();
-    const currentJson = JSON.stringify(answers);
+    const { formValues, showThumbsUp } = getState();
+    const currentJson = JSON.stringify(formValues);
     if (showThumbsUp || (currentJson !== previousJson && currentJson === initialJson))
       deleteDraft(KIV, DRAFT_STORAGE_KEY);
     else if (currentJson !== previousJson)
-      saveDraft(KIV, DRAFT_STORAGE_KEY, answers, owner, answers.textArea ? words : undefined);
+      saveDraft(KIV, DRAFT_STORAGE_KEY, formValues, owner, formValues.textArea ? freeTextInfo : undefined);
     previousJson = currentJson;
   });
 }
@@ -92,8 +103,8 @@ function saveDraftOnChange(KIV: Kiv, { getState, subscribe }: ContactStore): voi
 export type ContactStore = PageStore<ContactState>;
 
 export function createContactStore(KIV: Kiv): ContactStore {
-  const answers = { ...getProfileValues(KIV), ...loadDraftValues(KIV) };
-  const store = StoreFactory<ContactState>({ ...initialState, answers }, slice.reducer);
+  const formValues = { ...getProfileValues(KIV), ...loadDraftValues(KIV) };
+  const store = StoreFactory<ContactState>({ ...initialState, formValues }, slice.reducer);
   saveDraftOnChange(KIV, store);
   return store;
 }

@@ -15,7 +15,7 @@ import {
 } from "./store.ts";
 
 /** Returns the required fields that are empty. Email address and phone number are optional. */
-function getMissingFields(KIV: Kiv, answers: ContactState["answers"]): FieldKey[] {
+function getMissingFields(KIV: Kiv, formValues: ContactState["formValues"]): FieldKey[] {
   const [supportType, additionalInfo] = getChoiceLists(KIV);
   const requiredFields: FieldKey[] = [
     ...(supportType.enabled ? (["selectSupportType"] as const) : []),
@@ -23,7 +23,7 @@ function getMissingFields(KIV: Kiv, answers: ContactState["answers"]): FieldKey[
     "textArea",
     ...(additionalInfo.enabled ? (["selectAdditionalInfo"] as const) : []),
   ];
-  return requiredFields.filter((key) => empty(answers[key].trim()));
+  return requiredFields.filter((key) => empty(formValues[key].trim()));
 }
 
 /** Returns the clinic's location that the URL names, if there is one. */
@@ -38,21 +38,21 @@ const isSupportPage = (KIV: Kiv): boolean =>
   KIV.getCurrentPage() === "contactus" && !KIV.getCurrentRoute()?.includes("custom");
 
 export async function submitSupportForm(KIV: Kiv, { getState, dispatch }: ContactStore): Promise<void> {
-  const { answers, sendButtonLoader } = getState();
+  const { formValues, sendButtonLoader } = getState();
   if (sendButtonLoader) return;
-  const missing = getMissingFields(KIV, answers);
+  const missing = getMissingFields(KIV, formValues);
   dispatch(setMissingFields(missing));
   if (missing.length > 0) return;
 
   KIV.execute("KIV:clearAlert");
   dispatch(sendingBegun());
   const message = {
-    name: answers.name,
-    email: answers.email,
-    phone: answers.phone,
-    message: answers.textArea,
-    support_reason: t(answers.selectSupportType),
-    additionalInfo1: t(answers.selectAdditionalInfo),
+    name: formValues.name,
+    email: formValues.email,
+    phone: formValues.phone,
+    message: formValues.textArea,
+    support_reason: t(formValues.selectSupportType),
+    additionalInfo1: t(formValues.selectAdditionalInfo),
     ...getLocationParameters(KIV),
   };
   const { state } = await submitChange(KIV, supportMessageChange, {

@@ -35,7 +35,7 @@ function LabelledField({ name, label, children }: LabelledFieldProps) {
 
 function TextInput({ name, label }: { name: FieldKey; label: string }) {
   const dispatch = useContactDispatch();
-  const value = useContactState(({ answers }) => answers[name]);
+  const value = useContactState(({ formValues }) => formValues[name]);
   const isMissing = useContactState(({ missing }) => missing.includes(name));
   const Input = name === "textArea" ? TextField : NumericTextField;
   return (
@@ -59,7 +59,7 @@ interface ChoiceFieldProps extends ChoiceList {
 function ChoiceField({ name, enabled, label, values, openerClass }: ChoiceFieldProps) {
   const KIV = useKiv();
   const dispatch = useContactDispatch();
-  const selectedKey = useContactState(({ answers }) => answers[name]);
+  const selectedKey = useContactState(({ formValues }) => formValues[name]);
   const [isDialogOpen, setDialogOpen] = useState(false);
   if (!enabled) return null;
   return (

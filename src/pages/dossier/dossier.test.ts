@@ -6,7 +6,7 @@ import type { EpisodeFields } from "../../health-record/episode.ts";
 import { showAccess } from "./access/show-access.ts";
 import { type DossierApp, routes } from "./dossier-app.ts";
 import { getRowState, sortDocuments } from "./episode/document-rows.ts";
-import { fetchLatestRecordSilently, withEpisodes } from "./fetch-record.ts";
+import { fetchLatestRecordSilently, showWithEpisodes } from "./fetch-record.ts";
 import { groupByTags } from "./lists/tag-groups.ts";
 import { showSendByEmail } from "./sharing/send-by-email.ts";
 
@@ -72,24 +72,24 @@ describe("fetching a person's episodes", () => {
 
   it("shows cached episodes at once, but never those of another person", async () => {
     const show = vi.fn();
-    withEpisodes(page, app, "1", show);
+    showWithEpisodes(page, app, "1", show);
     await respond(0, "a");
-    withEpisodes(page, app, "1", show);
+    showWithEpisodes(page, app, "1", show);
     expect(show).toHaveBeenCalledTimes(2);
-    withEpisodes(page, app, "2", show);
+    showWithEpisodes(page, app, "2", show);
     expect(show).toHaveBeenCalledTimes(2);
     expect([app.state.record, reset.mock.calls.length]).toEqual([undefined, 2]);
   });
 
   it("ignores responses of earlier requests and of pages that the user has left", async () => {
     const show = vi.fn();
-    withEpisodes(page, app, "1", show);
+    showWithEpisodes(page, app, "1", show);
     const refreshedEpisodes = fetchLatestRecordSilently(page, app, "1");
     await respond(1, "new");
     await respond(0, "old");
     expect(show).not.toHaveBeenCalled();
     expect(await refreshedEpisodes).toMatchObject([{ episodeid: "new" }]);
-    withEpisodes(page, app, "2", show);
+    showWithEpisodes(page, app, "2", show);
     route = "search";
     await respond(2, "late");
     expect(show).not.toHaveBeenCalled();
@@ -98,7 +98,7 @@ describe("fetching a person's episodes", () => {
   it("shows a readable error and a retry button if drawing the episodes fails", async () => {
     const shown = vi.fn();
     Object.assign(page.mainRegion, { show: shown });
-    withEpisodes(page, app, "1", () => {
+    showWithEpisodes(page, app, "1", () => {
       throw new TypeError("Cannot read properties of undefined");
     });
     await respond(0, "a");

@@ -50,7 +50,7 @@ async function fetchRecord(
  * Calls `show` with the person's episodes, at once if they are cached. If they cannot be fetched, shows an error with a
  * retry button.
  */
-export async function withEpisodes(
+export async function showWithEpisodes(
   KIV: Kiv,
   app: DossierApp,
   userid: string,
@@ -70,7 +70,7 @@ export async function withEpisodes(
   } catch (error) {
     const retry = () => {
       KIV.execute("KIV:clearAlert");
-      withEpisodes(KIV, app, userid, show);
+      showWithEpisodes(KIV, app, userid, show);
     };
     KIV.log(error);
     showErrorView(KIV, getUserFacingMessage(error) || t("Something Went Wrong"), retry, t("Dossier Fetch Failed"));

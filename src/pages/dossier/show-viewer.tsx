@@ -6,7 +6,7 @@ import { createKitView } from "../../kit/create-kit-view.tsx";
 import { findDocument, redirectFromMissingDocument } from "./document/show-document.ts";
 import { type DossierApp, goBack, redirectTo, routes } from "./dossier-app.ts";
 import { getRowState } from "./episode/document-rows.ts";
-import { withEpisodes } from "./fetch-record.ts";
+import { showWithEpisodes } from "./fetch-record.ts";
 
 export function showDocumentViewer(KIV: Kiv, app: DossierApp, userid: string, downloadid: string): void {
   const show = (episodes: EpisodeFields[]) => {
@@ -35,5 +35,5 @@ export function showDocumentViewer(KIV: Kiv, app: DossierApp, userid: string, do
     );
     KIV.mainRegion.show(createKitView(KIV, viewer), "never ages");
   };
-  withEpisodes(KIV, app, userid, show);
+  showWithEpisodes(KIV, app, userid, show);
 }

@@ -12,7 +12,7 @@ export class Downloads extends View {
   override template = "downloads";
   readonly request = new Region("#request-download");
   readonly execute = new Region("#execute-download");
-  /** Region of a result that covers the page until it is closed. */
+  /** Region for an opened result. It covers the page until the user closes the result. */
   private readonly shown = new Region("#shown-result");
   private isWaiting = false;
 
@@ -79,13 +79,13 @@ export class RequestDownloads extends View {
   constructor(
     private readonly KIV: Kiv,
     private readonly layout: Downloads,
-    private readonly known: { result_code?: string; user_idnumber?: string },
+    private readonly initialCodes: { result_code?: string; user_idnumber?: string },
   ) {
     super();
   }
 
   override data() {
-    return this.known;
+    return this.initialCodes;
   }
 
   override events() {

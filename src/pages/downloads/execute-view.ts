@@ -30,7 +30,7 @@ export class ExecuteDownloads extends View {
   private tokens: DownloadTokens = {};
   private timer_finished = false;
   /** Drafts of emails by result, so that a failed email can be sent again without typing. */
-  private unsent: Partial<Record<string, MailDraft>> = {};
+  private mailDrafts: Partial<Record<string, MailDraft>> = {};
   private stopCountdown = () => {};
 
   constructor(
@@ -179,14 +179,14 @@ export class ExecuteDownloads extends View {
 
   showShareDialog(result: Download, downloadFileUrl: string) {
     const send = (mail: ResultMail, draft: MailDraft) => {
-      this.unsent[String(result.get("downloadid"))] = draft;
+      this.mailDrafts[String(result.get("downloadid"))] = draft;
       this.trigger("share:click", mail);
     };
-    const draft = this.unsent[String(result.get("downloadid"))];
+    const draft = this.mailDrafts[String(result.get("downloadid"))];
     this.KIV.execute("KIV:dialog:show", new ShareDialog(this.KIV, { result, downloadFileUrl, draft, send }));
   }
 
   clearMailDrafts() {
-    this.unsent = {};
+    this.mailDrafts = {};
   }
 }

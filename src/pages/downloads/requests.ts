@@ -6,7 +6,7 @@ import { awaitCheckedResponse, postEmailRequest, postForm } from "../../shell/fo
 
 /** The data on the slip that patients get on paper to fetch their results. */
 export interface ResultSlip {
-  /** Result code. */
+  /** Code of the result, as printed on the slip. */
   description: string;
   user_idnumber: string;
   /** Centre of a portal, if the URL names one. */

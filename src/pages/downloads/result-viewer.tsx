@@ -22,7 +22,7 @@ function ResultViewer({ address, result: { description = "", filename = "" }, on
   return (
     <DocumentFrame
       key={attempt}
-      address={address}
+      url={address}
       isRefused={false}
       type={filename.split(".").pop()}
       title={description}

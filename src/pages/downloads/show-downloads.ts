@@ -1,5 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { deleteDraft, loadDraft, MEMORY_ONLY_PREFIX, saveDraft } from "../../core/memory/drafts.ts";
+import { deleteDraft, loadDraft, MEMORY_ONLY_DRAFT_PREFIX, saveDraft } from "../../core/memory/drafts.ts";
 import { removeSecretFromUrl } from "../../core/navigation/page-url.ts";
 import type { AlertOptions } from "../../core/page/commands.ts";
 import { createRequestContext } from "../../core/page/request-context.ts";
@@ -15,7 +15,7 @@ import { getResultOptions } from "./settings.ts";
  * Storage key of the draft, so that users need not type the codes of their result slip again after they have opened
  * another page.
  */
-const DRAFT_STORAGE_KEY = `${MEMORY_ONLY_PREFIX}result-slip`;
+const DRAFT_STORAGE_KEY = `${MEMORY_ONLY_DRAFT_PREFIX}result-slip`;
 
 /** The password form has its own route, so that the phone's back button leads to the search form. */
 export const PASSWORD_ROUTE = "downloads/password";

@@ -46,7 +46,7 @@ export const getFavourites = (KIV: Kiv, doctors: readonly Doctor[]): Doctor[] =>
   );
 
 /**
- * Returns the doctors of the patient's past appointments. Leaves out a doctor if the appointment that was booked last
+ * Returns the doctors of the patient's past appointments. Leaves out hidden doctors, and doctors whose latest booking
  * is still to come.
  */
 export function getRecentDoctors(
@@ -74,4 +74,4 @@ export function getRecentDoctors(
   });
 }
 
-export const areaTitle = ({ webTitle, areaTitle: title }: AreaFields): string => webTitle || title || "";
+export const getLocationTitle = ({ webTitle, areaTitle: title }: AreaFields): string => webTitle || title || "";

@@ -8,7 +8,7 @@ import {
   showAreas,
   showHome,
   showInsurances,
-  showRecents,
+  showRecentDoctors,
   showResource,
   showResources,
   showTypologies,
@@ -66,8 +66,8 @@ export function register(KIV: Kiv): void {
   const openTypologies = createRouteHandler(() => showTypologies(KIV));
   const openAreas = createRouteHandler(() => showAreas(KIV));
   const openInsurances = createRouteHandler(() => showInsurances(KIV));
-  const openRecentDoctors = createRouteHandler(() => showRecents(KIV, app, "list"));
-  const openContactList = createRouteHandler(() => showRecents(KIV, app, "contact"));
+  const openRecentDoctors = createRouteHandler(() => showRecentDoctors(KIV, app, "list"));
+  const openContactList = createRouteHandler(() => showRecentDoctors(KIV, app, "contact"));
   const openDoctorsByTypology = createRouteHandler((typologyid: Id | null) =>
     showResources(KIV, "typologyid", typologyid),
   );

@@ -10,7 +10,7 @@ import { fetchPageList, showPageLoadError } from "../../shell/page-loading.ts";
 import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { DoctorPage } from "./doctor/doctor-page.tsx";
-import { areaTitle, type Doctor, getFavourites, getRecentDoctors } from "./doctors.ts";
+import { type Doctor, getFavourites, getLocationTitle, getRecentDoctors } from "./doctors.ts";
 import type { FindDoctorApp } from "./index.ts";
 import { Home } from "./lists/home.tsx";
 import { AreasList, InsurancesList, ResourcesList, TypologiesList } from "./lists/lists.tsx";
@@ -19,7 +19,8 @@ import "./find-doctor.css";
 
 type ListRequestArguments<Entry> = Parameters<typeof fetchPageList<Entry>> extends [Kiv, ...infer Rest] ? Rest : never;
 
-const show = (KIV: Kiv, screen: ReactNode) => KIV.mainTransitionRegion.show(createKitView(KIV, screen), "never ages");
+const showScreen = (KIV: Kiv, screen: ReactNode) =>
+  KIV.mainTransitionRegion.show(createKitView(KIV, screen), "never ages");
 
 /**
  * Shows the start page of the doctor search, and replaces the history entry of an empty list. Otherwise the back button
@@ -41,7 +42,7 @@ function returnHomeWithAlert(KIV: Kiv, alert: Partial<AlertOptions> = {}): void 
  */
 const showLoadError = (KIV: Kiv, refusal: ResponseEnvelope) => showPageLoadError(KIV, { ...refusal, exception: "" });
 
-const isVisible = ({ isHiddenResource }: { [field: string]: unknown }) => empty(isHiddenResource);
+const isResourceVisible = ({ isHiddenResource }: { [field: string]: unknown }) => empty(isHiddenResource);
 
 export async function showHome(KIV: Kiv, app: FindDoctorApp): Promise<void> {
   if (!app.resources) {
@@ -55,7 +56,7 @@ export async function showHome(KIV: Kiv, app: FindDoctorApp): Promise<void> {
     if (result.items.length > 0) app.resources = result.items;
   }
   const doctors = app.resources ?? [];
-  show(KIV, <Home doctors={doctors} favourites={getFavourites(KIV, doctors)} />);
+  showScreen(KIV, <Home doctors={doctors} favourites={getFavourites(KIV, doctors)} />);
 }
 
 /**
@@ -74,23 +75,23 @@ async function loadListOrGoHome<Entry>(
 
 export async function showTypologies(KIV: Kiv): Promise<void> {
   const typologies = await loadListOrGoHome<TypologyFields>(KIV, KIV.request("typology:entities:new"));
-  if (typologies) show(KIV, <TypologiesList typologies={typologies.filter(isVisible)} />);
+  if (typologies) showScreen(KIV, <TypologiesList typologies={typologies.filter(isResourceVisible)} />);
 }
 
 export async function showAreas(KIV: Kiv): Promise<void> {
   const areas = await loadListOrGoHome<AreaFields>(KIV, KIV.request("area:entities:new"));
   if (areas?.length === 0) returnHomeWithAlert(KIV);
   else if (areas) {
-    show(KIV, <AreasList areas={areas.filter(({ tags }) => !String(tags ?? "").includes("isHiddenArea"))} />);
+    showScreen(KIV, <AreasList areas={areas.filter(({ tags }) => !String(tags ?? "").includes("isHiddenArea"))} />);
   }
 }
 
 export async function showInsurances(KIV: Kiv): Promise<void> {
   const insurances = (await loadListOrGoHome<InsuranceFields>(KIV, KIV.request("insurance:entities:new")))?.filter(
-    isVisible,
+    isResourceVisible,
   );
   if (insurances?.length === 0) returnHomeWithAlert(KIV);
-  else if (insurances) show(KIV, <InsurancesList insurances={insurances} />);
+  else if (insurances) showScreen(KIV, <InsurancesList insurances={insurances} />);
 }
 
 /**
@@ -108,7 +109,7 @@ async function fetchListTitle(KIV: Kiv, [name, id]: [string, unknown]): Promise<
   const entry: Partial<TypologyFields & AreaFields & InsuranceFields> | undefined = records
     ?.toJSON()
     .find((record) => String(Reflect.get(record, name)) === String(id));
-  return entry && (entry.typologyTitle || entry.insurance_title || areaTitle(entry));
+  return entry && (entry.typologyTitle || entry.insurance_title || getLocationTitle(entry));
 }
 
 /** Shows the doctors of one specialty, location or insurance, or with one name. */
@@ -120,7 +121,7 @@ export async function showResources(KIV: Kiv, ...criterion: [name: string, value
   if (doctors?.length === 0) returnHomeWithAlert(KIV);
   if (!doctors?.length) return;
   const title = await titlePromise;
-  if (KIV.getCurrentRoute() === route) show(KIV, <ResourcesList title={title} doctors={doctors} />);
+  if (KIV.getCurrentRoute() === route) showScreen(KIV, <ResourcesList title={title} doctors={doctors} />);
 }
 
 export async function showResource(KIV: Kiv, resourceid: unknown): Promise<void> {
@@ -138,14 +139,14 @@ export async function showResource(KIV: Kiv, resourceid: unknown): Promise<void>
     return;
   }
   KIV.TM.scrollTop();
-  show(KIV, <DoctorPage doctor={getFavourites(KIV, [doctor])[0] ?? doctor} />);
+  showScreen(KIV, <DoctorPage doctor={getFavourites(KIV, [doctor])[0] ?? doctor} />);
 }
 
 /**
  * Shows the doctors of the patient's past appointments. `purpose` says whether the list opens their pages or offers to
  * write to them.
  */
-export async function showRecents(KIV: Kiv, app: FindDoctorApp, purpose: "list" | "contact"): Promise<void> {
+export async function showRecentDoctors(KIV: Kiv, app: FindDoctorApp, purpose: "list" | "contact"): Promise<void> {
   if (!app.recentResources && KIV.isLoggedIn()) {
     const result = await fetchPageList(KIV, KIV.request("reservation:entities:new"), getLatestAppointmentsQuery(KIV));
     if (!result) return;
@@ -158,5 +159,5 @@ export async function showRecents(KIV: Kiv, app: FindDoctorApp, purpose: "list" 
     );
   }
   const Screen = purpose === "list" ? RecentsResources : RecentsResourcesToContact;
-  show(KIV, <Screen doctors={app.recentResources ?? []} />);
+  showScreen(KIV, <Screen doctors={app.recentResources ?? []} />);
 }

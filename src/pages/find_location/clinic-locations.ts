@@ -24,7 +24,7 @@ export interface ListedLocation extends ClinicLocation {
 
 export type LocationsViewKind = "map" | "list";
 
-/** Half of the equator, so that all locations are found from any position. */
+/** Diameter of the earth, which is far enough to include all locations of a clinic. */
 const MAX_DISTANCE_KM = "12742";
 
 export const getAreaQuery = (position?: Position) => ({

@@ -81,17 +81,17 @@ function ViewSwitchButton({ to, onShowAll }: { to: LocationsViewKind; onShowAll:
   );
 }
 
-function LocationRow({ place, typed }: { place: ListedLocation; typed?: string }) {
+function LocationRow({ place, searchText }: { place: ListedLocation; searchText?: string }) {
   const KIV = useKiv();
   return (
     <UiListItem
       title={place.areaTitle ?? ""}
       lines={[formatAddressLine(place), place.distanceText]}
-      picture={<UiEntityPicture of="area" address={place.face_img_link} />}
+      picture={<UiEntityPicture of="area" url={place.face_img_link} />}
       id={place.areaid}
       route={`find_location/area/${encodePathSegment(place.areaid)}`}
       onOpen={() => {
-        saveListPosition(KIV, typed);
+        saveListPosition(KIV, searchText);
         KIV.trigger("find_location:showArea", place.areaid ?? "");
         markAsOpenedFromList();
       }}
@@ -239,7 +239,7 @@ function LocationList({ shown }: Pick<SortedLocationsProps, "shown">) {
             items={matchingLocations}
             getKey={({ areaid }) => areaid}
             height={getSavedListPosition().y}
-            row={(place) => <LocationRow place={place} typed={searchText} />}
+            row={(place) => <LocationRow place={place} searchText={searchText} />}
           />
         </div>
       )}

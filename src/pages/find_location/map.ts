@@ -13,7 +13,7 @@ interface LatLng {
 interface Bounds {
   extend(point: LatLng): void;
 }
-interface ServiceMap {
+interface MapInstance {
   setCenter(point: LatLng): void;
   setZoom(zoom: number): void;
   fitBounds(bounds: Bounds): void;
@@ -22,14 +22,14 @@ interface Marker {
   addListener(event: "click", listener: () => void): void;
 }
 interface Autocomplete {
-  bindTo(name: "bounds", map: ServiceMap): void;
+  bindTo(name: "bounds", map: MapInstance): void;
   addListener(event: "place_changed", listener: () => void): void;
   getPlace(): { formatted_address?: string; geometry?: { location?: { lat(): number; lng(): number } } } | undefined;
 }
 interface MapsService {
-  Map: new (element: HTMLElement, options: Record<string, unknown>) => ServiceMap;
+  Map: new (element: HTMLElement, options: Record<string, unknown>) => MapInstance;
   Marker: new (options: Record<string, unknown>) => Marker;
-  InfoWindow: new () => { setContent(content: HTMLElement): void; open(map: ServiceMap, marker: Marker): void };
+  InfoWindow: new () => { setContent(content: HTMLElement): void; open(map: MapInstance, marker: Marker): void };
   LatLngBounds: new () => Bounds;
   Size: new (width: number, height: number) => unknown;
   places: { Autocomplete: new (field: HTMLInputElement, options: { fields: string[] }) => Autocomplete };

@@ -14,7 +14,7 @@ const MAX_APPOINTMENTS = 2;
 export const formatWeekdayDayYear = (KIV: Kiv, date: string, weekday: string, month: string): string =>
   `${weekday} ${humanDateToDateObjDate(KIV, date)} ${month}`;
 
-function appointment(KIV: Kiv, reservation: ReservationFields): NextAppointment {
+function toNextAppointment(KIV: Kiv, reservation: ReservationFields): NextAppointment {
   const { start_date, start_date_day_abbr_week, start_date_month } = reservation;
   return {
     id: reservation.resid ?? "",
@@ -68,7 +68,7 @@ export const getReservations: FetchWidgetData = async (KIV, dispatch, isRefresh)
     .slice(0, MAX_APPOINTMENTS);
   dispatch({
     type: "RECEIVE_RESERVATIONS",
-    reservations: nextReservations.map((reservation) => appointment(KIV, reservation)),
+    reservations: nextReservations.map((reservation) => toNextAppointment(KIV, reservation)),
   });
   return true;
 };

@@ -8,7 +8,7 @@ export interface NextAppointment {
   resourceName: string;
   resourceImage: string;
   startTime: string;
-  /** Date as text. */
+  /** Date for display, with the weekday. */
   date: string;
   showResource: boolean;
   activityTitle: string;
@@ -48,7 +48,7 @@ export interface HomeState {
   campaigns: FetchState & { data: Campaign[] };
 }
 
-type Action =
+type HomeAction =
   | { type: "REQUEST_RESERVATIONS" | "REQUEST_NEW_DOWNLOADS" | "REQUEST_CAMPAIGNS"; state: boolean }
   | { type: "RECEIVE_RESERVATIONS"; reservations: NextAppointment[] }
   | { type: "RECEIVE_NEW_DOWNLOADS"; newDocument: boolean }
@@ -64,17 +64,17 @@ const setRequesting = <State extends FetchState>(state: State, requesting: boole
   isLoaded: state.isLoaded || !requesting,
 });
 
-const reservations: Reducer<HomeState["reservations"], Action> = (state = { ...waiting, data: [] }, action) => {
+const reservations: Reducer<HomeState["reservations"], HomeAction> = (state = { ...waiting, data: [] }, action) => {
   if (action.type === "REQUEST_RESERVATIONS") return setRequesting(state, action.state);
   return action.type === "RECEIVE_RESERVATIONS" ? { ...received, data: action.reservations } : state;
 };
 
-const dossier: Reducer<HomeState["dossier"], Action> = (state = { ...waiting, newDocument: false }, action) => {
+const dossier: Reducer<HomeState["dossier"], HomeAction> = (state = { ...waiting, newDocument: false }, action) => {
   if (action.type === "REQUEST_NEW_DOWNLOADS") return setRequesting(state, action.state);
   return action.type === "RECEIVE_NEW_DOWNLOADS" ? { ...received, newDocument: action.newDocument } : state;
 };
 
-const campaigns: Reducer<HomeState["campaigns"], Action> = (state = { ...waiting, data: [] }, action) => {
+const campaigns: Reducer<HomeState["campaigns"], HomeAction> = (state = { ...waiting, data: [] }, action) => {
   if (action.type === "REQUEST_CAMPAIGNS") return setRequesting(state, action.state);
   return action.type === "RECEIVE_CAMPAIGNS" ? { ...received, data: action.state } : state;
 };
@@ -85,5 +85,5 @@ export const createHomeStore = (): HomeStore =>
   StoreFactory<HomeState>(undefined, { reservations, dossier, campaigns } as never);
 
 export const useHome = useSelector.withTypes<HomeState>();
-export type HomeDispatch = (action: Action) => void;
+export type HomeDispatch = (action: HomeAction) => void;
 export const useHomeDispatch = (): HomeDispatch => useDispatch();

@@ -10,8 +10,8 @@ const VERIFICATION_ROUTES = ["login/vcode", "login/otp"];
 const EMAIL_VALIDATION_ROUTE = "login/email-validation-code/";
 
 /**
- * Skips a sign-in page in the browser's history. `isAhead` is true if the user reaches the page by going forward, and
- * then has to go on forward.
+ * Skips a sign-in page that the user reaches with the browser's Back or Forward button. `isAhead` is true if the
+ * history has to go on forward.
  */
 function skipSignInPage({ history } = window): void {
   const { isAhead } = history.state;

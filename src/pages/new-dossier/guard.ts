@@ -60,7 +60,8 @@ export function dossierGuard(KIV: Kiv, requirement: PageRequirement, userid: Id 
   }
   if (requirement === "access" && empty(userid)) return true;
   const id = requirement === "start" ? user.getFirstRecordOwnerId() : userid;
-  // The id in the URL may be guessed, or belong to somebody who is no longer in the family.
+  // Redirects if the record belongs neither to the user nor to a family member, because anybody can change the id in
+  // the URL.
   if (!isRecordOfUserOrFamilyMember(KIV, id)) {
     openOwnRecord(KIV, id, () => redirect(() => KIV.trigger("new-dossier:show", ownId)));
     return false;

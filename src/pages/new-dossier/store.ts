@@ -45,7 +45,7 @@ const dossierSlice = createSlice({
   name: "dossier",
   initialState: {} as DossierState,
   reducers: {
-    refreshUsers(state, { payload }: PayloadAction<DossierUserInfo[]>) {
+    setUsers(state, { payload }: PayloadAction<DossierUserInfo[]>) {
       state.users = payload;
     },
     setDossierAuthCopy(state, { payload }: PayloadAction<DossierAuth>) {
@@ -54,7 +54,7 @@ const dossierSlice = createSlice({
     setActivation(state, { payload }: PayloadAction<Partial<DossierState["activation"]>>) {
       Object.assign(state.activation, payload);
     },
-    requestEpisodes({ episodes }) {
+    episodesRequested({ episodes }) {
       episodes.requesting = true;
       episodes.request++;
       delete episodes.errorMessage;
@@ -68,7 +68,7 @@ const dossierSlice = createSlice({
       episodes.errorMessage = payload;
       episodes.requesting = false;
     },
-    dropEpisodes({ episodes }) {
+    clearEpisodes({ episodes }) {
       delete episodes.data;
     },
     /** Clears the episodes when the user leaves the page, and ignores the response of a pending request. */
@@ -84,7 +84,7 @@ const dossierSlice = createSlice({
       }
     },
     /** Marks a document as opened, so that it is no longer shown as new. */
-    markDocumentKnown({ episodes }, { payload }: PayloadAction<Id>) {
+    markDocumentOpened({ episodes }, { payload }: PayloadAction<Id>) {
       for (const { downloads } of episodes.data ?? []) {
         for (const document of downloads) {
           if (String(document.downloadid) === String(payload) && String(document.downloads) === "0")
@@ -96,16 +96,16 @@ const dossierSlice = createSlice({
 });
 
 export const {
-  refreshUsers: setUsers,
+  setUsers,
   setDossierAuthCopy,
   setActivation,
-  requestEpisodes: episodesRequested,
+  episodesRequested,
   episodesReceived,
   episodesFailed,
-  dropEpisodes: clearEpisodes,
+  clearEpisodes,
   closeRecord,
   setEpisodeDocument,
-  markDocumentKnown: markDocumentOpened,
+  markDocumentOpened,
 } = dossierSlice.actions;
 
 export type DossierStore = PageStore<DossierState>;

@@ -1,6 +1,10 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { resetDossierAuth } from "../../core/session/dossier-auth.ts";
-import { fetchEpisodesRequest, parseEpisodes as readAnswer, refreshEpisodes } from "../../health-record/requests.ts";
+import {
+  fetchEpisodesRequest,
+  parseEpisodes as parseEpisodesResponse,
+  refreshEpisodes,
+} from "../../health-record/requests.ts";
 import { isParentsDossierManualUpdate } from "../../health-record/settings.ts";
 import { isDossierSyncFresh } from "../../records/base-health-record-user.ts";
 import { getLoggedHealthRecordUser } from "../../records/health-record-user.ts";
@@ -29,7 +33,7 @@ export const fetchEpisodes =
     const isSynchronised = isDossierSyncFresh(KIV, getRecordOwner(getState())?.dossier_syncd);
     const response = await fetchEpisodesRequest(KIV, currentUserId, { forceSync: withSync && !isSynchronised ? 1 : 0 });
     if (getState().episodes.request !== request) return;
-    const result = readAnswer(KIV, response);
+    const result = parseEpisodesResponse(KIV, response);
     if (result.state === "ready") {
       dispatch(episodesReceived(toEpisodes(KIV, result.episodes)));
       if (withSync) void dispatch(watchDossierSync(KIV));

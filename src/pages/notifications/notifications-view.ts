@@ -16,7 +16,7 @@ import "./notifications-table-mobile.hbs";
 
 registerIcons({ bell: faBell });
 
-function sendingDate(KIV: Kiv, { timestamp }: UserMessage): string {
+function formatSendingDate(KIV: Kiv, { timestamp }: UserMessage): string {
   const date = new Date(Number(timestamp) * 1000);
   const time = `${formatTwoDigits(date.getHours())}:${formatTwoDigits(date.getMinutes())}`;
   return formatAppointmentTime(KIV, dateObjToHumanDate(KIV, date), time);
@@ -76,7 +76,10 @@ export class Notifications extends View {
   }
 
   override data() {
-    const messages = this.messages.map((message) => ({ ...message, sendingDate: sendingDate(this.KIV, message) }));
+    const messages = this.messages.map((message) => ({
+      ...message,
+      sendingDate: formatSendingDate(this.KIV, message),
+    }));
     return { messagesSize: messages.length, messages };
   }
 

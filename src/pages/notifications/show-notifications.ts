@@ -19,7 +19,7 @@ import { swapAppointments } from "./swap-appointments.ts";
  * Checks the offer of an earlier slot in a message. Removes the offer if the slot has passed or somebody else has taken
  * it, otherwise adds its terms. The message itself does not say that.
  */
-async function updateOffer(KIV: Kiv, message: UserMessage): Promise<OfferMessage> {
+async function checkSlotOffer(KIV: Kiv, message: UserMessage): Promise<OfferMessage> {
   const { reservationid, waiting_reservationid } = message;
   if (empty(waiting_reservationid) || !reservationid) return message;
   const responses = [reservationid, waiting_reservationid as Id].map((id) => fetchLatestReservation(KIV, id));
@@ -36,7 +36,7 @@ async function updateOffer(KIV: Kiv, message: UserMessage): Promise<OfferMessage
 
 async function fetchMessages(KIV: Kiv, isRefresh = false): Promise<OfferMessage[]> {
   const messages = await getUserMessages(KIV, KIV.getLoggedUserId() ?? "", isRefresh);
-  return Promise.all(messages.map((message) => updateOffer(KIV, message)));
+  return Promise.all(messages.map((message) => checkSlotOffer(KIV, message)));
 }
 
 function renderMessages(KIV: Kiv, messages: OfferMessage[]): void {

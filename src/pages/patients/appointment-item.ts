@@ -5,7 +5,7 @@ import { applyPendingPaymentToAppointment } from "../../records/apply-pending-pa
 import { isCancellationUnknown } from "../../records/appointment-subject.ts";
 import { canStaffCancel } from "../../records/cancellation-rules.ts";
 import { formatPaymentDeadline, getPaymentDeadline } from "../../records/payment-deadline.ts";
-import { getKeptPaymentState, getKeptPaymentText } from "../../records/refund.ts";
+import { getUnrefundedPaymentState, getUnrefundedPaymentText } from "../../records/refund.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { canBePaidOnline } from "../../records/reservation-payment.ts";
 import {
@@ -31,14 +31,15 @@ export const isOnlinePaymentPending = ({ payment_status, creator_profile }: Rese
  * cancelled appointment, the text says what happens to the money. Returns "" if there is nothing to say.
  */
 export function getPaymentNotice(KIV: Kiv, reservation: ReservationFields): string {
-  if (isReservationCancelled(reservation)) return getKeptPaymentText(KIV, reservation);
+  if (isReservationCancelled(reservation)) return getUnrefundedPaymentText(KIV, reservation);
   const reservationWithPayment = applyPendingPaymentToAppointment(KIV, reservation);
   if (!canBePaidOnline(KIV, reservationWithPayment)) return "";
   const state = isOnlinePaymentPending(reservationWithPayment)
     ? t("Kiv Online Payment Awaited")
     : t("Kiv Not Paid Online");
   const text = formatPaymentDeadline(KIV, reservationWithPayment);
-  // A text with a deadline also says that the payment is open.
+  // Leaves out `state` if there is a deadline, because the text with the deadline already says that the payment is
+  // open.
   return getPaymentDeadline(KIV, reservationWithPayment) ? text : [state, text].filter(Boolean).join(". ");
 }
 
@@ -48,7 +49,7 @@ export function getPaymentNotice(KIV: Kiv, reservation: ReservationFields): stri
  */
 function getListPaymentNotice(KIV: Kiv, reservation: ReservationFields, state: string): string {
   if (state === "APPOINTMENT_STATUS_TAG_PAYMENT_PENDING") return formatPaymentDeadline(KIV, reservation);
-  return getKeptPaymentState(KIV, reservation) === "kept" ? "" : getPaymentNotice(KIV, reservation);
+  return getUnrefundedPaymentState(KIV, reservation) === "kept" ? "" : getPaymentNotice(KIV, reservation);
 }
 
 export interface AppointmentItem {

@@ -11,7 +11,7 @@ import { encodeFormData } from "../../utilities/query.ts";
 import type { PatientCard } from "./patient-card.ts";
 
 /** Returns the current page and route, so that the next page can lead back here. */
-export const getCurrentPageAnchor = (KIV: Kiv) => ({ page: "patients", route: KIV.getCurrentRoute() });
+export const getCurrentReturnRoute = (KIV: Kiv) => ({ page: "patients", route: KIV.getCurrentRoute() });
 
 /** Returns province and region as search criteria, if the clinic searches by them. */
 const getRegionCriteria = (KIV: Kiv, location: { province?: string | null; region?: string | null }) => ({
@@ -45,7 +45,7 @@ export function bookForPatient(KIV: Kiv, userid: Id, card: Partial<PatientCard>)
     ...getPreferredLocationCriteria(KIV, card),
     ...getInsurancePlanCriteria(card),
   };
-  startBooking(KIV, criteria, { anchor: getCurrentPageAnchor(KIV), isSuggestion: true });
+  startBooking(KIV, criteria, { anchor: getCurrentReturnRoute(KIV), isSuggestion: true });
 }
 
 /** Starts a new booking with the service, doctor and location of an earlier appointment. */
@@ -74,7 +74,7 @@ export async function bookAgainForPatient(
     return;
   }
   saveListPosition(KIV);
-  startBooking(KIV, criteria, { anchor: getCurrentPageAnchor(KIV) });
+  startBooking(KIV, criteria, { anchor: getCurrentReturnRoute(KIV) });
 }
 
 export function rescheduleForPatient(
@@ -84,5 +84,5 @@ export function rescheduleForPatient(
   card: Partial<PatientCard> = {},
 ): void {
   const planCriteria = KIV.config.isSettingOn("forceKivPatientSearchOnLegacy") ? getInsurancePlanCriteria(card) : {};
-  startRescheduling(KIV, reservation, { userid, ...planCriteria }, { anchor: getCurrentPageAnchor(KIV) });
+  startRescheduling(KIV, reservation, { userid, ...planCriteria }, { anchor: getCurrentReturnRoute(KIV) });
 }

@@ -16,7 +16,7 @@ const lists: { userid: unknown; respond(): void }[] = [];
 vi.mock("./requests.ts", () => ({
   fetchAppointments: (_: unknown, __: unknown, { userid }: { userid: unknown }) =>
     new Promise((resolve) => {
-      lists.push({ userid, respond: () => resolve({ answer: { result: "OK" }, reservations: [], list: [] }) });
+      lists.push({ userid, respond: () => resolve({ response: { result: "OK" }, reservations: [], list: [] }) });
     }),
 }));
 

@@ -51,16 +51,16 @@ export const loadAppointments =
     dispatch(reservationsRequested());
     const result = await fetchAppointments(KIV, app, query).catch(() => undefined);
     if (app.latestListRequest !== requestId) return;
-    if (result?.answer.result !== "OK") {
-      const hasNoResponse = result?.answer.exception === NO_RESPONSE;
-      const reason = hasNoResponse ? t("Page Failed Text") : result?.answer.msg;
+    if (result?.response.result !== "OK") {
+      const hasNoResponse = result?.response.exception === NO_RESPONSE;
+      const reason = hasNoResponse ? t("Page Failed Text") : result?.response.msg;
       dispatch(reservationsFailed(reason));
       // If no list is shown, the page shows the error itself. Otherwise the old list stays, and the error needs an
       // alert.
       if (result && getState().reservations.data.future) {
         KIV.execute("KIV:alert", {
           type: "danger",
-          msg: hasNoResponse ? t("Kiv Console List Failed") : result.answer.msg,
+          msg: hasNoResponse ? t("Kiv Console List Failed") : result.response.msg,
         });
       }
       return;
@@ -103,7 +103,7 @@ async function refreshAppointments(KIV: Kiv, app: PatientsApp, isLatest: () => b
   if (store.getState().reservations.status === ApiStatus.pending) return false;
   const result = await fetchAppointments(KIV, app, listQuery, { background: true }).catch(() => undefined);
   if (app.latestListRequest !== latestListRequest || app.store !== store || !isLatest()) return true;
-  if (result?.answer.result !== "OK") return false;
+  if (result?.response.result !== "OK") return false;
   app.reservations = result.list;
   store.dispatch(showAppointments(KIV, result.reservations));
   return true;
@@ -117,7 +117,7 @@ export const fetchPatientCard =
   };
 
 /** Switches the console to another patient, and loads that patient's appointments. */
-export const changePatient =
+export const switchPatient =
   (KIV: Kiv, app: PatientsApp, userid: Id): ConsoleThunk =>
   async (dispatch, getState) => {
     const { userid: previousUserid, ...options } = getState().global;

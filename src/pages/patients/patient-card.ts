@@ -47,7 +47,7 @@ const CONSENT_FIELD_TYPE = 6;
 const omitEmptyEntries = (entries: (CardEntry | false)[]): CardEntry[] =>
   entries.filter((entry): entry is CardEntry => entry !== false && Boolean(entry.value));
 
-const entry = (title: string, value: unknown, more: Partial<CardEntry> = {}): CardEntry => ({
+const createCardEntry = (title: string, value: unknown, more: Partial<CardEntry> = {}): CardEntry => ({
   title,
   value: value ? String(value) : "",
   ...more,
@@ -55,29 +55,29 @@ const entry = (title: string, value: unknown, more: Partial<CardEntry> = {}): Ca
 
 function createConsentEntry(title: string, consentValue: unknown): CardEntry {
   const consentCode = toWholeNumber(consentValue);
-  return entry(title, consentCode === 1 ? t("Yes") : consentCode === 0 ? t("No") : t("Privacy Not Given"));
+  return createCardEntry(title, consentCode === 1 ? t("Yes") : consentCode === 0 ? t("No") : t("Privacy Not Given"));
 }
 
 function getContactEntries(KIV: Kiv, user: UserFields): CardEntry[] {
   const phoneOptions = { icon: "PhoneFlipSolid" } as const;
   const emailOptions = { icon: "EnvelopeLight", kind: "email" } as const;
   const phoneEntries = [
-    entry(t("Mobile"), user.phone, { ...phoneOptions, kind: "phone" }),
-    entry(t("Home Telephone"), user.hometel, phoneOptions),
-    entry(t("Other Phone"), user.otherphone, phoneOptions),
-    entry(t("Work Telephone"), user.worktel, phoneOptions),
+    createCardEntry(t("Mobile"), user.phone, { ...phoneOptions, kind: "phone" }),
+    createCardEntry(t("Home Telephone"), user.hometel, phoneOptions),
+    createCardEntry(t("Other Phone"), user.otherphone, phoneOptions),
+    createCardEntry(t("Work Telephone"), user.worktel, phoneOptions),
   ];
   // Some staff may call patients without seeing their phone numbers. They get an entry that hides the number.
   const hiddenPhoneEntries =
     user.phone && canCallPatients(KIV)
-      ? [entry(t("Mobile"), t("Kiv Number Hidden"), { ...phoneOptions, kind: "phone" })]
+      ? [createCardEntry(t("Mobile"), t("Kiv Number Hidden"), { ...phoneOptions, kind: "phone" })]
       : [];
   return omitEmptyEntries([
     ...(shouldHidePatientContacts(KIV) ? hiddenPhoneEntries : phoneEntries),
-    entry(t("Email"), user.email, emailOptions),
-    entry(t("Email 2"), user.email2, emailOptions),
-    entry(t("Email cc"), user.email_cc, emailOptions),
-    entry(t("Skype id"), user.skypeid),
+    createCardEntry(t("Email"), user.email, emailOptions),
+    createCardEntry(t("Email 2"), user.email2, emailOptions),
+    createCardEntry(t("Email cc"), user.email_cc, emailOptions),
+    createCardEntry(t("Skype id"), user.skypeid),
   ]);
 }
 
@@ -94,24 +94,26 @@ function getLanguageName(KIV: Kiv, code: string): string {
 
 const getPersonalEntries = (KIV: Kiv, user: UserFields): CardEntry[] =>
   omitEmptyEntries([
-    entry(translateIDType(KIV, user.idtype), user.idnumber),
-    entry(t("Birthday"), user.birthday_formatted || user.birthday),
-    entry(t("Birthplace"), user.birthplace),
-    user.gender ? entry(t("Gender"), user.gender === "M" ? t("Kiv Gender Male") : t("Kiv Gender Female")) : false,
-    entry(t("Social Gender"), formatGenderIdentity(user.social_gender)),
-    user.language ? entry(t("Language"), getLanguageName(KIV, user.language)) : false,
+    createCardEntry(translateIDType(KIV, user.idtype), user.idnumber),
+    createCardEntry(t("Birthday"), user.birthday_formatted || user.birthday),
+    createCardEntry(t("Birthplace"), user.birthplace),
+    user.gender
+      ? createCardEntry(t("Gender"), user.gender === "M" ? t("Kiv Gender Male") : t("Kiv Gender Female"))
+      : false,
+    createCardEntry(t("Social Gender"), formatGenderIdentity(user.social_gender)),
+    user.language ? createCardEntry(t("Language"), getLanguageName(KIV, user.language)) : false,
   ]);
 
-const address = (KIV: Kiv, user: UserFields): CardEntry[] =>
+const getAddressEntries = (KIV: Kiv, user: UserFields): CardEntry[] =>
   omitEmptyEntries([
-    entry(t("Address"), user.address),
-    KIV.config.isSettingOn("showStreetNumberInAddress") && entry(t("Street Number"), user.street_number),
-    entry(t("Zip Code"), user.cp),
-    entry(t("Neighborhood"), user.neighborhood),
-    entry(t("City"), user.city),
-    entry(t("Province: of an address"), user.province),
-    entry(t("Region"), user.region),
-    entry(t("Country"), getCountryName(user.country ?? "")),
+    createCardEntry(t("Address"), user.address),
+    KIV.config.isSettingOn("showStreetNumberInAddress") && createCardEntry(t("Street Number"), user.street_number),
+    createCardEntry(t("Zip Code"), user.cp),
+    createCardEntry(t("Neighborhood"), user.neighborhood),
+    createCardEntry(t("City"), user.city),
+    createCardEntry(t("Province: of an address"), user.province),
+    createCardEntry(t("Region"), user.region),
+    createCardEntry(t("Country"), getCountryName(user.country ?? "")),
   ]);
 
 /**
@@ -129,7 +131,7 @@ function getCustomFieldEntries(KIV: Kiv, user: UserFields): Record<"privacy" | "
     if (!isFlagOn(enabled) || !value) continue;
     if (toWholeNumber(properties?.type) === CONSENT_FIELD_TYPE)
       entriesByGroup.privacy.push(createConsentEntry(t(specific), value));
-    else entriesByGroup.more.push(entry(t(specific), value));
+    else entriesByGroup.more.push(createCardEntry(t(specific), value));
   }
   return entriesByGroup;
 }
@@ -139,14 +141,14 @@ export function buildPatientCard(KIV: Kiv, user: UserFields): PatientCard {
   const groups: CardGroup[] = [
     { name: "contacts", title: t("Contacts"), values: getContactEntries(KIV, user) },
     { name: "person", title: t("Personal Informations"), values: getPersonalEntries(KIV, user) },
-    { name: "address", title: t("Address"), values: address(KIV, user) },
+    { name: "address", title: t("Address"), values: getAddressEntries(KIV, user) },
     {
       name: "payment",
       title: t("Payment"),
       values: omitEmptyEntries([
-        entry(t("Payment Method"), user.payment_method),
-        entry(t("Card Number"), user.subscription),
-        entry(t("Insurance Plan"), user.insurance_plan),
+        createCardEntry(t("Payment Method"), user.payment_method),
+        createCardEntry(t("Card Number"), user.subscription),
+        createCardEntry(t("Insurance Plan"), user.insurance_plan),
       ]),
     },
     {

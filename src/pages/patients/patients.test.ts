@@ -187,7 +187,7 @@ test("splits appointments by the clinic's local time, and offers only permitted 
 });
 
 test("shows a payment as submitted before the platform has confirmed it", () => {
-  const paidRecord = { by: "paid", ownerid: "201", at: Date.now() };
+  const paidRecord = { step: "paid", ownerid: "201", startedAt: Date.now() };
   const pendingPayments = new Map([["payments_under_way", { "reservation/7": [paidRecord] }]]);
   const KIV = createStaffKiv({}, { dateFormat: "eu" }, { permanentLocalStorage: pendingPayments });
   const reservation = {

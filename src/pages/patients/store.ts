@@ -113,8 +113,8 @@ function getReportUrl(KIV: Kiv): string {
 }
 
 export function createPatientConsoleStore(KIV: Kiv, userid: Id | null): ConsoleStore {
-  const searchOnLegacy = KIV.config.isSettingOn("forceKivPatientSearchOnLegacy");
-  const options = searchOnLegacy ? { optFutureRes: false, optCancelledRes: true } : loadListOptions(KIV);
+  const usesLegacySearch = KIV.config.isSettingOn("forceKivPatientSearchOnLegacy");
+  const options = usesLegacySearch ? { optFutureRes: false, optCancelledRes: true } : loadListOptions(KIV);
   const global: GlobalState = {
     userid,
     ...options,
@@ -122,7 +122,7 @@ export function createPatientConsoleStore(KIV: Kiv, userid: Id | null): ConsoleS
     hideSearchSection: shouldHideAdminElements(KIV),
     hideAddPatient: !canOperatorCreatePatient(KIV),
     hideEditPatient: !canOperatorUpdatePatient(KIV),
-    hideToggles: searchOnLegacy,
+    hideToggles: usesLegacySearch,
   };
   return StoreFactory<ConsoleState>(
     { global },

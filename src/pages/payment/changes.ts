@@ -2,8 +2,8 @@ import type { Kiv } from "../../core/kiv.ts";
 import type { ChangeKind } from "../../core/page/change-tracker.ts";
 import { invalidateData } from "../../core/page/request-context.ts";
 import type { Id } from "../../core/platform-data.ts";
-import { isPaymentStarted, isPaymentTaken, isReservationCancelled } from "../../records/reservation-status.ts";
-import { deletePendingPayment, paymentKey } from "../../services/pending-payments.ts";
+import { isPaymentReceived, isPaymentStarted, isReservationCancelled } from "../../records/reservation-status.ts";
+import { buildPaymentKey, deletePendingPayment } from "../../services/pending-payments.ts";
 import { t } from "../../translations/translator.ts";
 import { LATE_PAYMENT_TIMEOUT_MS } from "./payment-session.ts";
 import type { PaymentEntity, PaymentKind } from "./payment-types.ts";
@@ -39,10 +39,10 @@ export const paymentChange: ChangeKind<SentPaymentData, PaymentEntity> = {
     if (state !== "made") return { msg: t("Kiv Payment Unknown Text") };
     if (kind === "reservation" && isReservationCancelled(currentRecord))
       return { type: "warning", msg: t("Kiv Payment Of Cancelled Received") };
-    return { msg: t(isPaymentTaken(currentRecord) ? "Transaction Ok Title" : "Kiv Payment Being Confirmed") };
+    return { msg: t(isPaymentReceived(currentRecord) ? "Transaction Ok Title" : "Kiv Payment Being Confirmed") };
   },
   onMade(KIV, { kind, id }) {
-    deletePendingPayment(KIV, paymentKey(kind, id));
+    deletePendingPayment(KIV, buildPaymentKey(kind, id));
     invalidatePaidData(KIV, kind);
   },
 };

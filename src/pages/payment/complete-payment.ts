@@ -1,5 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { isPaymentStarted, isPaymentTaken } from "../../records/reservation-status.ts";
+import { isPaymentReceived, isPaymentStarted } from "../../records/reservation-status.ts";
 import { deletePendingPayment, savePendingPayment } from "../../services/pending-payments.ts";
 import { t } from "../../translations/translator.ts";
 import { Pollinger } from "../../utilities/poller.ts";
@@ -20,7 +20,7 @@ export function completePayment(KIV: Kiv, payment: PaymentSession, msg?: string)
 /** Shows the result of a payment that the platform already has, for example one made in another window. */
 export function completeFoundPayment(KIV: Kiv, payment: PaymentSession, currentRecord: PaymentEntity): void {
   if (!payment.resultHandlers.isCancelled(currentRecord)) {
-    completePayment(KIV, payment, isPaymentTaken(currentRecord) ? undefined : t("Kiv Payment Being Confirmed"));
+    completePayment(KIV, payment, isPaymentReceived(currentRecord) ? undefined : t("Kiv Payment Being Confirmed"));
     return;
   }
   deletePendingPayment(KIV, payment.key);

@@ -4,7 +4,7 @@
  */
 let latestRefusal: { key: string; reason: string } | undefined;
 
-/** `key` comes from `paymentKey`. */
+/** `key` comes from `buildPaymentKey`. */
 export function setFinalRefusal(key: string, reason: string): void {
   latestRefusal = { key, reason };
 }

@@ -4,7 +4,7 @@ import type { AlertOptions } from "../../core/page/commands.ts";
 import { savePendingChange } from "../../core/page/pending-change-storage.ts";
 import type { ResponseEnvelope } from "../../core/platform-data.ts";
 import { isSessionLost } from "../../core/requests/response-check.ts";
-import { isPaymentStarted, isPaymentTaken } from "../../records/reservation-status.ts";
+import { isPaymentReceived, isPaymentStarted } from "../../records/reservation-status.ts";
 import { deletePendingPayment, findPendingPayment } from "../../services/pending-payments.ts";
 import { t } from "../../translations/translator.ts";
 import { sleep } from "../../utilities/promises.ts";
@@ -40,7 +40,9 @@ const getChangeFields = ({ kind, id, userid, key, subjectName, attempt }: Paymen
  * known.
  */
 export function savePendingPaymentChange(KIV: Kiv, payment: PaymentSession): void {
-  if (!findPendingPayment(KIV, payment.key, ({ by, at }) => by === "sent" && at === payment.attempt)) {
+  if (
+    !findPendingPayment(KIV, payment.key, ({ step, startedAt }) => step === "sent" && startedAt === payment.attempt)
+  ) {
     untrackChange(KIV, getPaymentSubject(payment.key));
     return;
   }
@@ -80,7 +82,9 @@ export async function notifyPaymentResult(
       deletePendingPayment(KIV, key);
       invalidatePaidData(KIV, payment.kind);
       if (resultHandlers.isCancelled(currentRecord)) return finish(warning(t("Kiv Payment Of Cancelled Received")));
-      return finish(success(t(isPaymentTaken(currentRecord) ? "Transaction Ok Title" : "Kiv Payment Being Confirmed")));
+      return finish(
+        success(t(isPaymentReceived(currentRecord) ? "Transaction Ok Title" : "Kiv Payment Being Confirmed")),
+      );
     }
     if (response) return finish(danger(response.msg || t("Transaction Ko Title")));
     if (currentRecord && hasTimedOut) {

@@ -5,8 +5,8 @@ import { untrackChange } from "../../core/page/change-tracker.ts";
 import { clearCachedResponses, createRequestContext } from "../../core/page/request-context.ts";
 import type { Id, NumericValue } from "../../core/platform-data.ts";
 import { getAppointmentNameWithTime } from "../../records/appointment-name.ts";
-import { reopenLinkForItsUser } from "../../records/link-for-other-user.ts";
-import { findPendingPayment, isPossiblyPaidAtProvider, paymentKey } from "../../services/pending-payments.ts";
+import { reopenLinkAfterUserSwitch } from "../../records/link-for-other-user.ts";
+import { buildPaymentKey, findPendingPayment, isPossiblyPaidAtProvider } from "../../services/pending-payments.ts";
 import { takePaymentResult } from "../../services/provider-return.ts";
 import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
@@ -59,7 +59,7 @@ function showLoadError(KIV: Kiv, error: unknown, isPaymentPending: boolean): voi
   const reason = isRefusedByClinic ? error.message : "";
   const defaultText = isPaymentPending ? t("Kiv Payment Unknown Text") : t("Kiv Payment Not Loaded");
   if (error || isPaymentPending) KIV.execute("KIV:alert", { type: "danger", msg: reason || defaultText });
-  if (isRefusedByClinic) reopenLinkForItsUser(KIV);
+  if (isRefusedByClinic) reopenLinkAfterUserSwitch(KIV);
 }
 
 /**
@@ -87,15 +87,15 @@ export async function openPayment(
     KIV.log(error);
     // If the session has ended, the user is already on the sign-in page.
     if (isPageLeft() || !KIV.isLoggedIn()) return;
-    showLoadError(KIV, error, findPendingPayment(KIV, paymentKey(kind, id)) !== undefined);
+    showLoadError(KIV, error, findPendingPayment(KIV, buildPaymentKey(kind, id)) !== undefined);
     return;
   }
   const { response: entity, provider, payment_model } = openedPayment;
   if (isPageLeft() || (provider && !payment_model)) return;
   const resultHandlers = RESULT_HANDLER_FACTORIES[kind](KIV, entity, id, userid);
-  takePaymentResult(KIV, paymentKey(kind, id));
+  takePaymentResult(KIV, buildPaymentKey(kind, id));
   if (resultHandlers.redirectIfNotPayable(provider)) return;
-  if (findPendingPayment(KIV, paymentKey(kind, id))?.by === "paid") {
+  if (findPendingPayment(KIV, buildPaymentKey(kind, id))?.step === "paid") {
     resultHandlers.onProviderResult("success");
     return;
   }
@@ -133,7 +133,7 @@ function showProvider(
     isCompletePayment: true,
     type: kind,
   });
-  const key = paymentKey(kind, id);
+  const key = buildPaymentKey(kind, id);
   const subjectName = getAppointmentNameWithTime(
     KIV,
     kind === "reservation" ? entity : { ...entity, activityTitle: payment_model.item_name },
@@ -182,9 +182,9 @@ function showProvider(
   // Stops the change tracker, because this page checks the payment by itself.
   untrackChange(KIV, subject);
   const previousAttempt = findPendingPayment(KIV, key);
-  if (previousAttempt?.by === "sent" && view.progress.advance("reopen")) {
-    payment.attempt = previousAttempt.at;
-    checkUnknownPayment(KIV, payment, previousAttempt.at);
+  if (previousAttempt?.step === "sent" && view.progress.advance("reopen")) {
+    payment.attempt = previousAttempt.startedAt;
+    checkUnknownPayment(KIV, payment, previousAttempt.startedAt);
     return;
   }
   if (previousAttempt && isPossiblyPaidAtProvider(previousAttempt)) {

@@ -3,7 +3,7 @@ import type { Id, NumericValue } from "../../core/platform-data.ts";
 import { isPageAllowedForLink } from "../../core/session/link-session.ts";
 import { getOnlinePrice } from "../../records/reservation-price.ts";
 import { isReservationResourceVisible } from "../../records/reservation-status.ts";
-import { paymentKey } from "../../services/pending-payments.ts";
+import { buildPaymentKey } from "../../services/pending-payments.ts";
 import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { encodePathSegment } from "../../utilities/path-segment.ts";
@@ -69,7 +69,7 @@ export function fetchingPaymentParams(
   userid: OptionalUserId,
   episodeid?: OptionalUserId,
 ): Record<string, unknown> {
-  const key = paymentKey(kind, id);
+  const key = buildPaymentKey(kind, id);
   const unpaidUrl = getRedirectUrl(KIV, key, "unpaid");
   const redirectUrls = { success: getRedirectUrl(KIV, key, "paid"), cancel: unpaidUrl, error: unpaidUrl };
   const returnUrls = getReturnUrls(KIV, kind, id, userid, episodeid, redirectUrls);

@@ -37,11 +37,11 @@ export interface PaymentSession {
 }
 
 export const isAttemptPending = (KIV: Kiv, { key, attempt }: PaymentSession): boolean =>
-  findPendingPayment(KIV, key, ({ at }) => at === attempt) !== undefined;
+  findPendingPayment(KIV, key, ({ startedAt }) => startedAt === attempt) !== undefined;
 
 /** Deletes this page's attempt, because it has charged nothing. Attempts of other windows stay. */
 export const deleteAttempt = (KIV: Kiv, { key, attempt }: PaymentSession): void =>
-  deletePendingPayment(KIV, key, ({ at }) => at === attempt);
+  deletePendingPayment(KIV, key, ({ startedAt }) => startedAt === attempt);
 
 /** A payment without a response may still succeed within this time, because banks can be slow. */
 export const LATE_PAYMENT_TIMEOUT_MS = 30_000;
@@ -54,7 +54,8 @@ export async function fetchRecordBeforePayment(KIV: Kiv, payment: PaymentSession
   for (;;) {
     const currentRecord = await fetchPayableSilently(KIV, payment);
     const pendingAttempt = findPendingPayment(KIV, payment.key);
-    const isBeingSent = pendingAttempt?.by === "sent" && Date.now() - pendingAttempt.at < LATE_PAYMENT_TIMEOUT_MS;
+    const isBeingSent =
+      pendingAttempt?.step === "sent" && Date.now() - pendingAttempt.startedAt < LATE_PAYMENT_TIMEOUT_MS;
     if (payment.isPageLeft() || (currentRecord && isPaymentStarted(currentRecord)) || !isBeingSent)
       return currentRecord;
     await sleep(CHECK_INTERVAL_MS);

@@ -159,7 +159,7 @@ test("reloads the page only once if the record always contains another price", a
 
 test("warns the patient if another window is on the provider's page", async () => {
   const app = await openPaymentPage();
-  app.stored.payments_under_way = { "reservation/12": [{ by: "provider", ownerid: "7", at: Date.now() }] };
+  app.stored.payments_under_way = { "reservation/12": [{ step: "provider", ownerid: "7", startedAt: Date.now() }] };
   app.view.submitClicked();
   await advanceTime();
   expect([app.calls("POST"), app.alerts]).toEqual([[], [expect.objectContaining({ type: "warning" })]]);
@@ -182,7 +182,7 @@ test("warns before charging if another window has opened the provider's page mea
   app.replies[PAY] = [createErrorResponse("CARD_REFUSED")];
   type();
   await advanceTime();
-  expect([app.calls("POST"), findPendingPayment(app.KIV, "reservation/12")?.by]).toEqual([[PAY], "provider"]);
+  expect([app.calls("POST"), findPendingPayment(app.KIV, "reservation/12")?.step]).toEqual([[PAY], "provider"]);
 });
 
 test("charges nothing in a further step if another window has paid", async () => {
@@ -215,7 +215,7 @@ test("does not check a payment that was refused because the session had expired"
 
 test("waits while another window is sending a payment", async () => {
   const app = await openPaymentPage();
-  app.stored.payments_under_way = { "reservation/12": [{ by: "sent", ownerid: "7", at: Date.now() }] };
+  app.stored.payments_under_way = { "reservation/12": [{ step: "sent", ownerid: "7", startedAt: Date.now() }] };
   app.view.submitClicked();
   await advanceTime(5000);
   app.replies[GET] = [createStatusResponse(2)];
@@ -368,7 +368,7 @@ test.each([
     app.view.trigger("form:iframe:submit", reportedResult);
     await advanceTime();
     expect(app.visits).toEqual([expect.arrayContaining(["appointment", expect.objectContaining({ type })])]);
-    expect(findPendingPayment(app.KIV, "reservation/12")?.by).toBe(pendingAttempt);
+    expect(findPendingPayment(app.KIV, "reservation/12")?.step).toBe(pendingAttempt);
   },
 );
 

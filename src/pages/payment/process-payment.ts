@@ -1,7 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { getParentPageUrl } from "../../core/navigation/parent-frame.ts";
 import type { NumericValue } from "../../core/platform-data.ts";
-import { isPaymentStarted, isPaymentTaken } from "../../records/reservation-status.ts";
+import { isPaymentReceived, isPaymentStarted } from "../../records/reservation-status.ts";
 import {
   deletePendingPayment,
   findPendingPayment,
@@ -68,19 +68,19 @@ function redirectIfOutdated(KIV: Kiv, payment: PaymentSession, currentRecord: Pa
  * patient once.
  */
 function handlePaymentInOtherWindow(KIV: Kiv, payment: PaymentSession): boolean {
-  if (findPendingPayment(KIV, payment.key)?.by === "paid") {
+  if (findPendingPayment(KIV, payment.key)?.step === "paid") {
     payment.view.progress.advance("leave");
     return payment.resultHandlers.onProviderResult("success");
   }
   const otherAttempt = findPendingPayment(KIV, payment.key, isPossiblyPaidAtProvider);
-  if (!otherAttempt || otherAttempt.at <= (payment.notifiedAttempt ?? 0)) return false;
+  if (!otherAttempt || otherAttempt.startedAt <= (payment.notifiedAttempt ?? 0)) return false;
   warnAboutProviderAttempt(KIV, payment, otherAttempt);
   return true;
 }
 
 /** Warns the patient that they may already have paid at the provider, and polls the platform for that payment. */
-export function warnAboutProviderAttempt(KIV: Kiv, payment: PaymentSession, { at }: PaymentAttempt): void {
-  payment.notifiedAttempt = at;
+export function warnAboutProviderAttempt(KIV: Kiv, payment: PaymentSession, { startedAt }: PaymentAttempt): void {
+  payment.notifiedAttempt = startedAt;
   KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Payment Left For Provider") });
   pollInBackground(KIV, payment);
 }
@@ -139,7 +139,7 @@ async function checkAndSendPayment(
   KIV: Kiv,
   payment: PaymentSession,
   data: Record<string, unknown>,
-  onWithheld: () => void,
+  onResponseDiscarded: () => void,
 ): Promise<void> {
   const { kind, id, view, resultHandlers, provider, key } = payment;
   const { progress } = view;
@@ -153,7 +153,7 @@ async function checkAndSendPayment(
     return;
   }
   if (isFurtherStep) {
-    if (previousRecord && isPaymentTaken(previousRecord)) {
+    if (previousRecord && isPaymentReceived(previousRecord)) {
       progress.advance("found");
       completeFoundPayment(KIV, payment, previousRecord);
       return;
@@ -171,7 +171,7 @@ async function checkAndSendPayment(
   payment.attempt = savePendingPayment(KIV, key, "sent", isFurtherStep ? payment.attempt : undefined);
   // Saves the payment for the next start, because a phone may close the app and open it on another page.
   if (isMobileApp()) savePendingPaymentChange(KIV, payment);
-  const response = await postPayment(KIV, kind, id, data, payment.requestContext, onWithheld);
+  const response = await postPayment(KIV, kind, id, data, payment.requestContext, onResponseDiscarded);
   // Updates the saved attempt even after the patient has left the page, so that the next payment page knows whether to
   // check it.
   if (response?.exception === PAYMENT_ONGOING_CODE) saveProviderAttempt(KIV, payment, payment.attempt);
@@ -209,7 +209,7 @@ async function checkAndSendPayment(
     void notifyPaymentResult(KIV, payment, response);
     return;
   }
-  if (currentRecord && (isFurtherStep ? isPaymentTaken(currentRecord) : isPaymentStarted(currentRecord))) {
+  if (currentRecord && (isFurtherStep ? isPaymentReceived(currentRecord) : isPaymentStarted(currentRecord))) {
     progress.advance("found");
     completeFoundPayment(KIV, payment, currentRecord);
   } else if (resultHandlers.onRefused(response)) {

@@ -117,14 +117,14 @@ export async function postPayment(
   id: Id,
   data: RequestData,
   requestContext: RequestContext,
-  onWithheld?: () => void,
+  onResponseDiscarded?: () => void,
 ): Promise<ResponseEnvelope | undefined> {
   const { collection, idField } = resources[kind];
   const rawResponse = await fetchResponseOrUndefined(KIV, {
     searchPath: `${collection}/${encodePathSegment(id)}/_pay`,
     ajax: { options: { method: "POST" }, data: { ...preferEnteredCard(removeInternalFields(data)), [idField]: id } },
     requestContext,
-    onResponseDiscarded: onWithheld,
+    onResponseDiscarded,
   });
   const wasSignedOut = !KIV.isLoggedIn();
   const response = rawResponse && checkResponse(KIV, rawResponse);

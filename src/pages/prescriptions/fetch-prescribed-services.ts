@@ -1,5 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { fetchPrescribedServices as askPrescribed } from "../../records/fetch-prescribed-services.ts";
+import { fetchPrescribedServices as requestPrescribedServices } from "../../records/fetch-prescribed-services.ts";
 import type { PrescriptionSearch } from "../../records/prescription-search.ts";
 import { awaitCheckedResponse } from "../../shell/form-request.ts";
 
@@ -7,4 +7,4 @@ import { awaitCheckedResponse } from "../../shell/form-request.ts";
  * Fetches the services of an electronic prescription. Resolves without a value if the user has seen an error already.
  */
 export const fetchPrescribedServices = (KIV: Kiv, search: PrescriptionSearch) =>
-  awaitCheckedResponse(KIV, askPrescribed(KIV, search));
+  awaitCheckedResponse(KIV, requestPrescribedServices(KIV, search));

@@ -54,7 +54,7 @@ interface PrescriptionFormProps {
 export function PrescriptionForm({ person, onFound }: PrescriptionFormProps) {
   const KIV = useKiv();
   const draft = createPrescriptionDraft(KIV, person.userid);
-  const [values, setValues] = useState<FormValues>(() => ({ kind: ELECTRONIC_KIND, priority: "", ...draft.read() }));
+  const [values, setValues] = useState<FormValues>(() => ({ kind: ELECTRONIC_KIND, priority: "", ...draft.load() }));
   const [isSending, setSending] = useState(false);
   const hasPriorities = !KIV.config.isPrescriptionPriorityConvenzionato();
   const createChangeHandler =
@@ -92,7 +92,7 @@ export function PrescriptionForm({ person, onFound }: PrescriptionFormProps) {
       KIV.execute("KIV:alert", { type: "danger", msg: response.msg });
       return;
     }
-    draft.settle(code);
+    draft.complete(code);
     onFound(addServicesToPrescriptionSearch(search, response));
   };
 

@@ -20,8 +20,8 @@ export function goBackToAnchorPageWithUserID(KIV: Kiv, userid: Id | undefined, a
   }
   const [, searchPart] = route.split("availabilities/query/");
   if (searchPart !== undefined) {
-    // Goes back in the history, because the summary is the previous entry. A second one would be in the way of the back
-    // button.
+    // Goes back in the history, because the summary is the previous entry. Otherwise the back button would lead to the
+    // same summary again.
     if (goBackToList(KIV)) {
       updateDraftCriteria(KIV, { type: "give", question: "patient", fields: { userid } });
       return;

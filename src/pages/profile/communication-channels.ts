@@ -27,15 +27,15 @@ const isChannelWanted = (
  * Returns how the clinic may contact the user. Only the flags distinguish text messages from calls, but they may be
  * older than `communication`.
  */
-export const getChannels = (user: UserFields) => ({
+export const getCommunicationChannels = (user: UserFields) => ({
   wants_sms: isChannelWanted(user, user.wants_sms, "sms", "all"),
   wants_email: isChannelWanted(user, user.wants_email, "email", "all"),
   wants_voice: isChannelWanted(user, user.wants_voice, "sms", "all"),
 });
 
 /**
- * Replaces the form's switches by the single field that the platform returns. Removes them if the clinic does not ask
- * for channels, because the user has not refused any.
+ * Replaces the three channel fields of the form by `communication`, the platform's single field. Removes all of them if
+ * the clinic does not ask for channels, so that none counts as refused.
  */
 export function formatCommunicationData(KIV: Kiv, data: Record<string, unknown>): void {
   const hasChannelFields = CHANNEL_FIELDS.some((name) => name in data);

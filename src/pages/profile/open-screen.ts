@@ -4,8 +4,8 @@ import type { PageRefresh } from "../../core/page/page-refresh.ts";
 import { history, type View } from "../../screen/index.ts";
 import { showLazyScreen } from "../../shell/lazy-screen.ts";
 
-/** Opens another page, because the user has nothing to do here. */
-type Redirect = () => void;
+/** Opens another page instead of the requested one, because the user has nothing to do there. */
+type RedirectCallback = () => void;
 
 type ScreenContent = readonly [view: View, reading: PageRefresh];
 
@@ -13,7 +13,7 @@ type ScreenContent = readonly [view: View, reading: PageRefresh];
 export type CreateScreen<Parameters> = (
   KIV: Kiv,
   parameters: Parameters,
-) => ScreenContent | Redirect | Promise<ScreenContent | Redirect>;
+) => ScreenContent | RedirectCallback | Promise<ScreenContent | RedirectCallback>;
 
 /** Loads and shows a screen. Does nothing if the user has left the page before the data are loaded. */
 export async function openScreen<Parameters>(

@@ -36,15 +36,15 @@ export const isSignedInUser = (KIV: Kiv, userid: Id | undefined) => String(useri
 const CONTACT_FIELDS = ["phone", "email"] as const;
 export const getChangedContacts = (fields: object) => CONTACT_FIELDS.filter((name) => name in fields);
 
-/** Whether the change contains a contact of the signed-in user that the clinic may want to verify. */
+/** Whether the clinic may have to verify a contact that the signed-in user has changed. */
 export const mayNeedVerification = (KIV: Kiv, { userid, fields }: ChangedData): boolean =>
   isSignedInUser(KIV, userid) && KIV.isValidationEnabled() && getChangedContacts(fields).length > 0;
 
-/** Whether the user's record shows that a changed contact is not verified yet. Needed if there was no response. */
+/** Whether the user's record shows that a changed contact is not verified yet. Used if the save got no response. */
 export const isVerificationPending = (KIV: Kiv, data: ChangedData, currentUser: UserFields | undefined): boolean =>
   currentUser !== undefined && mayNeedVerification(KIV, data) && empty(currentUser.validated);
 
-const done = () => t("Your request was processed successfully.");
+const getSuccessText = () => t("Your request was processed successfully.");
 const getPasswordSavedText = () => t("Password Update Completed");
 
 const createDataChange = (
@@ -148,5 +148,5 @@ export const invitationChange: ChangeKind<object, UserFields> = {
 export const privacyPolicyChange: ChangeKind<{ before: string }, UserFields> = {
   name: "privacyPolicyChange",
   check: (KIV, { before }) => checkSignedInUser(KIV, () => String(KIV.getPrivacyHistoryPrivacyModified()) !== before),
-  getAlert: (_KIV, _data, { state }) => (state === "made" ? { msg: done() } : {}),
+  getAlert: (_KIV, _data, { state }) => (state === "made" ? { msg: getSuccessText() } : {}),
 };

@@ -5,14 +5,14 @@ import { canOperatorCreatePatient, canOperatorUpdatePatient } from "../../staff/
 import { t } from "../../translations/translator.ts";
 import { getPageAfterInvitation } from "./after-invitation.ts";
 
-export interface ProfileRequest {
+export interface ProfileAccessContext {
   route: string;
   user: "nobody" | "patient" | "one-time" | "back-office";
   allowsRegistration: boolean;
   allowsFamilies: boolean;
   canCreatePatients: boolean;
   canUpdatePatients: boolean;
-  /** Whether a booking is interrupted, which may need a saved payment card. */
+  /** Whether the user is booking an appointment, which may require a saved payment card. */
   isBooking?: boolean;
 }
 
@@ -55,7 +55,7 @@ const ACCESS_RULES: readonly [
   [/^profile/, { visitor: SIGN_IN_AND_RETURN, patient: "open", staff: "open" }],
 ];
 
-export function getProfileAccess(request: ProfileRequest): ProfileAccess {
+export function getProfileAccess(request: ProfileAccessContext): ProfileAccess {
   const { route, user } = request;
   // One-time users have no password, so most profile pages are closed for them.
   if (user === "one-time") {
@@ -77,7 +77,7 @@ export function getProfileAccess(request: ProfileRequest): ProfileAccess {
   return rule.staff;
 }
 
-function getProfileRequest(KIV: Kiv): ProfileRequest {
+function getProfileAccessContext(KIV: Kiv): ProfileAccessContext {
   const signedInUser = KIV.isAdminLoggedIn() ? "back-office" : KIV.isOneTimeUser() ? "one-time" : "patient";
   return {
     route: KIV.getCurrentRoute() ?? "",
@@ -92,8 +92,8 @@ function getProfileRequest(KIV: Kiv): ProfileRequest {
 
 /** Checks access to the profile and redirects if necessary. Runs after the app's general route guard. */
 export function guardProfile(KIV: Kiv): boolean {
-  const request = getProfileRequest(KIV);
-  switch (getProfileAccess(request)) {
+  const accessContext = getProfileAccessContext(KIV);
+  switch (getProfileAccess(accessContext)) {
     case "open":
       return true;
     case "search":
@@ -116,10 +116,10 @@ export function guardProfile(KIV: Kiv): boolean {
       KIV.changePage("login", null, { anchor: { page: "profile", route: "profile/edit" } });
       return false;
     case "sign-in-and-return": {
-      const anchor = { page: "profile", route: request.route };
-      if (isInvitationRoute(request.route)) {
+      const anchor = { page: "profile", route: accessContext.route };
+      if (isInvitationRoute(accessContext.route)) {
         const alert = { type: "info" as const, msg: t("Kiv Invitation Expired") };
-        KIV.changePage("login", null, { anchor: getPageAfterInvitation(request.route), alert });
+        KIV.changePage("login", null, { anchor: getPageAfterInvitation(accessContext.route), alert });
       } else {
         KIV.changePage("login", null, { anchor });
       }

@@ -3,10 +3,10 @@ import { fakeKiv } from "../../core/testing.ts";
 import type { UserFields } from "../../records/user-fields.ts";
 import { encodeQuery } from "../../utilities/query.ts";
 import { goBackToAnchorPageWithUserID } from "./anchor-page.ts";
-import { formatCommunicationData, getChannels } from "./communication-channels.ts";
-import { getProfileAccess, type ProfileRequest } from "./profile-guard.ts";
+import { formatCommunicationData, getCommunicationChannels } from "./communication-channels.ts";
+import { getProfileAccess, type ProfileAccessContext } from "./profile-guard.ts";
 
-const createRequest = (fields: Partial<ProfileRequest>): ProfileRequest => ({
+const createRequest = (fields: Partial<ProfileAccessContext>): ProfileAccessContext => ({
   route: "profile/edit",
   user: "nobody",
   allowsRegistration: true,
@@ -17,7 +17,7 @@ const createRequest = (fields: Partial<ProfileRequest>): ProfileRequest => ({
 });
 
 describe("access to profile pages", () => {
-  it.each<[Partial<ProfileRequest>, string]>([
+  it.each<[Partial<ProfileAccessContext>, string]>([
     [{ user: "one-time", route: "profile/ot_registration" }, "search"],
     [{ user: "one-time", route: "profile/expired" }, "open"],
     [{ user: "one-time", route: "profile/payment_method" }, "search"],
@@ -102,6 +102,6 @@ it.each<[UserFields, string]>([
   [{ communication: "none", wants_sms: 1, wants_email: 1, wants_voice: 1 }, ""],
   [{ communication: "email", wants_sms: "", wants_email: 1, wants_voice: 1 }, "email"],
 ])("a user with %o can be contacted by %s", (user, expectedChannels) => {
-  const enabledChannels = Object.entries(getChannels(user)).filter(([, isWanted]) => isWanted);
+  const enabledChannels = Object.entries(getCommunicationChannels(user)).filter(([, isWanted]) => isWanted);
   expect(enabledChannels.map(([name]) => name.replace("wants_", "")).join(" ")).toBe(expectedChannels);
 });

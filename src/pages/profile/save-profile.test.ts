@@ -38,7 +38,7 @@ function createClinic(stored: object | undefined) {
       data,
       form,
       send: async () => response,
-      goOn,
+      openNextPage: goOn,
     });
     await vi.advanceTimersByTimeAsync(3000);
     await savingPromise;

@@ -35,10 +35,10 @@ export async function sendUserRecord(
   requestContext?: RequestContext,
 ): Promise<ResponseEnvelope | undefined> {
   // The response for a one-time user opens a session, so the current user's cookie has to be kept.
-  const onWithheld = () => data.onetime_user && restoreSessionCookie(KIV);
+  const onResponseDiscarded = () => data.onetime_user && restoreSessionCookie(KIV);
   const savingPromise = record.save(data as UserData, isFamilyMember, {
     requestContext,
-    onResponseDiscarded: onWithheld,
+    onResponseDiscarded,
   });
   if (!savingPromise) {
     const errors = Object.entries(record.validationError as FieldErrors);
@@ -85,8 +85,8 @@ interface SaveOptions {
   data: FormValues;
   form: FormHandle;
   send(requestContext: RequestContext): Promise<ResponseEnvelope | undefined>;
-  /** Opens the next page after the data are saved, if the user is still here. */
-  goOn(alert: AlertOptions, requestContext: RequestContext): void;
+  /** Called after the data are saved, if the user is still on this page. */
+  openNextPage(alert: AlertOptions, requestContext: RequestContext): void;
   /** Returns true if the screen handles the refusal itself. */
   onRefused?(response: ResponseEnvelope, requestContext: RequestContext): boolean;
 }
@@ -108,7 +108,7 @@ async function addPendingVerification(KIV: Kiv, data: ChangedData, response: Res
 export function saveUserChanges(
   KIV: Kiv,
   kind: typeof ownDataChange,
-  { userid, subjectName, data, form, send, goOn, onRefused }: SaveOptions,
+  { userid, subjectName, data, form, send, openNextPage, onRefused }: SaveOptions,
 ): Promise<ChangeResult<UserFields>> {
   const { password: _, ...fields } = data;
   const changedData = { userid, fields };
@@ -137,7 +137,7 @@ export function saveUserChanges(
       } else if (state === "made" && hasNewInput) {
         // Only shows an alert, because the user has typed something new while the data were being saved.
         requestContext.notify(alert);
-      } else if (state === "made") goOn(alert, requestContext);
+      } else if (state === "made") openNextPage(alert, requestContext);
       else if (!response || !onRefused?.(response, requestContext)) showSaveError(form, result, alert, requestContext);
     },
   });

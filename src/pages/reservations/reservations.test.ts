@@ -5,7 +5,7 @@ import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { getServiceDescription } from "../../records/reservation-notices.ts";
 import { applyRouteCriteria, updateDraftCriteria } from "../../scheduling/booking-draft.ts";
 import { history } from "../../screen/index.ts";
-import { paymentKey, savePendingPayment } from "../../services/pending-payments.ts";
+import { buildPaymentKey, savePendingPayment } from "../../services/pending-payments.ts";
 import { parseQueryString } from "../../utilities/query.ts";
 import { getSearchRoute, openSimilarSearch } from "./actions/book-again.ts";
 import { calendar } from "./actions/calendar.ts";
@@ -186,7 +186,7 @@ it.each([
     { price: 1, reservationPaymentPolicy },
     { permanentLocalStorage: new Map(), getLoggedUserId: () => "1" },
   );
-  if (hasPendingPayment) savePendingPayment(KIV, paymentKey("reservation", "7"), "provider");
+  if (hasPendingPayment) savePendingPayment(KIV, buildPaymentKey("reservation", "7"), "provider");
   const created = Date.now() / 1000;
   const priceFields = { activityPrice: 50, payment_method: "adyen" };
   const reservation = {

@@ -68,7 +68,7 @@ const slice = createSlice({
       reservations.requesting = false;
     },
     /** Updates an appointment after a change, before the list is fetched again. */
-    amendReservation(state, { payload }: PayloadAction<{ resid: Id; fields: ReservationFields }>) {
+    updateReservationFields(state, { payload }: PayloadAction<{ resid: Id; fields: ReservationFields }>) {
       for (const reservation of [...state.reservations.data, state.reservation]) {
         if (reservation?.resid === payload.resid) Object.assign(reservation, payload.fields);
       }
@@ -76,7 +76,7 @@ const slice = createSlice({
     setNotFetch({ reservations }, { payload }: PayloadAction<boolean>) {
       reservations.notFetch = payload;
     },
-    awaitReservation(state, { payload }: PayloadAction<Id>) {
+    setResidToSelect(state, { payload }: PayloadAction<Id>) {
       state.residToSelect = payload;
     },
     selectReservation(state, { payload }: PayloadAction<ReservationFields | null>) {
@@ -109,9 +109,9 @@ export const {
   setRequesting,
   setFetchParams,
   reservationsReceived,
-  amendReservation: updateReservationFields,
+  updateReservationFields,
   setNotFetch,
-  awaitReservation: setResidToSelect,
+  setResidToSelect,
   selectReservation,
   setAdditionalData,
   setUser,

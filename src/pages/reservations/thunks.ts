@@ -15,7 +15,7 @@ import {
 import { getAppointmentNameWithTime, getAppointmentSubjectFields } from "../../records/appointment-name.ts";
 import { getRemainingOfferText } from "../../records/earlier-appointment-terms.ts";
 import { getLoggedHealthRecordUser } from "../../records/health-record-user.ts";
-import { isUserOrFamilyMember, reopenLinkForItsUser } from "../../records/link-for-other-user.ts";
+import { isUserOrFamilyMember, reopenLinkAfterUserSwitch } from "../../records/link-for-other-user.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { getPatientId } from "../../records/reservation-patient.ts";
 import { cancelReservation, fetchLatestReservation, fetchReservations } from "../../records/reservation-requests.ts";
@@ -98,7 +98,7 @@ const fetchAndSelectReservation =
       const msg = [response.msg || t("Something Went Wrong"), isRefused && hintText];
       const alert = { type: "warning", msg: msg.filter(Boolean).join(" ") } as const;
       KIV.changePage("reservations", null, { replace: true, alert });
-      if (isRefused) reopenLinkForItsUser(KIV, route);
+      if (isRefused) reopenLinkAfterUserSwitch(KIV, route);
       return false;
     }
     const reservation = { ...response.return, resid };
@@ -144,7 +144,7 @@ export const fetchReservationList =
     );
     // Ignores the response if the user has switched to another person meanwhile.
     if (getState().reservations.fetchParams !== query) return false;
-    if (list?.answer.result !== "OK") {
+    if (list?.response.result !== "OK") {
       // Shows an error page instead of an empty list, which would look as if there were no appointments.
       const { data, hasCompleteList, requesting } = getState().reservations;
       const isListMissing = !hasCompleteList && selectResid === undefined;
@@ -154,13 +154,13 @@ export const fetchReservationList =
       if (isErrorPageNeeded) showFailedPage(KIV, "reservations", KIV.getCurrentRoute() ?? "reservations");
       // Shows no alert if the error page already explains the connection problem. This keeps earlier alerts, such as a
       // payment confirmation.
-      const isErrorExplained = isErrorPageNeeded && list?.answer.exception === NO_RESPONSE;
+      const isErrorExplained = isErrorPageNeeded && list?.response.exception === NO_RESPONSE;
       dispatch(
-        handleRefusal(KIV, isErrorExplained ? undefined : list?.answer, isSilent || !isStateOnPage(KIV, getState())),
+        handleRefusal(KIV, isErrorExplained ? undefined : list?.response, isSilent || !isStateOnPage(KIV, getState())),
       );
       return false;
     }
-    const additionalData: AdditionalData = list.answer.additional_data ?? {};
+    const additionalData: AdditionalData = list.response.additional_data ?? {};
     dispatch(setAdditionalData(additionalData));
     dispatch(reservationsReceived(list.reservations));
     dispatch(setCheckinConfigs(additionalData.checkin_reservation_additional_fields_configurations_by_instance));
@@ -282,7 +282,10 @@ export const refuseOffer =
         KIV,
         offerRefusalChange,
         offeredReservation,
-        { resid: resid ?? "", later: laterReservation && pickKeys(laterReservation, ["start_date", "startTime"]) },
+        {
+          resid: resid ?? "",
+          laterAppointment: laterReservation && pickKeys(laterReservation, ["start_date", "startTime"]),
+        },
         { is_pending: constants.RES_USER_CANCELLED },
         (requestContext) => cancelReservation(KIV, offeredReservation, "", requestContext),
         ({ state }, alert, requestContext) => {

@@ -3,7 +3,7 @@ import type { SearchObject } from "../../records/search-object.ts";
 import { SearchObjectList } from "../../records/search-object-list.ts";
 import { getBookingDraft, updateBookingDraft } from "../../scheduling/booking-draft.ts";
 import { fetchService } from "../../scheduling/deferred/catalogue-names.ts";
-import { omitUnansweredInsurance } from "../../scheduling/search-insurance.ts";
+import { omitEmptyInsuranceUnlessDeclined } from "../../scheduling/search-insurance.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { encodeFormData, encodeQuery } from "../../utilities/query.ts";
 import { pickKeys } from "../../utilities/record-keys.ts";
@@ -22,7 +22,7 @@ export type RestartSearch = (query?: string, keepsRunning?: boolean, clearsSearc
 
 export function clearSearchList(KIV: Kiv): void {
   KIV.searchObjects = new SearchObjectList();
-  updateBookingDraft(KIV, { several: undefined });
+  updateBookingDraft(KIV, { appointmentCriteria: undefined });
 }
 
 /** Fetches the title of the service again, because the language may have changed. */
@@ -36,7 +36,7 @@ export function registerMultipleBooking(KIV: Kiv, restart: RestartSearch): void 
   /** Returns the criteria that all appointments of the booking have in common. */
   const getCommonQuery = () =>
     KIV.searchObjects?.length
-      ? encodeFormData(omitUnansweredInsurance(KIV, KIV.searchObjects.getQuerystringParams()))
+      ? encodeFormData(omitEmptyInsuranceUnlessDeclined(KIV, KIV.searchObjects.getQuerystringParams()))
       : undefined;
 
   const add = (search: SearchObject, keepsRunning = false) => {
@@ -60,7 +60,7 @@ export function registerMultipleBooking(KIV: Kiv, restart: RestartSearch): void 
   /** Returns the query for the slot list. It contains all services, so that a reload and a shared link keep them. */
   const getBookingQuery = (list: SearchObjectList) =>
     encodeFormData({
-      ...omitUnansweredInsurance(KIV, list.getQuerystringParams()),
+      ...omitEmptyInsuranceUnlessDeclined(KIV, list.getQuerystringParams()),
       all_activityids: list.pluck("activityid"),
       all_typologyids: list.pluck("typologyid"),
       ...(list.some((search) => !empty(search.get("resourceid"))) && { all_resourceids: list.pluck("resourceid") }),
@@ -70,7 +70,7 @@ export function registerMultipleBooking(KIV: Kiv, restart: RestartSearch): void 
     const [first, second] = KIV.searchObjects?.models ?? [];
     if (first && !second) {
       // Treats a single appointment like an ordinary search. Its criteria are then selected when the user returns.
-      const route = `search/${KIV.SearchApp.entity}/query/${encodeQuery(encodeFormData(omitUnansweredInsurance(KIV, first.attributes)))}`;
+      const route = `search/${KIV.SearchApp.entity}/query/${encodeQuery(encodeFormData(omitEmptyInsuranceUnlessDeclined(KIV, first.attributes)))}`;
       KIV.navigate(route, { replace: true, trigger: false }, true);
       clearSearchList(KIV);
     }
@@ -80,7 +80,7 @@ export function registerMultipleBooking(KIV: Kiv, restart: RestartSearch): void 
       KIV.changePage("availabilities", `query/${encodeQuery(getBookingQuery(searchObjects))}`);
       return;
     }
-    if (getBookingDraft(KIV, "several")) clearSearchList(KIV);
+    if (getBookingDraft(KIV, "appointmentCriteria")) clearSearchList(KIV);
     const query = (KIV.getCurrentRoute() ?? "").replace(/^search\/(activity|area|resource)\//, "");
     KIV.changePage("availabilities", query);
   });

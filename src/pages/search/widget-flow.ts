@@ -25,14 +25,18 @@ const regions = {
 } as const satisfies Record<WidgetName, keyof SearchAvailabilitiesLayout>;
 
 /** Reads the clinic's settings for the widgets of the search. */
-function getSearchWidgetSettings({ config }: Kiv, entity: SearchEntity, nearBy: boolean): SearchWidgetSettings {
+function getSearchWidgetSettings(
+  { config }: Kiv,
+  entity: SearchEntity,
+  hasNearbySearch: boolean,
+): SearchWidgetSettings {
   const getWidgetMode = (type: string): WidgetMode => {
     if (!config.isSearchWidgetEnabled(type)) return "off";
     return config.isSearchWidgetCompulsory(type) ? "compulsory" : "optional";
   };
   return {
     entity,
-    hasNearbySearch: nearBy,
+    hasNearbySearch,
     province: config.isProvinceWidgetEnabled(),
     insurances: getWidgetMode("insurances"),
     areas: getWidgetMode("areas"),
@@ -81,7 +85,7 @@ function isContinuingBooking(searchList: SearchObjectList, criteria: Record<stri
 /** Restores the appointments that the user has added to this booking, unless a new search was started. */
 function restoreSearchList(KIV: Kiv, criteria: Record<string, unknown>): void {
   const searchList = new SearchObjectList();
-  searchList.load(getBookingDraft(KIV, "several") ?? []);
+  searchList.load(getBookingDraft(KIV, "appointmentCriteria") ?? []);
   if (searchList.length === 0 || !isContinuingBooking(searchList, criteria)) {
     clearSearchList(KIV);
     return;

@@ -1,7 +1,7 @@
 import type { ChangeKind } from "../../core/page/change-tracker.ts";
 import type { Id } from "../../core/platform-data.ts";
 import { t } from "../../translations/translator.ts";
-import { isIssueClosed, loadIssuesOfDoctor } from "./doctor-contacts.ts";
+import { fetchDoctorIssues, isIssueClosed } from "./doctor-contacts.ts";
 import { fetchConversation, silentRequestContext, type TalkIssue, type TalkNote } from "./requests.ts";
 
 /**
@@ -15,7 +15,7 @@ import { fetchConversation, silentRequestContext, type TalkIssue, type TalkNote 
 export const hashText = (text: string): number =>
   [...text.trim()].reduce((hash, character) => (Math.imul(hash, 31) + (character.codePointAt(0) ?? 0)) | 0, 0);
 
-const words: ChangeKind<object>["getAlert"] = (_KIV, _data, { state, response }) => {
+const getFailureAlert: ChangeKind<object>["getAlert"] = (_KIV, _data, { state, response }) => {
   if (state === "made") return { msg: t("Talk Doctor Sent") };
   // `msg` may be a text or a translation key.
   return response?.msg ? { msg: t(response.msg) } : {};
@@ -25,7 +25,7 @@ interface NewQuestion {
   resourceid: Id;
   subject: number;
   /** Ids of the conversations that existed before the question was sent. */
-  known: string[];
+  knownIssueIds: string[];
 }
 
 export const newQuestionChange: ChangeKind<NewQuestion, TalkIssue> = {
@@ -35,27 +35,27 @@ export const newQuestionChange: ChangeKind<NewQuestion, TalkIssue> = {
   isEasilyConfused: (previous, next) => String(previous.resourceid) === String(next.resourceid),
   // Only called for changes with an equal `subject`. It contains the hash of the text, so the question is the same.
   isSameChange: () => true,
-  async check(KIV, { resourceid, subject, known }) {
-    const result = await loadIssuesOfDoctor(KIV, resourceid, silentRequestContext);
+  async check(KIV, { resourceid, subject, knownIssueIds }) {
+    const result = await fetchDoctorIssues(KIV, resourceid, silentRequestContext);
     if (!("value" in result)) return undefined;
     const createdIssue = result.value.find(
-      (issue) => hashText(issue.subject) === subject && !known.includes(String(issue.id)),
+      (issue) => hashText(issue.subject) === subject && !knownIssueIds.includes(String(issue.id)),
     );
     return { isMade: createdIssue !== undefined, currentRecord: createdIssue };
   },
-  getAlert: words,
+  getAlert: getFailureAlert,
 };
 
 interface NewMessage {
   issueid: Id;
-  writer: Id;
+  writerId: Id;
   text: number;
   /** How many messages with the same text this person had in the conversation before. */
-  before: number;
+  earlierEqualCount: number;
 }
 
-export const isSameNote = (note: TalkNote, { writer, text }: Pick<NewMessage, "writer" | "text">): boolean =>
-  String(note.senderid) === String(writer) && hashText(note.text) === text;
+export const isSameNote = (note: TalkNote, { writerId, text }: Pick<NewMessage, "writerId" | "text">): boolean =>
+  String(note.senderid) === String(writerId) && hashText(note.text) === text;
 
 export const newMessageChange: ChangeKind<NewMessage, TalkNote> = {
   name: "newMessageChange",
@@ -67,20 +67,22 @@ export const newMessageChange: ChangeKind<NewMessage, TalkNote> = {
   async check(KIV, message) {
     const response = await fetchConversation(KIV, message.issueid, silentRequestContext);
     if (response?.result !== "OK" || !response.return) return undefined;
-    const createdNote = response.return.notes.filter((note) => isSameNote(note, message))[message.before];
+    const createdNote = response.return.notes.filter((note) => isSameNote(note, message))[message.earlierEqualCount];
     return { isMade: createdNote !== undefined, currentRecord: createdNote };
   },
-  getAlert: words,
+  getAlert: getFailureAlert,
 };
 
 export const closedIssueChange: ChangeKind<{ resourceid: Id; id: Id }> = {
   name: "closedIssueChange",
   invalidates: "messages",
   async check(KIV, { resourceid, id }) {
-    const result = await loadIssuesOfDoctor(KIV, resourceid, silentRequestContext);
+    const result = await fetchDoctorIssues(KIV, resourceid, silentRequestContext);
     if (!("value" in result)) return undefined;
     return { isMade: result.value.some((issue) => String(issue.id) === String(id) && isIssueClosed(issue)) };
   },
   getAlert: (KIV, data, result, isStillOnPage) =>
-    result.state === "made" ? { msg: t("Talk Doctor Closed Chat") } : (words(KIV, data, result, isStillOnPage) ?? {}),
+    result.state === "made"
+      ? { msg: t("Talk Doctor Closed Chat") }
+      : (getFailureAlert(KIV, data, result, isStillOnPage) ?? {}),
 };

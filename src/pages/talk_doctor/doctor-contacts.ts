@@ -149,7 +149,7 @@ export async function loadDoctorContacts(
 }
 
 /** Loads all conversations of one doctor. */
-export async function loadIssuesOfDoctor(
+export async function fetchDoctorIssues(
   KIV: Kiv,
   resourceid: Id,
   requestContext?: RequestContext,

@@ -9,10 +9,10 @@ import { createPageRefresh } from "../../shell/page-refresh.ts";
 import { closedIssueChange, hashText, newQuestionChange } from "./changes.ts";
 import {
   type DoctorContact,
+  fetchDoctorIssues,
   isIssueOpen,
   type LoadResult,
   loadDoctorContacts,
-  loadIssuesOfDoctor,
 } from "./doctor-contacts.ts";
 import type { TalkDoctorApp } from "./index.ts";
 import { createMessageDraft } from "./message-draft.ts";
@@ -105,7 +105,7 @@ export function startTalk(KIV: Kiv, app: TalkDoctorApp, doctor: Doctor): void {
     await submitChange(KIV, newQuestionChange, {
       subject: `question:${resourceid}:${subjectHash}:${hashText(question.note)}`,
       subjectName: doctor.resourceName,
-      data: { resourceid, subject: subjectHash, known: knownIssueIds },
+      data: { resourceid, subject: subjectHash, knownIssueIds },
       send: async (requestContext, previousRecord) =>
         previousRecord ? { result: "OK" } : startIssue(KIV, question, requestContext),
       // Deletes the draft, but only if it is still this question. The patient may have started another one meanwhile.
@@ -133,7 +133,7 @@ export function startTalk(KIV: Kiv, app: TalkDoctorApp, doctor: Doctor): void {
 
 type DoctorIssues = DoctorContact | { issues: TalkIssue[] };
 
-async function loadDoctorIssues(
+async function loadIssuesPageData(
   KIV: Kiv,
   app: TalkDoctorApp,
   resourceid: Id,
@@ -141,7 +141,7 @@ async function loadDoctorIssues(
   requestContext?: RequestContext,
 ) {
   if (KIV.isResourceLoggedIn()) {
-    const result = await loadIssuesOfDoctor(KIV, resourceid, requestContext);
+    const result = await fetchDoctorIssues(KIV, resourceid, requestContext);
     return "value" in result ? { value: { issues: result.value } } : result;
   }
   const result = app.resources?.length ? { value: app.resources } : await loadDoctorContacts(KIV, requestContext);
@@ -158,7 +158,7 @@ const markIssueAsClosed = (record: DoctorIssues, id: Id): DoctorIssues => {
 
 export async function showIssuesForResource(KIV: Kiv, app: TalkDoctorApp, resourceid: Id): Promise<void> {
   const isStillLoading = showPageLoading(KIV);
-  const result = await loadDoctorIssues(KIV, app, resourceid, isStillLoading);
+  const result = await loadIssuesPageData(KIV, app, resourceid, isStillLoading);
   if (!isStillLoading()) return;
   if (!("value" in result)) showLoadError(KIV, result.refusal);
   else if (result.value) {
@@ -189,7 +189,7 @@ function renderIssues(KIV: Kiv, app: TalkDoctorApp, resourceid: Id, record: Doct
   });
   const fetchIssuesAgain = async () => {
     app.resources = null;
-    return getLoadedValue(await loadDoctorIssues(KIV, app, resourceid, isStillShown, silentRequestContext));
+    return getLoadedValue(await loadIssuesPageData(KIV, app, resourceid, isStillShown, silentRequestContext));
   };
   const showNewIssues = (newRecord: DoctorIssues) => renderIssues(KIV, app, resourceid, newRecord);
   KIV.mainRegion.show(view, createPageRefresh(KIV, view, record, fetchIssuesAgain, showNewIssues), true);

@@ -52,8 +52,8 @@ export function CallWidget({ isCompact }: { isCompact: boolean }) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: one call for each widget
   useEffect(() => void dispatch(startCall(KIV)), []);
   // After the call has ended, staff can call the next patient without closing the widget first.
-  const isOver = knownState !== undefined && knownState !== "started" && !ONGOING_STATES.includes(knownState);
-  useEffect(() => KIV.setGlobalVoipObjectActive(!isOver), [KIV, isOver]);
+  const hasEnded = knownState !== undefined && knownState !== "started" && !ONGOING_STATES.includes(knownState);
+  useEffect(() => KIV.setGlobalVoipObjectActive(!hasEnded), [KIV, hasEnded]);
 
   return (
     <FadeTransition in>

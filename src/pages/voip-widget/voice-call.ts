@@ -13,7 +13,7 @@ const CALL_TIMEOUT_MS = 45_000;
 let latestAttempt: symbol | undefined;
 
 const getCurrentCall = (KIV: Kiv) => KIV.VoipWidget?.call as VoiceCall | undefined;
-const conversation = (KIV: Kiv) => KIV.VoipWidget?.conversation as VoiceConversation | undefined;
+const getCurrentConversation = (KIV: Kiv) => KIV.VoipWidget?.conversation as VoiceConversation | undefined;
 
 const createCallRequest = (KIV: Kiv, { memberid, resid }: CallInfo): string =>
   JSON.stringify({ memberid, client_ref: `${KIV.getDbName()}${resid === "" ? "" : `#${resid}`}` });
@@ -77,7 +77,7 @@ export const toggleMute =
   (dispatch, getState) => {
     const mute = !getState().mute;
     dispatch(setMute(mute));
-    conversation(KIV)?.self.setMuted(mute);
+    getCurrentConversation(KIV)?.self.setMuted(mute);
   };
 
 export const restartCall =

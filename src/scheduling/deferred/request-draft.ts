@@ -16,10 +16,10 @@ export interface DeferredRequestDraft<Values = Record<string, string>> {
   activityid: Id | undefined;
   patientId: Id | undefined;
   answers: Values;
-  /** The form had values already when the patient was changed. */
-  isAnsweredBefore?: boolean | undefined;
+  /** The form already contained values when the patient was changed. */
+  hadValuesBefore?: boolean | undefined;
   /** Key: patient id. Questionnaires that were answered for patients other than the chosen one. */
-  ofOthers?: Record<string, Record<string, unknown>> | undefined;
+  valuesOfOtherPatients?: Record<string, Record<string, unknown>> | undefined;
   /** The request was sent, but it is unknown whether it has reached the clinic. */
   isResultUnknown?: boolean;
   /** Set if the user has written something, so that a sign-out asks about it. */
@@ -53,7 +53,7 @@ export function saveDeferredRequestDraft<Values>(
   const name = getStaffRequestDraftKey(KIV, requestForm, ownerid);
   if (name) saveStaffDraft(KIV, name, requestForm, files, ownerid);
   updateBookingDraft(KIV, { requestForm: name ? undefined : requestForm }, ownerid);
-  KIV.localStorage.of(ownerid)?.memory.set("requestFiles", name ? undefined : { activityid, files });
+  KIV.localStorage.findUserSection(ownerid)?.memory.set("requestFiles", name ? undefined : { activityid, files });
 }
 
 /** `draftKey`: the service and the patient of a request by staff. */

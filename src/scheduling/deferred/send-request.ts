@@ -51,7 +51,7 @@ interface UnsentPart {
   /** The part of the request that the clinic has not received, if another part has arrived. */
   left?: DeferredRequest;
   /** Names of the services that have arrived. */
-  arrivedServices?: string;
+  receivedServiceNames?: string;
 }
 
 export const isDeferredRequestSent = (
@@ -74,7 +74,7 @@ function getPartlySentAlert(
   result: Exclude<DeferredRequestResult, { kind: "sent" }>,
   missingPart: DeferredRequest,
 ): AlertOptions {
-  const services = [result.arrivedServices ?? "", formatServiceNames(missingPart)].map(escapeMarkup);
+  const services = [result.receivedServiceNames ?? "", formatServiceNames(missingPart)].map(escapeMarkup);
   if (result.kind === "unanswered") {
     return { type: "warning", msg: t("Kiv Request Partly Unanswered", services), ignoreTimeout: true };
   }
@@ -279,10 +279,13 @@ async function sendRequestForEachService(
       if (position === 0) return status;
       const sentServices = [firstService, ...otherServices].slice(0, position);
       updateBookingDraft(KIV, {
-        asked: [...(getBookingDraft(KIV, "asked") ?? []), ...sentServices.map((service) => String(service.activityid))],
+        receivedServiceIds: [
+          ...(getBookingDraft(KIV, "receivedServiceIds") ?? []),
+          ...sentServices.map((service) => String(service.activityid)),
+        ],
       });
-      const arrivedServices = sentServices.map(getServiceName).join(", ");
-      return { ...status, arrivedServices, left: { ...request, others: otherServices.slice(position) } };
+      const receivedServiceNames = sentServices.map(getServiceName).join(", ");
+      return { ...status, receivedServiceNames, left: { ...request, others: otherServices.slice(position) } };
     }
     ids.push(status.id);
   }

@@ -183,7 +183,7 @@ test("sends one request for each service, and retries only those that have faile
   expect(getDeferredRequestAlert({ ...outcome, kind: "unanswered" })).toMatchObject({
     msg: "Ugo Sartori (14/02/1983): Kiv Request Partly Unanswered",
   });
-  expect(getBookingDraft(KIV, "asked")).toEqual(["303"]);
+  expect(getBookingDraft(KIV, "receivedServiceIds")).toEqual(["303"]);
   isBusy = false;
   const { left } = outcome as { left: typeof requestForServices };
   expect(await sendDeferredRequestToClinic(KIV, left, filledIn)).toMatchObject({ kind: "sent", id: 2, otherIds: [3] });

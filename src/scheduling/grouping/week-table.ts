@@ -31,7 +31,7 @@ interface SimultaneousSlots {
 }
 
 interface RowSlots {
-  first: Availability;
+  firstSlot: Availability;
   days: Map<WeekDayKey, Map<number, SimultaneousSlots>>;
 }
 
@@ -60,7 +60,7 @@ function addToSimultaneousSlots(slotsByStart: Map<number, SimultaneousSlots>, sl
 function collectRows(slots: readonly Availability[], key: keyof Availability, { fulldays }: WeekDays): RowSlots[] {
   const rows = new Map<string, RowSlots>();
   for (const slot of slots) {
-    const row = getOrCreateGroup(rows, String(slot[key]), () => ({ first: slot, days: new Map() }));
+    const row = getOrCreateGroup(rows, String(slot[key]), () => ({ firstSlot: slot, days: new Map() }));
     const day = fulldays[slot.start_date];
     if (!day) continue;
     const slotsByStart = getOrCreateGroup(row.days, day, () => new Map());
@@ -94,11 +94,11 @@ const omitEmptyFields = <Fields extends object>(fields: Fields): Partial<Fields>
   Object.fromEntries(Object.entries(fields).filter(([, value]) => !realEmpty(value))) as Partial<Fields>;
 
 function details(KIV: Kiv, slot: Availability): Omit<WeekRow, "groupKey" | "days" | "showResource"> {
-  const { city, address: url, resourceName, machid, areaTitle, areaid, area_face_img_link } = slot;
+  const { city, address, resourceName, machid, areaTitle, areaid, area_face_img_link } = slot;
   const { resourceid, resourceid_areaid, activityPriceInfo, activityPrice } = slot;
   const { resource_cv_link, resources_avg_review, resources_privacy_review, insurance_isHiddenPrice } = slot;
   return {
-    ...{ city, address: url, resourceName, machid, areaTitle, areaid, area_face_img_link },
+    ...{ city, address, resourceName, machid, areaTitle, areaid, area_face_img_link },
     ...omitEmptyFields({ resourceid, resourceid_areaid, activityPriceInfo, activityPrice }),
     ...omitEmptyFields({ resource_cv_link, resources_avg_review, resources_privacy_review }),
     ...(!realEmpty(insurance_isHiddenPrice) && { insurance_isHiddenPrice: Number(insurance_isHiddenPrice) }),
@@ -149,7 +149,7 @@ export function groupAvailabilitiesByMergerKey(
     };
   };
 
-  const rows = collectRows(slots, groupKey as keyof Availability, week).map(({ first: firstSlot, days }): WeekRow => {
+  const rows = collectRows(slots, groupKey as keyof Availability, week).map(({ firstSlot, days }): WeekRow => {
     const { areaid, member_name } = firstSlot;
     const isFirstSlotOnly = !empty(getAreaConfiguration(KIV, "showOnlyFirstAvailability", areaid, member_name));
     const filledDays = Object.fromEntries(

@@ -10,13 +10,13 @@ export interface BookingField<Value = unknown> {
   prefilledValue?: unknown;
   /** The request from the clinic's website that contained this value. */
   prefilledByRequest?: string | undefined;
-  /** Type of a question that the clinic has added, see `secondaryConstants`. */
+  /** Type of a question that the clinic has added, see `sharedConstants`. */
   type?: number | null;
   /** Id of the form element, and of the document that was chosen in it. */
   id: string;
   options: {
     surveyid?: Id;
-    /** The texts of the options when the patient answered the question. */
+    /** The texts of all options at the time of the patient's answer. */
     choices?: string[];
   };
   validation: {
@@ -45,15 +45,15 @@ export interface BookingData extends Partial<Record<BookingFieldName, BookingFie
   prescribedPatientId?: Id | undefined;
   /** Patients to whom this prescription does not belong. */
   excludedPatientIds?: Id[] | undefined;
-  /** The form had values already when the patient was changed. */
-  isAnsweredBefore?: boolean | undefined;
+  /** The form already contained values when the patient was changed. */
+  hadValuesBefore?: boolean | undefined;
   /** The values that the patient has typed on the clinic's website could not be loaded. */
   isWebsiteRequestMissing?: boolean;
   /**
    * Key: patient id. Personal values of other patients, restored when that patient is chosen again. They are never
    * sent.
    */
-  ofOthers?: Record<string, Record<string, unknown>> | undefined;
+  valuesOfOtherPatients?: Record<string, Record<string, unknown>> | undefined;
   /** Key: the slot's `client_availabilityid`, then `custom_0` … `custom_4`. */
   customFields?: Record<string, Record<string, BookingField>>;
   /** Notes. Key: the slot's `client_availabilityid`. */
@@ -61,7 +61,7 @@ export interface BookingData extends Partial<Record<BookingFieldName, BookingFie
 }
 
 export type BookingMode = "BOOK" | "PAY";
-/** The current step of the booking. `src/pages/booking/steps.ts` defines what leads to the next step. */
+/** The current step of the booking. `src/pages/booking/booking-steps.ts` defines what leads to the next step. */
 export type BookingStep = "form" | "checking" | "away" | "sending" | "crowded" | "unknown" | "booked";
 export interface BookableUser {
   id: Id;

@@ -103,7 +103,7 @@ function saveBookingBeforeDetour(KIV: Kiv, state: AvailabilitiesState, id: Id | 
     store.set("last_availabilities_searched", chosenSlot.responses);
     updateBookingDraft(KIV, {
       selected: chosenSlot.entry,
-      selectedFor: KIV.AvailabilitiesApp.searchObject?.toJSON() ?? {},
+      selectedSlotCriteria: KIV.AvailabilitiesApp.searchObject?.toJSON() ?? {},
     });
   }
   store.set("last_availabilities_additional_parameters", {

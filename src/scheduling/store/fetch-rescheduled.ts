@@ -26,12 +26,12 @@ export async function fetchRescheduledAppointment(KIV: Kiv, resid: Id, userid?: 
   // Staff have their own permissions, and find appointments with another request.
   const isStaff = KIV.isAdminLoggedIn();
   if (response.result !== "OK" || !reservation)
-    return isStaff && isRescheduledAppointmentInStorage(KIV, resid) ? "movable" : endRescheduling(KIV, response.msg);
-  if (isReservationCancelled(reservation)) return endRescheduling(KIV, t("Kiv Move Cancelled"), { resid, userid });
+    return isStaff && isRescheduledAppointmentInStorage(KIV, resid) ? "movable" : abortRescheduling(KIV, response.msg);
+  if (isReservationCancelled(reservation)) return abortRescheduling(KIV, t("Kiv Move Cancelled"), { resid, userid });
   if (isStaff && empty(KIV.getLoggedUserDataField("is_operator_allowed_to_reschedule_reservations")))
-    return endRescheduling(KIV, t("Kiv Move Not Allowed"), { resid, userid });
+    return abortRescheduling(KIV, t("Kiv Move Not Allowed"), { resid, userid });
   if (!isStaff && empty(reservation.is_reschedulable))
-    return endRescheduling(KIV, t("Kiv Move Too Late"), { resid, userid });
+    return abortRescheduling(KIV, t("Kiv Move Too Late"), { resid, userid });
   const prevReservation = { ...reservation, resid };
   KIV.localStorage.set("rescheduleReservation", prevReservation);
   const { store } = KIV.AvailabilitiesApp;
@@ -45,9 +45,9 @@ interface AppointmentReference {
   userid?: Id | undefined;
 }
 
-function endRescheduling(KIV: Kiv, msg?: string, appointment?: AppointmentReference): "ended" {
+function abortRescheduling(KIV: Kiv, msg?: string, appointment?: AppointmentReference): "ended" {
   KIV.clearResponseCacheItemsByJsonFn("reservations");
-  leaveRescheduling(KIV, { type: "warning", msg }, appointment);
+  openAppointmentAfterRescheduling(KIV, { type: "warning", msg }, appointment);
   return "ended";
 }
 
@@ -55,7 +55,11 @@ function endRescheduling(KIV: Kiv, msg?: string, appointment?: AppointmentRefere
  * Opens the page of the appointment, or the list of all appointments. Replaces this page in the browser's history,
  * because there is nothing left to do here.
  */
-export function leaveRescheduling(KIV: Kiv, alert: AlertOptions, appointment?: AppointmentReference): void {
+export function openAppointmentAfterRescheduling(
+  KIV: Kiv,
+  alert: AlertOptions,
+  appointment?: AppointmentReference,
+): void {
   // Goes back if the appointment's page is the previous one. Otherwise that page would be in the history twice, and the
   // back button would seem to do nothing.
   const { isFromList } = window.history.state ?? {};

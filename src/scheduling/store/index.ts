@@ -37,9 +37,9 @@ export * from "./hooks.ts";
 export * from "./list-fields.ts";
 export * from "./rescheduling.ts";
 export {
+  fetchSlotResponses,
   repeatSearch as fetchAvailabilities,
   searchWeek,
-  searchWithoutShowing,
   translateSlots,
 } from "./search-slots.ts";
 export * from "./select-slot.ts";

@@ -51,7 +51,7 @@ export function buildSlotListRows(
     canSwitch && hasScores && !isRescheduling(state) && state.sponsoredResources.enabled === SPONSORED_ENABLED;
   const data = KIV.isAdminLoggedIn()
     ? groupSolutionsByDate(KIV, slots, onlyScored)
-    : addFollowedRow(groupAvailabilitiesByMergerKey(KIV, slots), state);
+    : addPinnedRow(groupAvailabilitiesByMergerKey(KIV, slots), state);
   return {
     data: isRescheduling(state) ? sortCurrentDoctorFirst(data, state.rescheduling.prevReservation.resourceid) : data,
     header: buildAvailabilitiesHeader(KIV, slots),
@@ -61,13 +61,13 @@ export function buildSlotListRows(
 }
 
 /** Keeps the row that the user is reading in its position, as an empty row if it has no slots in this week. */
-function addFollowedRow(rows: WeekRow[], state: AvailabilitiesState): WeekRow[] {
-  const followedRow = getCurrentSearch(state).requestedWeek?.followedRow?.row;
-  const isFollowed = (row: SlotRow) => "groupKey" in row && row.groupKey === followedRow?.groupKey;
+function addPinnedRow(rows: WeekRow[], state: AvailabilitiesState): WeekRow[] {
+  const pinnedRow = getCurrentSearch(state).requestedWeek?.pinnedRow?.row;
+  const isPinned = (row: SlotRow) => "groupKey" in row && row.groupKey === pinnedRow?.groupKey;
   const [firstRow] = rows;
-  if (!followedRow || !firstRow || rows.some(isFollowed)) return rows;
-  const position = Math.max(0, state.slots.data.findIndex(isFollowed));
-  const emptyRow = { ...followedRow, days: getDaysWithoutSlots(firstRow.days), date_timestamp: undefined };
+  if (!pinnedRow || !firstRow || rows.some(isPinned)) return rows;
+  const position = Math.max(0, state.slots.data.findIndex(isPinned));
+  const emptyRow = { ...pinnedRow, days: getDaysWithoutSlots(firstRow.days), date_timestamp: undefined };
   return [...rows.slice(0, position), emptyRow, ...rows.slice(position)];
 }
 

@@ -53,11 +53,11 @@ const RETRY_DELAY_MS = 1000;
 export function request(
   KIV: Kiv,
   search: SearchResultSlice,
-  { start_date, continues }: RequestedWeek,
+  { start_date, continuesSearch }: RequestedWeek,
   isBackground = false,
 ): Promise<SlotResponse[]> {
   const { searchParams, multipleData } = search;
-  const areaStates = continues ? multipleData : {};
+  const areaStates = continuesSearch ? multipleData : {};
   const day = start_date ? { start_date } : {};
   if (!isMultipleAppointmentsSearch(searchParams)) {
     return searchAvailabilitiesByArea(KIV, { ...searchParams, ...day }, areaStates, true, isBackground);
@@ -70,7 +70,7 @@ export function request(
  * Repeats the search from this day on, perhaps with another insurance, and returns the responses without changing the
  * list.
  */
-export const searchWithoutShowing =
+export const fetchSlotResponses =
   (KIV: Kiv, start_date?: string, insuranceCriteria: CriteriaFields = {}): StoreAction<Promise<SlotResponse[]>> =>
   async (_, getState) => {
     const search = getSearch(getState(), "main");
@@ -88,7 +88,7 @@ export const searchWithoutShowing =
 export const translateSlots =
   (KIV: Kiv, chosenSlots: readonly Availability[]): StoreAction<Promise<Availability[]>> =>
   async (dispatch) => {
-    const responses = await dispatch(searchWithoutShowing(KIV, chosenSlots[0]?.start_date));
+    const responses = await dispatch(fetchSlotResponses(KIV, chosenSlots[0]?.start_date));
     const translatedSlots = [
       ...responses.flatMap(getSlots),
       ...responses.flatMap(getSolutions).flatMap((solution) => solution.availabilities),
@@ -134,13 +134,13 @@ function notifySearchProblems(KIV: Kiv, responses: readonly SlotResponse[]): voi
 function notifyNoSlotsInWeek(
   KIV: Kiv,
   responses: readonly SlotResponse[],
-  { start_date, continues }: RequestedWeek,
+  { start_date, continuesSearch }: RequestedWeek,
 ): void {
   const isBusy = responses.every(({ exception }) => exception === THROUGHPUT_LIMIT_EXCEPTION);
   if (!isBusy && responses.every(isSearchFailure)) return;
   // Mentions a chosen date in the message, because there may be slots between the shown week and that date.
   const notFoundMsg =
-    start_date && !continues
+    start_date && !continuesSearch
       ? t("Kiv No Availabilities From", [formatWeekdayDayMonth(KIV, start_date)])
       : t("Kiv No Later Availabilities");
   KIV.execute("KIV:alert", { type: "warning", msg: isBusy ? t("Kiv Request Not Available") : notFoundMsg });
@@ -211,7 +211,7 @@ const hasSlotsWithoutInsurance =
   (KIV: Kiv, { start_date }: RequestedWeek, ownResponses: readonly SlotResponse[]): StoreAction<Promise<boolean>> =>
   async (dispatch) => {
     if (hasSlots(ownResponses) || ownResponses.some(hasNoSlotInformation)) return false;
-    return hasSlots(await dispatch(searchWithoutShowing(KIV, start_date, { insuranceid: "" })));
+    return hasSlots(await dispatch(fetchSlotResponses(KIV, start_date, { insuranceid: "" })));
   };
 
 /** Searches a week for the current view and shows it. */
@@ -220,15 +220,15 @@ export const searchWeek =
   async (dispatch, getState) => {
     const name = getSearchName(getState().currentAvailabilitiesView);
     const { change, setAnswers, mergeAreaStates, mergeStartDates } = searchActions[name];
-    const { followedRow } = requestedWeek;
+    const { pinnedRow } = requestedWeek;
     dispatch(change({ requestedWeek }));
     dispatch(setSearching(true));
-    dispatch(setPartViews(followedRow ? { [followedRow.row.groupKey]: followedRow.partView } : {}));
+    dispatch(setPartViews(pinnedRow ? { [pinnedRow.row.groupKey]: pinnedRow.partView } : {}));
     const responses = await request(KIV, getSearch(getState(), name), requestedWeek);
     // In the neighbour view the patient has already agreed to see other locations.
     const needsConsent = name !== "neighbour" && classifyAvailabilitiesFallback(KIV, responses) === "ask";
     const shownResponses = needsConsent ? [] : responses;
-    const { page, before, isInsurancePrefilled } = requestedWeek;
+    const { page, mustStartBefore, isInsurancePrefilled } = requestedWeek;
     // The later week to which the list returns may have no slots any more, or none for this insurance. The list then
     // begins with the first week again.
     const isLaterPageEmpty =
@@ -236,14 +236,14 @@ export const searchWeek =
       getState().slots.data.length === 0 &&
       !hasSlots(shownResponses) &&
       !responses.some(hasNoSlotInformation);
-    const isInsuranceTheProblem =
+    const hasSlotsOnlyWithoutInsurance =
       !isLaterPageEmpty &&
       isInsurancePrefilled &&
       (await dispatch(hasSlotsWithoutInsurance(KIV, requestedWeek, responses)));
     const state = getState();
     if (!isLatestRequest(KIV, state, name, requestedWeek)) return;
     if (isLaterPageEmpty) return dispatch(searchWeek(KIV, { page: 1, isInsurancePrefilled }));
-    if (isInsuranceTheProblem) {
+    if (hasSlotsOnlyWithoutInsurance) {
       const route = getRouteWithCriterion(KIV.getCurrentRoute() ?? "", "insuranceid", "");
       KIV.navigate(route, { replace: true }, true);
       KIV.forceNavigate(route, true);
@@ -266,12 +266,12 @@ export const searchWeek =
 
     const week = buildSlotListRows(KIV, state, shownResponses);
     const { start_date } = week;
-    if (start_date && before && page > 1 && !isDateBefore(KIV, start_date, before)) {
+    if (start_date && mustStartBefore && page > 1 && !isDateBefore(KIV, start_date, mustStartBefore)) {
       return dispatch(
         searchWeek(KIV, { ...requestedWeek, page: page - 1, start_date: search.startDatePages[page - 1] }),
       );
     }
-    // A chosen date may be on the same page as the shown week.
+    // Compares the start dates too, because a chosen date can have the same page number as the shown week.
     const isOtherWeek =
       page !== search.pageCounter ||
       (requestedWeek.start_date && requestedWeek.start_date !== search.startDatePages[page]);
@@ -300,7 +300,7 @@ export const searchWeek =
       );
     dispatch(showSlotListRows(KIV, week));
     // Scrolls up, because the button for the next week may be below a long list.
-    if (page !== search.pageCounter && !followedRow) KIV.TM.scrollTop();
+    if (page !== search.pageCounter && !pinnedRow) KIV.TM.scrollTop();
     if (start_date) void dispatch(markCalendarConflicts(KIV, name, requestedWeek, responses));
     else if (needsConsent) dispatch(offerSlotsAtNeighbourLocations(responses, search.searchParams));
     else if (name === "main" && searchOutcome === SHOW_RESULTS && !offersRequest)

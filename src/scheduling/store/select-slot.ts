@@ -43,7 +43,7 @@ export const selectAvailability =
     const [ownerId, listRoute] = [KIV.getLoggedUserId(), KIV.getCurrentRoute()];
     // After an exception the user has been notified, and can choose another slot in the list.
     const response = await lockAvailability(KIV, lockedFields).catch(() => undefined);
-    const expiredSessionStore = ownerId && !KIV.isLoggedIn() && KIV.localStorage.of(ownerId);
+    const expiredSessionStore = ownerId && !KIV.isLoggedIn() && KIV.localStorage.findUserSection(ownerId);
     if (expiredSessionStore) {
       // The session has expired. Saves the slot for its user, so that the sign-in returns to this slot.
       saveChosenSlotById(KIV, state, id, ownerId);

@@ -10,7 +10,7 @@ import { empty } from "../../utilities/emptiness.ts";
 import { escapeMarkup } from "../../utilities/text.ts";
 import { createRescheduleData, type RescheduleResponse, rescheduleChange } from "../reschedule-change.ts";
 import { type Availability, getBookingFields, isForService, SLOT_TAKEN_EXCEPTIONS } from "../slot.ts";
-import { fetchRescheduledAppointment, leaveRescheduling } from "./fetch-rescheduled.ts";
+import { fetchRescheduledAppointment, openAppointmentAfterRescheduling } from "./fetch-rescheduled.ts";
 import type { StoreAction } from "./hooks.ts";
 import { updateRescheduling } from "./list-fields.ts";
 import { repeatSearch } from "./search-slots.ts";
@@ -35,7 +35,7 @@ export const confirmUpdate =
     dispatch(updateRescheduling({ loading: false, confirmDialog: false }));
   };
 
-/** After this time the user wonders whether anything happens. */
+/** Staff see a message if moving the appointment takes longer than this. */
 const ALERT_DELAY_MS = 300;
 
 /** This alert stays until the result is known. */
@@ -85,7 +85,7 @@ const sendReschedule =
         const isTaken = SLOT_TAKEN_EXCEPTIONS.includes(result.response?.exception);
         if (result.state === "made") {
           saveRescheduledAppointment(KIV, result, resid);
-          leaveRescheduling(KIV, alert, { resid, userid });
+          openAppointmentAfterRescheduling(KIV, alert, { resid, userid });
           // Checks whether the appointment was moved or cancelled elsewhere, because that explains more than the
           // refusal.
         } else if (

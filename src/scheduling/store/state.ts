@@ -57,13 +57,13 @@ export interface RequestedWeek {
   page: number;
   start_date?: string;
   /** Whether to continue each location's search, or to start again. */
-  continues?: boolean;
+  continuesSearch?: boolean;
   /** When going back, the result has to begin before this date. Weeks without slots are skipped. */
-  before?: string;
+  mustStartBefore?: string;
   /** First days of the pages between the first page and a chosen date. Key: page number. */
   startDatePages?: Record<number, string>;
   /** The row that the user is reading day by day. It keeps its position in the list, even in a week without slots. */
-  followedRow?: { row: WeekRow; partView: ListPartView };
+  pinnedRow?: { row: WeekRow; partView: ListPartView };
   /** The app has prefilled the insurance. If there are no slots with it, slots without insurance are shown. */
   isInsurancePrefilled?: boolean;
 }

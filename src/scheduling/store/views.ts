@@ -4,7 +4,7 @@ import type { CriterionName, SearchObject } from "../../records/search-object.ts
 import { empty, realEmpty } from "../../utilities/emptiness.ts";
 import { encodeFormData, encodeQuery } from "../../utilities/query.ts";
 import { getBookingDraft } from "../booking-draft.ts";
-import { omitUnansweredInsurance } from "../search-insurance.ts";
+import { omitEmptyInsuranceUnlessDeclined } from "../search-insurance.ts";
 import type { StoreAction } from "./hooks.ts";
 import {
   searchActions,
@@ -58,7 +58,7 @@ export const isComparedHistoryEntry = (): boolean => Boolean(window.history.stat
 export const backToDefaultView =
   (KIV: Kiv): StoreAction =>
   (dispatch) => {
-    // The view changes as soon as the history entry does.
+    // Only goes back in the history. `syncViewWithHistory` then changes the view.
     if (isComparedHistoryEntry()) window.history.back();
     else dispatch(setView(KIV, DEFAULT_VIEW));
   };
@@ -79,15 +79,15 @@ const openWeek =
   };
 
 export const nextWeek =
-  (KIV: Kiv, followed?: RequestedWeek["followedRow"]): StoreAction<Promise<void>> =>
+  (KIV: Kiv, pinnedRow?: RequestedWeek["pinnedRow"]): StoreAction<Promise<void>> =>
   (dispatch, getState) =>
-    dispatch(openWeek(KIV, { ...getNextWeek(KIV, getCurrentSearch(getState())), followedRow: followed }));
+    dispatch(openWeek(KIV, { ...getNextWeek(KIV, getCurrentSearch(getState())), pinnedRow }));
 
 export const prevWeek =
-  (KIV: Kiv, followed?: RequestedWeek["followedRow"]): StoreAction<Promise<void>> =>
+  (KIV: Kiv, pinnedRow?: RequestedWeek["pinnedRow"]): StoreAction<Promise<void>> =>
   async (dispatch, getState) => {
     const week = getPreviousWeek(getCurrentSearch(getState()));
-    if (week) await dispatch(openWeek(KIV, { ...week, followedRow: followed }));
+    if (week) await dispatch(openWeek(KIV, { ...week, pinnedRow }));
   };
 
 export const goToDateResults =
@@ -124,11 +124,11 @@ const getDeclinedCriteria = (search: SearchObject): string[] =>
  */
 function formatSearchCriteria(KIV: Kiv): string {
   const search = KIV.AvailabilitiesApp.searchObject?.clone();
-  if (search && !getBookingDraft(KIV, "several")) {
+  if (search && !getBookingDraft(KIV, "appointmentCriteria")) {
     return [search.toQuerystringNotEmpty(), ...getDeclinedCriteria(search)].filter(Boolean).join("&");
   }
   search?.set({ all_activityids: [], all_typologyids: [], all_resourceids: [] });
-  return search ? encodeFormData(omitUnansweredInsurance(KIV, search.attributes)) : "";
+  return search ? encodeFormData(omitEmptyInsuranceUnlessDeclined(KIV, search.attributes)) : "";
 }
 
 /** Returns the route of the search page with the chosen criteria. */

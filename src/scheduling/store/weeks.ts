@@ -5,18 +5,18 @@ import type { RequestedWeek, SearchResultSlice } from "./state.ts";
 
 const DAYS_PER_WEEK = 7;
 
-type SearchPages = Pick<SearchResultSlice, "pageCounter" | "startDatePages">;
+type WeekPages = Pick<SearchResultSlice, "pageCounter" | "startDatePages">;
 
 /** Returns the seven days after the shown ones. */
-export function getNextWeek(KIV: Kiv, { pageCounter, startDatePages }: SearchPages): RequestedWeek {
+export function getNextWeek(KIV: Kiv, { pageCounter, startDatePages }: WeekPages): RequestedWeek {
   const shownWeekStart = startDatePages[pageCounter];
   const start_date =
     shownWeekStart && dateObjToHumanDate(KIV, addDays(humanDateToDateObj(KIV, shownWeekStart), DAYS_PER_WEEK));
-  return { page: pageCounter + 1, start_date, continues: true };
+  return { page: pageCounter + 1, start_date, continuesSearch: true };
 }
 
 /** Returns the first and last day of the shown week as text. */
-export function formatShownDays(KIV: Kiv, { pageCounter, startDatePages }: SearchPages): string {
+export function formatShownDays(KIV: Kiv, { pageCounter, startDatePages }: WeekPages): string {
   const shownWeekStart = startDatePages[pageCounter];
   if (!shownWeekStart) return "";
   const firstDay = humanDateToDateObj(KIV, shownWeekStart);
@@ -24,10 +24,10 @@ export function formatShownDays(KIV: Kiv, { pageCounter, startDatePages }: Searc
 }
 
 /** Returns the previous page, or undefined on the first one. */
-export function getPreviousWeek({ pageCounter, startDatePages }: SearchPages): RequestedWeek | undefined {
+export function getPreviousWeek({ pageCounter, startDatePages }: WeekPages): RequestedWeek | undefined {
   const shownWeekStart = startDatePages[pageCounter];
   return pageCounter > 1
-    ? { page: pageCounter - 1, start_date: startDatePages[pageCounter - 1], before: shownWeekStart }
+    ? { page: pageCounter - 1, start_date: startDatePages[pageCounter - 1], mustStartBefore: shownWeekStart }
     : undefined;
 }
 
@@ -38,7 +38,7 @@ export const isDateBefore = (KIV: Kiv, date: string, otherDate: string): boolean
  * Returns the week that begins with the chosen day. The weeks between the first page and that day also get pages, so
  * that going back leads through them.
  */
-export function getWeekOfDate(KIV: Kiv, { startDatePages }: SearchPages, date: Date): RequestedWeek {
+export function getWeekOfDate(KIV: Kiv, { startDatePages }: WeekPages, date: Date): RequestedWeek {
   const start_date = dateObjToHumanDate(KIV, date);
   const firstPageDate = startDatePages[1];
   if (!firstPageDate || !isDateBefore(KIV, firstPageDate, start_date)) return { page: 1, start_date };

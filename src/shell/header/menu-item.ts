@@ -42,8 +42,8 @@ export function openMenuItem(KIV: Kiv, item: MenuItem): unknown {
   // Cancels a deferred request that the user has left, because the next sign-in would send it.
   if (isNewSignIn && submitsDeferredRequest(getReturnRoute(KIV))) deleteReturnRoute(KIV);
   if (item.onClick) return item.onClick();
-  const onOpening = item.page === "search" ? KIV.prepareBooking?.({ isForNextCaller: true }) : undefined;
-  KIV.changePage(item.page, item.route, { force: item.resetsPage, beforeOpen: onOpening });
+  const beforeOpen = item.page === "search" ? KIV.prepareBooking?.({ isForNextCaller: true }) : undefined;
+  KIV.changePage(item.page, item.route, { force: item.resetsPage, beforeOpen });
 }
 
 export function logoutFromMenu(KIV: Kiv): void {

@@ -41,5 +41,5 @@ export const getPageMenuItems = (KIV: Kiv, ...menus: MenuName[]): MenuItem[] =>
   Object.entries(KIV.pages)
     .flatMap(([page, { links = [] }]) => links.map((link) => ({ page, link })))
     .filter(({ link }) => link.menus.some((menu) => menus.includes(menu)) && isPageLinkVisible(KIV, link))
-    .sort((first, second) => first.link.place - second.link.place)
+    .sort((first, second) => first.link.position - second.link.position)
     .map(({ page, link }) => createPageMenuItem(KIV, page, link));

@@ -37,7 +37,7 @@ function getContentHeight({ contentDocument }: HTMLIFrameElement): number | unde
     : undefined;
 }
 
-function PrivacyIframe({ address: url, barHeight }: { address: string; barHeight: number }) {
+function PrivacyIframe({ url, barHeight }: { url: string; barHeight: number }) {
   const { config } = useKiv();
   const [height, setHeight] = useState<string>();
   const fullHeight = config.isMobile() ? "var(--screen-height, 100vh)" : `${DIALOG_SIZE_PX.height}px`;
@@ -89,7 +89,7 @@ export function PrivacyPolicyDialog(props: PrivacyPolicyDialogProps) {
       customStyle={fullScreen ? undefined : { ...DIALOG_SIZE_PX, maxWidth: "100%" }}
       titleAnchorEl={measureBar.current}
     >
-      <PrivacyIframe address={url} barHeight={barHeight} />
+      <PrivacyIframe url={url} barHeight={barHeight} />
     </UiDialog>
   );
 }

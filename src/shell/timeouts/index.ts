@@ -54,7 +54,7 @@ function createIdleLimit(KIV: Kiv, expire: ExpireSession) {
         const { idle_timer = 0, idle_timer_duration = toMilliseconds(duration) } = loadTimeouts(KIV);
         saveTimeouts(KIV, { idle_timer: Math.max(idle_timer, end), idle_timer_duration });
       } else {
-        timers.disarm();
+        timers.stop();
         saveTimeouts(KIV, { idle_timer: undefined, idle_timer_duration: undefined });
       }
     },
@@ -78,7 +78,7 @@ function createAbsoluteLimit(KIV: Kiv, expire: ExpireSession) {
       if (isSessionControlledByParentPage(KIV)) return;
       const end = toMilliseconds(expiry);
       if (!end) {
-        timers.disarm();
+        timers.stop();
         saveTimeouts(KIV, { absolute_timer: undefined, absolute_accepted: undefined });
       } else if (timers.end() === undefined) {
         timers.start(end);

@@ -46,7 +46,7 @@ export function createLimitTimers(
   return {
     /** Returns when the current session ends, or undefined if the limit is not active. */
     end: () => (sessionid === KIV.getSessionid() ? endTimestamp : undefined),
-    disarm: stop,
+    stop,
     hideWarning,
     start(timestamp: number) {
       stop();

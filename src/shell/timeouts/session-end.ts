@@ -53,7 +53,7 @@ function applyOtherWindowSession(KIV: Kiv): void {
   if (isCurrentSession(KIV, store)) KIV.refreshKIV();
   else if (store.sessionid && !isSessionUnverified(store)) restartForNewUser(KIV, store);
   // Keeps drafts if the other window's session is expired or unverified, because the same user may return.
-  else if (store.sessionid || store.isAwaited)
+  else if (store.sessionid || store.isSessionExpired)
     signOutThisWindow(KIV, createNextPageAlert("Kiv Absolute Timeout Expired"));
   else signOutThisWindow(KIV, createNextPageAlert("Signed Out In Other Window"), false);
 }

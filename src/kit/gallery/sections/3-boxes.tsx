@@ -146,7 +146,7 @@ export default function Boxes() {
         <UiCard border="standard" padding="standard">
           <UiText>With a border</UiText>
         </UiCard>
-        <UiCard shadow padding="standard" viewportAware>
+        <UiCard shadow padding="standard" isViewportAware>
           <UiText>With a shadow, and a width that follows the window</UiText>
         </UiCard>
         <UiCard scrollable border="standard" padding="xsmall" height="90px" backgroundColor="ghost_white">
@@ -160,7 +160,7 @@ export default function Boxes() {
           <UiListItem
             title="Dr Laura Conti"
             lines={["Clinic in the old town", "Clinic at the station"]}
-            picture={<UiEntityPicture of="doctor" address={portraitUrl} />}
+            picture={<UiEntityPicture of="doctor" url={portraitUrl} />}
             route=""
           />
           <UiListItem title="Clinic in the old town" picture={<UiEntityPicture of="area" />} />

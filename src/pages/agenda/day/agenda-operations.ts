@@ -55,10 +55,10 @@ export const fetchReservationsIfNeeded =
     dispatch(createAgendaAction({ type: "FETCH_RESERVATIONS", fetchParams }));
     const result = await fetchReservations(KIV, fetchParams).catch(() => undefined);
     if (getState().reservations.fetchParams !== fetchParams) return;
-    const hasFailed = result?.answer.result !== "OK";
+    const hasFailed = result?.response.result !== "OK";
     const reservations = hasFailed ? [] : sortByStart(result?.reservations ?? []);
-    const isConnectionLost = result?.answer.exception === NO_RESPONSE;
-    const failureText = isConnectionLost ? t("Page Failed Text") : result?.answer.msg;
+    const isConnectionLost = result?.response.exception === NO_RESPONSE;
+    const failureText = isConnectionLost ? t("Page Failed Text") : result?.response.msg;
     const today = formatTodayInstanceDate(KIV);
     dispatch(createAgendaAction({ type: "RECEIVE_RESERVATIONS", reservations, today, hasFailed, failureText }));
   };
@@ -82,7 +82,7 @@ export const refreshReservations =
     );
     if (!isLatest()) return true;
     // Ignores the response if the user has chosen another day meanwhile.
-    if (result?.answer.result !== "OK" || getState().reservations.fetchParams !== fetchParams) return false;
+    if (result?.response.result !== "OK" || getState().reservations.fetchParams !== fetchParams) return false;
     if (hasDayEnded) {
       // Keeps the URL if the user has opened an appointment meanwhile.
       if (KIV.getCurrentRoute() !== route) return false;

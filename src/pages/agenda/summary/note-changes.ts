@@ -32,7 +32,11 @@ async function checkNote(
   return { isMade: currentNote !== undefined, currentRecord: currentNote };
 }
 
-const words: ChangeKind<AppointmentNotes & { text?: string }>["getAlert"] = (_KIV, { text }, { state, response }) => {
+const getAlert: ChangeKind<AppointmentNotes & { text?: string }>["getAlert"] = (
+  _KIV,
+  { text },
+  { state, response },
+) => {
   if (state !== "made") return {};
   // Quotes the saved text if the result arrives late, because the editor may contain another text by then.
   return {
@@ -51,14 +55,14 @@ export const newNoteChange: ChangeKind<AppointmentNotes & { text: string; known:
       data,
       (note) => !data.known.includes(String(note.observationid)) && isSameText(note.body, data.text),
     ),
-  getAlert: words,
+  getAlert,
 };
 
 export const editedNoteChange: ChangeKind<SavedNote, Observation> = {
   name: "editedNoteChange",
   check: (KIV, data) =>
     checkNote(KIV, data, (note) => String(note.observationid) === String(data.id) && isSameText(note.body, data.text)),
-  getAlert: words,
+  getAlert,
 };
 
 export const removedNoteChange: ChangeKind<AppointmentNotes & { id: Id }, Observation> = {
@@ -67,5 +71,5 @@ export const removedNoteChange: ChangeKind<AppointmentNotes & { id: Id }, Observ
     const result = await checkNote(KIV, data, ({ observationid }) => String(observationid) === String(data.id));
     return result && { isMade: !result.isMade };
   },
-  getAlert: words,
+  getAlert,
 };

@@ -122,20 +122,20 @@ export function createSummaryOperations(KIV: Kiv, store: AgendaSummaryStore): Su
     if (onlyMatch && furtherMatches.length === 0) {
       isTakenOver = false;
       await applyReservation(onlyMatch, silent);
-    } else if (silent && !onlyMatch && result?.answer.result === "OK") {
+    } else if (silent && !onlyMatch && result?.response.result === "OK") {
       // Shows the alert once, although the page refreshes every half minute.
       if (getReservation().resid && !isTakenOver) notify("warning", t("KIV Summary Gone"));
       isTakenOver = true;
     } else if (!silent) {
       // If the request threw an exception, the user has already seen an alert.
-      const isConnectionLost = result?.answer.exception === NO_RESPONSE;
+      const isConnectionLost = result?.response.exception === NO_RESPONSE;
       const notFoundText = findBookingWithColleague(KIV, resid) ? undefined : t("Reservation Not Available");
       const failureText = result && (isConnectionLost ? t("Page Failed Text") : notFoundText);
       store.dispatch({ type: "FETCH_RESERVATION", state: false, failureText });
       // Shows an alert only if the appointment is on the page. Otherwise the page itself shows the reason.
       if (failureText && getReservation().resid) notify("danger", failureText);
     }
-    return result?.answer.result === "OK";
+    return result?.response.result === "OK";
   };
 
   /**
@@ -150,7 +150,7 @@ export function createSummaryOperations(KIV: Kiv, store: AgendaSummaryStore): Su
     const [currentReservation] = result?.reservations ?? [];
     if (!result) return undefined;
     if (!currentReservation) {
-      notifyUser("danger", result.answer.msg || t("Reservation Not Available"));
+      notifyUser("danger", result.response.msg || t("Reservation Not Available"));
       return undefined;
     }
     if (!isPageLeft) store.dispatch({ type: "RECEIVE_RESERVATION", reservation: currentReservation });

@@ -26,14 +26,14 @@ function getCalendarUrl(KIV: Kiv, { start_date, machid, areaid }: AgendaQuery): 
 
 interface PrintableResourceCalendarDialogProps {
   agenda: AgendaQuery;
-  show: boolean;
+  isShown: boolean;
   onClose: () => void;
 }
 
 const DIALOG_STYLE = { width: "700px", maxWidth: "100%", overflow: "hidden" };
 
 export function PrintableResourceCalendarDialog(props: PrintableResourceCalendarDialogProps) {
-  const { agenda, show: isShown, onClose } = props;
+  const { agenda, isShown, onClose } = props;
   const KIV = useKiv();
   const [isLoading, setLoading] = useState(true);
   if (!isShown) return null;

@@ -1,4 +1,4 @@
-import { showPrice } from "../../../core/formats/money.ts";
+import { formatPrice } from "../../../core/formats/money.ts";
 import { useKiv } from "../../../kit/index.ts";
 import { compareInsurances, findOtherInsurance } from "../../../scheduling/insurance-comparison.ts";
 import { getSlots } from "../../../scheduling/slot.ts";
@@ -26,7 +26,7 @@ export function InsuranceComparisonBanner() {
   const isCheaper = comparison.comparedPriceConvinient && !hiddenPriceCompared;
   const price = hiddenPriceCompared
     ? `${t("Kiv Compare Insurance Price List")} ${name}`
-    : `${t("Plan Starts At")} ${showPrice(KIV, lowestPriceCompared)}`;
+    : `${t("Plan Starts At")} ${formatPrice(KIV, lowestPriceCompared)}`;
   return (
     <FadeTransition in>
       <ComparisonCard

@@ -1,4 +1,4 @@
-import { canShowPrice, isFree, showPrice } from "../../../core/formats/money.ts";
+import { canShowPrice, formatPrice, isFree } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiIcon, useKiv } from "../../../kit/index.ts";
 
@@ -23,7 +23,7 @@ export function AvailabilityPrice({
     <div className="qv-slot-detail">
       <UiIcon name="MoneyBillLight" size="medium" />
       <div>
-        <strong>{showPrice(KIV, activityPrice)}</strong>
+        <strong>{formatPrice(KIV, activityPrice)}</strong>
         {activityPriceInfo && <div>{activityPriceInfo}</div>}
         <span hidden data-e2eid="availability-price-amount">
           {activityPrice}
@@ -37,5 +37,5 @@ export function AvailabilityPrice({
 export function ActivityPriceLine({ activityPrice }: Pick<AvailabilityPriceProps, "activityPrice">) {
   const KIV = useKiv();
   if (isFree(activityPrice)) return null;
-  return <div className="qv-slot-price">{showPrice(KIV, activityPrice)}</div>;
+  return <div className="qv-slot-price">{formatPrice(KIV, activityPrice)}</div>;
 }

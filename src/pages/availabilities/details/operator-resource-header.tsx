@@ -47,7 +47,7 @@ interface AgendaDialogProps {
 async function loadAgendaDialog(KIV: Kiv): Promise<ComponentType<AgendaDialogProps>> {
   if (!KIV.config.isSettingOn("kivUseNewAvailabilitiesAgendaComponent")) {
     const { PrintableResourceCalendarDialog } = await import("../agenda/printable-calendar-dialog.tsx");
-    return ({ agenda, onClose }) => <PrintableResourceCalendarDialog show agenda={agenda} onClose={onClose} />;
+    return ({ agenda, onClose }) => <PrintableResourceCalendarDialog isShown agenda={agenda} onClose={onClose} />;
   }
   const { ResourceAgendaDialog } = await import("../agenda/resource-agenda-dialog.tsx");
   return ({ agenda, onClose }) => <ResourceAgendaDialog open agenda={agenda} close={onClose} />;

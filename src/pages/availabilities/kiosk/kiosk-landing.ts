@@ -8,13 +8,13 @@ import { isPayButtonVisible } from "../../../records/reservation-payment.ts";
 import {
   getReservationStartDate,
   isOnSiteReservation,
-  isPaymentTaken,
+  isPaymentReceived,
   isRemoteMeetingReservation,
   isReservationCancelled,
 } from "../../../records/reservation-status.ts";
 import { fetchBookingPaymentStatus, hasPendingPayment } from "../../../scheduling/booking-payment-status.ts";
 import { View, type ViewEvents } from "../../../screen/index.ts";
-import { cancelPendingPayment, paymentKey } from "../../../services/pending-payments.ts";
+import { buildPaymentKey, cancelPendingPayment } from "../../../services/pending-payments.ts";
 import { takePaymentResult } from "../../../services/provider-return.ts";
 import { scheduleKioskSessionEnd } from "../../../shell/end-kiosk-session.ts";
 import { t } from "../../../translations/translator.ts";
@@ -42,7 +42,7 @@ function getAppointmentTexts(KIV: Kiv, appointment: ReservationFields) {
     where: isOnSiteReservation(appointment)
       ? locationParts.filter(Boolean).join(", ")
       : isRemoteMeetingReservation(appointment) && t("Online"),
-    isPaid: isPaymentTaken(appointment),
+    isPaid: isPaymentReceived(appointment),
   };
 }
 
@@ -166,7 +166,7 @@ export function showKioskLanding(KIV: Kiv, { done, id }: KioskLandingOptions): v
     return;
   }
   // The patient has cancelled or postponed the payment.
-  if (done === "unpaid" && id) cancelPendingPayment(KIV, paymentKey("reservation", id));
+  if (done === "unpaid" && id) cancelPendingPayment(KIV, buildPaymentKey("reservation", id));
   const extendKioskSession = scheduleKioskSessionEnd(KIV, READING_TIME_MS);
   const isRequest = done === "request";
   const ids = isRequest ? [] : getBookedIds(KIV, id);

@@ -16,7 +16,7 @@ interface SlotListContainerProps {
  */
 function isNotFirstWeek(state: AvailabilitiesState): boolean {
   const { requestedWeek } = getCurrentSearch(state);
-  return Boolean(requestedWeek?.continues || requestedWeek?.before || requestedWeek?.startDatePages);
+  return Boolean(requestedWeek?.continuesSearch || requestedWeek?.mustStartBefore || requestedWeek?.startDatePages);
 }
 
 /** Contains the rows of the list and handles clicks on their slots. */

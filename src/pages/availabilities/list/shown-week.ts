@@ -21,11 +21,11 @@ interface ShownWeek extends Pick<AvailabilitiesState["availabilities"], "pageCou
  */
 export function useSaveShownWeek(): void {
   const { pageCounter, startDatePages } = useAvailabilities((state) => state.availabilities);
-  const opened = useAvailabilities((state) => state.partViews);
+  const partViews = useAvailabilities((state) => state.partViews);
   useEffect(() => {
-    const shownWeek: ShownWeek = { pageCounter, startDatePages, partViews: opened };
+    const shownWeek: ShownWeek = { pageCounter, startDatePages, partViews };
     window.history.replaceState({ ...window.history.state, shownWeek }, "");
-  }, [pageCounter, startDatePages, opened]);
+  }, [pageCounter, startDatePages, partViews]);
 }
 
 /** Searches the week that was saved in this history entry, or the first one with free slots. */

@@ -53,7 +53,7 @@ function ResourceNextAvailabilitiesPreview({ data }: { data: NonNullable<DoctorP
   return (
     <article className="qv-next" data-e2eid={`next-availabilities-slots-${resourceid}`}>
       <div className="qv-next__details">
-        <ResourceAvatar address={data.resource_face_img_link} />
+        <ResourceAvatar url={data.resource_face_img_link} />
         <div className="qv-next__texts">
           <RowTexts row={data} isMobile={isMobile} />
         </div>

@@ -55,12 +55,12 @@ function MobileDayPager({ row, rowName }: DaysProps) {
   const isFirstDayOfList = isFirst && isFirstPage;
   const showDay = (nextIndex: number) =>
     setPartView({ date: daysWithFreeSlots[nextIndex]?.start_date ?? "", isExpanded: false });
-  const createFollowedRow = (isFromEnd: boolean) => ({
+  const createFollowedRow = (startsWithLastDay: boolean) => ({
     row,
     partView: {
       date,
       isExpanded: false,
-      startsWithLastDay: isFromEnd,
+      startsWithLastDay,
       top: pagerElement.current?.getBoundingClientRect().top,
     },
   });

@@ -23,7 +23,7 @@ function DesktopRows({ data }: Pick<WeekTableProps, "data">) {
 }
 
 function MobileRows({ data }: Pick<WeekTableProps, "data">) {
-  const isScrolledDown = useAvailabilities((state) => Boolean(getCurrentSearch(state).requestedWeek?.followedRow));
+  const isScrolledDown = useAvailabilities((state) => Boolean(getCurrentSearch(state).requestedWeek?.pinnedRow));
   const rows = useAfterFirstPaint(isScrolledDown) ? data : data.slice(0, FIRST_PAINT_ROWS.mobile);
   return rows.map((row) => <MobileResourceRow key={row.groupKey} row={row} />);
 }

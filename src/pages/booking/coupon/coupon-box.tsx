@@ -2,7 +2,7 @@ import { type FormEvent, useRef, useState } from "react";
 import { toCents } from "../../../core/formats/money.ts";
 import { isFocusUnused } from "../../../core/page/focus.ts";
 import { UiIcon, UiText, UiTextInput, useKiv } from "../../../kit/index.ts";
-import { formatPriceChange } from "../../../records/price-change.ts";
+import { formatDiscountOrSurcharge } from "../../../records/discount-or-surcharge.ts";
 import {
   setCouponError,
   useAvailabilities,
@@ -88,7 +88,7 @@ function AppliedCoupon() {
           {label}
         </span>
         <span data-e2eid={isPercentage ? "coupon-value-perc" : "coupon-value-fixed"}>
-          {formatPriceChange(KIV, "-", discounted_type, amount)}
+          {formatDiscountOrSurcharge(KIV, "-", discounted_type, amount)}
         </span>
         <button
           type="button"

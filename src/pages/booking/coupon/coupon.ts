@@ -1,7 +1,7 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { createRequestContext } from "../../../core/page/request-context.ts";
 import { checkResponse } from "../../../core/requests/checked-response.ts";
-import { restoreClinicTerms } from "../../../scheduling/slot.ts";
+import { restoreClinicIds } from "../../../scheduling/slot.ts";
 import {
   type StoreAction,
   setCouponCode,
@@ -38,7 +38,7 @@ export const validateCoupon =
       startTime: getMinutes(slot.startTime),
       endTime: getMinutes(slot.endTime),
       resourceid: slot.resourceid,
-      activityid: restoreClinicTerms(slot).activityid,
+      activityid: restoreClinicIds(slot).activityid,
       userid: bookingData.userid,
       activity_price: slot.activityPrice,
     };

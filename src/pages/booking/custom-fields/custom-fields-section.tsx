@@ -9,24 +9,24 @@ import {
   useAvailabilitiesDispatch,
 } from "../../../scheduling/store/index.ts";
 import { toWholeNumber } from "../../../utilities/numbers.ts";
-import { componentsByType } from "./fields.tsx";
+import { fieldComponentsByType } from "./fields.tsx";
 
 interface CustomFieldsProps {
-  place: { areaid?: Id; member_name?: string };
+  clinicLocation: { areaid?: Id; member_name?: string };
   fields: Record<string, BookingField>;
   userid: Id | null | undefined;
   onChange: (name: string, data: unknown) => void;
 }
 
 /** Shows the clinic's own fields with the labels of this location. */
-export function CustomFields({ place: clinicLocation, fields, userid, onChange }: CustomFieldsProps) {
+export function CustomFields({ clinicLocation, fields, userid, onChange }: CustomFieldsProps) {
   const KIV = useKiv();
   const definitions =
     getAreaConfiguration(KIV, "customsReservationConfigurations", clinicLocation.areaid, clinicLocation.member_name) ??
     {};
   return Object.entries(fields).map(([name, field]) => {
     const definition = definitions[name];
-    const Field = componentsByType[toWholeNumber(definition?.properties?.type)];
+    const Field = fieldComponentsByType[toWholeNumber(definition?.properties?.type)];
     if (!definition || !Field) return null;
     return (
       <div key={field.id} id={field.id}>
@@ -44,5 +44,5 @@ export function CustomFieldsSection({ slot }: { slot: Availability }) {
   const userid = useAvailabilities((state) => state.bookingData.userid);
   if (!fields) return null;
   const handleChange = (name: string, data: unknown) => dispatch(setCustomFields({ id, name, data }));
-  return <CustomFields place={slot} fields={fields} userid={userid} onChange={handleChange} />;
+  return <CustomFields clinicLocation={slot} fields={fields} userid={userid} onChange={handleChange} />;
 }

@@ -8,7 +8,7 @@ import { toWholeNumber } from "../../../utilities/numbers.ts";
 
 /** The props that all kinds of the clinic's own fields share. Descriptions contain HTML. */
 
-const common = ({ policy, properties }: CustomReservationField) => ({
+const getCommonProps = ({ policy, properties }: CustomReservationField) => ({
   title: properties?.description_title,
   required: toWholeNumber(policy) === 2,
 });
@@ -16,7 +16,7 @@ const common = ({ policy, properties }: CustomReservationField) => ({
 export function inputFieldProps(field: CustomReservationField) {
   const { placeholder, chars_limit, chars_type, description, description_link } = field.properties ?? {};
   return {
-    ...common(field),
+    ...getCommonProps(field),
     placeholder,
     charsLimit: empty(chars_limit) ? null : chars_limit,
     charsType: chars_type,
@@ -26,13 +26,13 @@ export function inputFieldProps(field: CustomReservationField) {
 }
 
 export const textareaFieldProps = (field: CustomReservationField) => ({
-  ...common(field),
+  ...getCommonProps(field),
   descriptionContent: field.properties?.description,
   placeholder: field.properties?.placeholder,
 });
 
 export const selectFieldProps = (field: CustomReservationField) => ({
-  ...common(field),
+  ...getCommonProps(field),
   descriptionContent: field.properties?.description,
   ...(!empty(field.properties?.options) && {
     options: parseChoices(field.properties ?? {}).map((label, value) => ({ label, value })),
@@ -40,26 +40,26 @@ export const selectFieldProps = (field: CustomReservationField) => ({
 });
 
 export const dateFieldProps = (KIV: Kiv, field: CustomReservationField) => ({
-  ...common(field),
+  ...getCommonProps(field),
   descriptionContent: field.properties?.description,
   ...dateType(KIV, field.properties?.date_type ?? ""),
 });
 
 export const uploadFieldProps = (field: CustomReservationField) => ({
-  ...common(field),
+  ...getCommonProps(field),
   descriptionContent: field.properties?.description,
   label: field.properties?.label,
 });
 
 export const surveyFieldProps = (field: CustomReservationField) => ({
-  ...common(field),
+  ...getCommonProps(field),
   description: field.properties?.description,
 });
 
 export function policyFieldProps(field: CustomReservationField) {
   const { description, placeholder, policy_type, policy_custom_text, policy_external_link } = field.properties ?? {};
   return {
-    ...common(field),
+    ...getCommonProps(field),
     description,
     placeholder,
     policy_type: toWholeNumber(policy_type),

@@ -41,7 +41,7 @@ export interface CustomFieldComponentProps {
 /** Lists with at least this number of choices have a filter. */
 const FILTER_MIN_CHOICES = 10;
 
-const getText = ({ data }: BookingField) => String(data ?? "");
+const getFieldText = ({ data }: BookingField) => String(data ?? "");
 
 function CustomInputField({ definition, field, onChange }: CustomFieldComponentProps) {
   const { title, placeholder, charsLimit, charsType, descriptionContent } = inputFieldProps(definition);
@@ -51,7 +51,7 @@ function CustomInputField({ definition, field, onChange }: CustomFieldComponentP
         placeholder={placeholder ?? ""}
         type={toWholeNumber(charsType) === 1 ? "number" : "text"}
         charsLimit={charsLimit ?? undefined}
-        value={getText(field)}
+        value={getFieldText(field)}
         onChange={onChange}
         error={getErrorText(field)}
       />
@@ -67,7 +67,7 @@ function CustomTextareaField({ definition, field, onChange }: CustomFieldCompone
       description={descriptionContent}
       placeholder={placeholder}
       isRequired={field.required}
-      value={getText(field)}
+      value={getFieldText(field)}
       onChange={onChange}
       error={getErrorText(field)}
     />
@@ -98,7 +98,7 @@ function CustomDateField({ definition, field, onChange }: CustomFieldComponentPr
         size="big"
         placeholder={placeholder}
         pattern={pattern}
-        value={getText(field)}
+        value={getFieldText(field)}
         onChange={onChange}
         error={getErrorText(field)}
       />
@@ -126,7 +126,7 @@ function CustomSurveyField({ definition, field, onChange, userid }: CustomFieldC
 }
 
 /** `policy_type` of a policy whose text is in the clinic's settings. */
-const POLICY_TYPE_OWN_TEXT = 2;
+const POLICY_TYPE_CUSTOM_TEXT = 2;
 
 function CustomPolicyField({ definition, field, onChange }: CustomFieldComponentProps) {
   const KIV = useKiv();
@@ -142,7 +142,7 @@ function CustomPolicyField({ definition, field, onChange }: CustomFieldComponent
       <UiConsentCheckbox
         text={`${policyProps.description ?? ""}${isRequiredMarkInText ? " *" : ""}`}
         placeholder={policyProps.placeholder}
-        type={policyProps.policy_type === POLICY_TYPE_OWN_TEXT ? "dialog" : "link"}
+        type={policyProps.policy_type === POLICY_TYPE_CUSTOM_TEXT ? "dialog" : "link"}
         dialogContent={policyProps.policy_custom_text}
         onClick={openPolicyPage}
         checked={!empty(field.data)}
@@ -153,7 +153,7 @@ function CustomPolicyField({ definition, field, onChange }: CustomFieldComponent
   );
 }
 
-export const componentsByType: Record<number, ComponentType<CustomFieldComponentProps> | undefined> = {
+export const fieldComponentsByType: Record<number, ComponentType<CustomFieldComponentProps> | undefined> = {
   [sharedConstants.CUSTOM_FIELD_INPUT]: CustomInputField,
   [sharedConstants.CUSTOM_FIELD_TEXTAREA]: CustomTextareaField,
   [sharedConstants.CUSTOM_FIELD_SELECT]: CustomSelectField,

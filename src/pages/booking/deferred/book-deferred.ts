@@ -7,7 +7,7 @@ import { fetchResponseOrUndefined } from "../../../core/requests/checked-respons
 import { createUploadBody } from "../../../kit/clinic/documents-slice.ts";
 import { getBookingDraft, updateBookingDraft } from "../../../scheduling/booking-draft.ts";
 import { deleteDeferredRequestDraft } from "../../../scheduling/deferred/request-draft.ts";
-import { saveWhileSending } from "../../../scheduling/deferred/save-while-sending.ts";
+import { saveDraftWhileSending } from "../../../scheduling/deferred/save-draft-while-sending.ts";
 import {
   fetchPatientFormFields,
   getDeferredRequestAlert,
@@ -86,7 +86,10 @@ export async function uploadAppRequestDocuments(
   return { isAnyMissing, reasons };
 }
 
-/** Fields that only the app needs, and prescription fields, which are sent only for the prescription's own patient. */
+/**
+ * Fields that are not sent with the form: those that only the app needs, and the prescription of the search, which may
+ * belong to another patient.
+ */
 const OMITTED_FIELDS = [
   "res_custom_survey_field",
   "others",
@@ -148,14 +151,14 @@ export const bookDeferred =
       patient: patientName,
       websiteRequest,
     });
-    const requestContext = await saveWhileSending(
+    const sendResult = await saveDraftWhileSending(
       sendingPromise,
       () => saveRequestForm(KIV, getState(), ownerid),
       deleteSavedRequest,
     );
-    if (requestContext.kind !== "sent") {
-      if (requestContext.kind === "unanswered") dispatch(setUnanswered());
-      const { left: remainingRequest } = requestContext;
+    if (sendResult.kind !== "sent") {
+      if (sendResult.kind === "unanswered") dispatch(setUnanswered());
+      const { left: remainingRequest } = sendResult;
       if (remainingRequest)
         dispatch(
           setDeferredObject({ deferredObject: remainingRequest, summaryInfo: buildSummaryInfo(KIV, remainingRequest) }),
@@ -163,7 +166,7 @@ export const bookDeferred =
       // Saves the failed request, unless the user has started another one meanwhile or has signed out.
       if (!getBookingDraft(KIV, "request", ownerid)) saveRequestForm(KIV, getState(), ownerid);
       setStatus(ApiStatus.rejected);
-      notifyDeferredRequestResult(KIV, requestContext);
+      notifyDeferredRequestResult(KIV, sendResult);
       return;
     }
     deleteRequestFiles(KIV, ownerid);
@@ -173,7 +176,7 @@ export const bookDeferred =
     } else {
       let isAnyMissing = false;
       const reasons = new Set<string>();
-      for (const id of [requestContext.id, ...(requestContext.otherIds ?? [])]) {
+      for (const id of [sendResult.id, ...(sendResult.otherIds ?? [])]) {
         const uploadResult = await uploadAppRequestDocuments(KIV, files.map(createUploadBody), id);
         isAnyMissing ||= uploadResult.isAnyMissing;
         for (const reason of uploadResult.reasons) reasons.add(reason);
@@ -182,8 +185,8 @@ export const bookDeferred =
       const missingFilesAlert: AlertOptions = { type: "warning", msg, ignoreTimeout: true };
       leaveDeferredRequestPage(
         KIV,
-        isAnyMissing ? missingFilesAlert : getDeferredRequestAlert(requestContext),
-        requestContext.requestContext,
+        isAnyMissing ? missingFilesAlert : getDeferredRequestAlert(sendResult),
+        sendResult.requestContext,
         patient.id,
       );
     }

@@ -45,7 +45,9 @@ export function DeferredCustomFieldsSection() {
   const request = useDeferred((state) => state.global.deferredObject);
   const userid = useDeferred((state) => state.userSelect.selectedUser?.id);
   const handleChange = (key: string, value: unknown) => dispatch(setCustomFieldsValue({ key, value }));
-  return <CustomFields place={request} fields={useFields("customFields")} userid={userid} onChange={handleChange} />;
+  return (
+    <CustomFields clinicLocation={request} fields={useFields("customFields")} userid={userid} onChange={handleChange} />
+  );
 }
 
 export function DeferredPrescriptionSection() {

@@ -17,13 +17,13 @@ import { PageBackButton, SvgSpinner, useHeaderBackButton, useHideBottomBar } fro
 import { setDocumentTitle } from "../../../shell/document-title.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { AppointmentFor } from "../patient/appointment-for.tsx";
 import { FamilyPatientChoice } from "../patient/family-patient-choice.tsx";
-import { InsuranceWarning } from "../patient/insurance-notice.tsx";
+import { InsuranceWarning } from "../patient/insurance-warning.tsx";
 import { KeptValuesNotice } from "../patient/kept-values-notice.tsx";
+import { PatientAboveButton } from "../patient/patient-above-button.tsx";
 import { useSaveFormOnExit } from "../use-save-form-on-exit.ts";
 import { bookDeferred } from "./book-deferred.ts";
-import { DeferredPatient } from "./deferred-patient.tsx";
+import { DeferredStaffPatientChoice } from "./deferred-staff-patient-choice.tsx";
 import {
   DeferredAdditionalInfoTitle,
   DeferredContactSection,
@@ -43,7 +43,7 @@ import "../patient/patient.css";
 import "../summary/summary.css";
 
 /** Adds the header's back button, except for a request with another insurance, whose banner has its own. */
-function useRequestHeader(): void {
+function useRequestBackButton(): void {
   const KIV = useKiv();
   const dispatch = useDeferredDispatch();
   const isOtherInsurance = useDeferred((state) => Boolean(state.global.deferredObject.originInsuranceTitle));
@@ -58,7 +58,7 @@ export function DeferredRequestPage() {
   const fieldsStatus = useDeferred((state) => state.requestFields.getRequestFieldsApi.status);
   const isSending = useDeferred((state) => state.global.bookDeferredApi.status === ApiStatus.pending);
   const isOtherInsurance = useDeferred((state) => Boolean(state.global.deferredObject.originInsuranceTitle));
-  useRequestHeader();
+  useRequestBackButton();
   useEffect(() => void dispatch(getRequestFields(KIV)), [KIV, dispatch]);
   useEffect(() => setDocumentTitle(KIV, t("Deferred Demo Page Title")), [KIV]);
   useSaveFormOnExit(() => dispatch(saveOpenRequestForm(KIV)));
@@ -80,7 +80,7 @@ export function DeferredRequestPage() {
       <div className="qv-summary__sections">
         <SummaryLines />
         <UiDivider />
-        {KIV.isAdminLoggedIn() ? <DeferredPatient /> : <DeferredBookFor />}
+        {KIV.isAdminLoggedIn() ? <DeferredStaffPatientChoice /> : <DeferredBookFor />}
         {fieldsStatus === ApiStatus.rejected ? <FormLoadError /> : <RequestForm />}
       </div>
     </div>
@@ -133,7 +133,7 @@ function DeferredInsuranceBanner() {
   );
 }
 
-const SummaryLine = ({ icon, text, more: details }: { icon: UiIconName; text?: string; more?: string }) =>
+const SummaryLine = ({ icon, text, details }: { icon: UiIconName; text?: string; details?: string }) =>
   text ? (
     <div className="qv-summary__line">
       <UiIcon name={icon} size="ml" color="primary" />
@@ -155,7 +155,7 @@ function SummaryLines() {
       </h2>
       <SummaryLine icon="UserDoctorSolid" text={info.resource} />
       <SummaryLine icon="ShieldLight" text={info.insurance} />
-      <SummaryLine icon="BuildingLight" text={info.areaTitle} more={info.areaAddress} />
+      <SummaryLine icon="BuildingLight" text={info.areaTitle} details={info.areaAddress} />
     </div>
   );
 }
@@ -180,14 +180,14 @@ function DeferredBookFor() {
         onAdd={() => dispatch(openNewPatientPage(KIV, "profile/family/new"))}
       />
       <div className="qv-patient-notices">
-        {!KIV.config.isMobile() && <DeferredPayerNotice />}
+        {!KIV.config.isMobile() && <DeferredInsuranceWarning />}
         <KeptValuesNotice person={selectedUser} hadValuesBefore={hadValuesBefore} />
       </div>
     </>
   );
 }
 
-function DeferredPayerNotice() {
+function DeferredInsuranceWarning() {
   const person = useDeferred((state) => state.userSelect.selectedUser);
   const { insuranceid, insuranceTitle } = useDeferred((state) => state.global.deferredObject);
   return <InsuranceWarning person={person} insuranceid={insuranceid} title={String(insuranceTitle ?? "")} isChosen />;
@@ -202,9 +202,9 @@ function DeferredConfirmButton() {
   if (!KIV.config.isMobile()) return <UiButton {...button} />;
   const people = KIV.isAdminLoggedIn() && selectedUser ? [selectedUser] : usersList;
   const about = (
-    <AppointmentFor people={people} chosen={selectedUser?.id}>
-      <DeferredPayerNotice />
-    </AppointmentFor>
+    <PatientAboveButton people={people} chosen={selectedUser?.id}>
+      <DeferredInsuranceWarning />
+    </PatientAboveButton>
   );
   return <UiStickyButton about={about} {...button} />;
 }

@@ -5,7 +5,7 @@ import { empty, realEmpty } from "../../../utilities/emptiness.ts";
 import { normalizePhone } from "../../../utilities/person-data.ts";
 import type { FieldSet } from "./store.ts";
 
-const getText = (field: BookingField | undefined) => (realEmpty(field?.data) ? "" : field?.data);
+const getFieldText = (field: BookingField | undefined) => (realEmpty(field?.data) ? "" : field?.data);
 
 /** Returns the clinic's policy for a contact field: 0 for hidden, 1 for optional, 2 for required. */
 const getPolicyNumber = (field: BookingField | undefined) => (field ? (field.required ? 2 : 1) : 0);
@@ -13,7 +13,7 @@ const getPolicyNumber = (field: BookingField | undefined) => (field ? (field.req
 function getFieldValue(field: BookingField, hasFile: boolean): unknown {
   if (field.type === sharedConstants.CUSTOM_FIELD_UPLOAD) return hasFile ? "1" : "";
   if (field.type === sharedConstants.CUSTOM_FIELD_CONSENT) return empty(field.data) ? "0" : "1";
-  return getText(field);
+  return getFieldText(field);
 }
 
 /** Creates the data that the platform expects: the requested service, the patient and all values of the form. */
@@ -29,15 +29,15 @@ export function buildDeferredRequestPayload(
 ): Record<string, unknown> {
   const { communication_email: email, communication_phone: phone } = contacts;
   // Leaves out empty fields, because the search may have set them already.
-  const filledFields = Object.entries(prescription).filter(([, field]) => getText(field));
+  const filledFields = Object.entries(prescription).filter(([, field]) => getFieldText(field));
   return {
     ...request,
     requested_for_userid: patient.id,
-    ...Object.fromEntries(filledFields.map(([name, field]) => [name, getText(field)])),
+    ...Object.fromEntries(filledFields.map(([name, field]) => [name, getFieldText(field)])),
     communication_email: getPolicyNumber(email),
-    email: getText(email),
+    email: getFieldText(email),
     communication_phone: getPolicyNumber(phone),
-    phone: normalizePhone(String(getText(phone) ?? ""), prefix),
+    phone: normalizePhone(String(getFieldText(phone) ?? ""), prefix),
     ...Object.fromEntries(
       Object.entries(customFields).map(([key, field]) => [key, getFieldValue(field, hasFile(field))]),
     ),

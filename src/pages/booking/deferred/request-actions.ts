@@ -22,7 +22,7 @@ const getSearchPath = (KIV: Kiv) =>
   removePatientFromRoute(KIV.getCurrentRoute()).replace(/^availabilities\/deferred\/?/, "");
 
 /** Closes the request, but saves its values in case the user requests the same service again. */
-const closeRequest =
+const closeDeferredRequest =
   (KIV: Kiv): DeferredAction =>
   (dispatch) => {
     dispatch(saveOpenRequestForm(KIV));
@@ -33,7 +33,7 @@ export const leaveDeferredToSearch =
   (KIV: Kiv): DeferredAction =>
   (dispatch) => {
     AnalyticsSender.send(ANALYTICS_EVENTS.DEFERRED_REQUEST_LEFT);
-    dispatch(closeRequest(KIV));
+    dispatch(closeDeferredRequest(KIV));
     KIV.changePage("search", getSearchPath(KIV) || null);
   };
 
@@ -41,7 +41,7 @@ export const leaveDeferredToSearch =
 export const returnToOriginalSearch =
   (KIV: Kiv): DeferredAction =>
   (dispatch) => {
-    dispatch(closeRequest(KIV));
+    dispatch(closeDeferredRequest(KIV));
     KIV.changePage("availabilities", getSearchPath(KIV) || null);
   };
 

@@ -82,7 +82,9 @@ async function addCatalogueData(KIV: Kiv, request: DeferredRequest): Promise<Def
 /** The typed values by field. */
 type FormValues = Record<keyof RequestFields, Record<string, unknown>>;
 
-/** Uses the field's name as its id, because saved files refer to that id. */
+/**
+ * Creates the fields with their saved values. Uses each field's name as its id, because saved files refer to that id.
+ */
 const createFieldSet = (
   fields: Record<string, BookingField | undefined>,
   values: Record<string, unknown> = {},
@@ -120,18 +122,18 @@ export function saveRequestForm(KIV: Kiv, state: DeferredState, ownerid?: Id): v
     communicationFields: omitPrefilledContacts(KIV, getValues(data.communicationFields)),
   };
   updateBookingDraft(KIV, { request: deferredObject }, ownerid);
-  const requestedFor = userSelect.selectedUser?.id;
+  const patientId = userSelect.selectedUser?.id;
   const call = KIV.localStorage.get("call");
   const work = hasFormValues(state)
     ? ({ kind: "request", route: "availabilities/deferred", call } as const)
     : undefined;
   const formDraft = {
     activityid,
-    patientId: requestedFor,
+    patientId,
     answers: formValues,
     isResultUnknown: isUnanswered,
-    isAnsweredBefore: hadValuesBefore,
-    ofOthers: surveysByUserid,
+    hadValuesBefore,
+    valuesOfOtherPatients: surveysByUserid,
     work,
   };
   saveDeferredRequestDraft(KIV, formDraft, ownerid, uploadDocument.documents.data);
@@ -146,7 +148,7 @@ export const saveOpenRequestForm =
   };
 
 export const deleteRequestFiles = ({ localStorage }: Kiv, ownerid?: Id): void =>
-  void localStorage.of(ownerid)?.memory.unset("requestFiles");
+  void localStorage.findUserSection(ownerid)?.memory.unset("requestFiles");
 
 /** Loads the fields that the clinic wants, and fills in the saved values. */
 export const getRequestFields =
@@ -160,14 +162,21 @@ export const getRequestFields =
       // The user may have added a family member on another page and return with that patient.
       const currentUserid = getState().userSelect.selectedUser?.id;
       const isOtherPatient = String(savedForm?.patientId) !== String(currentUserid);
-      const hadValuesBefore = Boolean(savedForm && (isOtherPatient || savedForm.isAnsweredBefore));
+      const hadValuesBefore = Boolean(savedForm && (isOtherPatient || savedForm.hadValuesBefore));
       const data = createRequestFields(KIV, request, savedValues);
       dispatch(setDeferredObject({ deferredObject: request, summaryInfo: buildSummaryInfo(KIV, request) }));
       const files = takeDeferredRequestFiles(KIV, request);
       // Restores files only together with saved values, because both belong to the same patient.
       if (savedValues && files) dispatch(restoreDocuments(files));
       const getRequestFieldsApi = { status: ApiStatus.fulfilled, error: null };
-      dispatch(setRequestFields({ data, getRequestFieldsApi, hadValuesBefore, surveysByUserid: savedForm?.ofOthers }));
+      dispatch(
+        setRequestFields({
+          data,
+          getRequestFieldsApi,
+          hadValuesBefore,
+          surveysByUserid: savedForm?.valuesOfOtherPatients,
+        }),
+      );
       if (savedForm && isOtherPatient && !KIV.isAdminLoggedIn()) {
         dispatch(switchSurveys({ before: savedForm.patientId, next: currentUserid, hadValues: hadValuesBefore }));
       }

@@ -8,7 +8,7 @@ import { findDeferredRequestDraft } from "../../../scheduling/deferred/request-d
 import { findDeferredRequestPatientId } from "../../../scheduling/deferred/request-patient.ts";
 import { notifyUnknownRequestResult } from "../../../scheduling/deferred/send-request.ts";
 import { type BookableUser, getBookableUsers } from "../../../scheduling/store/index.ts";
-import { getPatientRecord } from "../requests.ts";
+import { fetchPatientRecord } from "../requests.ts";
 import { DeferredRequestPage } from "./page.tsx";
 import { setDraftPatient } from "./request-actions.ts";
 import { createDeferredPageStore, setUnanswered } from "./store.ts";
@@ -17,9 +17,9 @@ import { createDeferredPageStore, setUnanswered } from "./store.ts";
  * Returns the patient whom staff have chosen, with the name from the clinic's record. Returns an empty list if no
  * patient is chosen yet, and undefined if the record cannot be fetched.
  */
-async function getStaffPatient(KIV: Kiv, id: Id | undefined): Promise<BookableUser[] | undefined> {
+async function fetchStaffPatient(KIV: Kiv, id: Id | undefined): Promise<BookableUser[] | undefined> {
   if (id === undefined) return [];
-  const patient = await getPatientRecord(KIV, id).catch(() => undefined);
+  const patient = await fetchPatientRecord(KIV, id).catch(() => undefined);
   return (
     patient && [{ id, name: addBirthday(getFullName(patient).trim(), patient.birthday_formatted || patient.birthday) }]
   );
@@ -45,7 +45,7 @@ export async function showDeferredRequest(KIV: Kiv, { userid }: { userid?: Id | 
   if (isStaff && userid) setDraftPatient(KIV, userid);
   const route = KIV.getCurrentRoute() ?? "";
   const chosenUserid = await findDeferredRequestPatientId(KIV, request);
-  const bookableUsers = isStaff ? await getStaffPatient(KIV, chosenUserid) : getBookableUsers(KIV);
+  const bookableUsers = isStaff ? await fetchStaffPatient(KIV, chosenUserid) : getBookableUsers(KIV);
   if (KIV.getCurrentRoute() !== route || !KIV.isLoggedIn()) return;
   if (!bookableUsers) {
     showFailedPage(KIV, "availabilities", route);

@@ -34,7 +34,7 @@ interface ApiState {
   error: string | null;
 }
 
-/** The known data of the request. */
+/** Details of the requested service, which the page lists above the form. */
 export interface SummaryInfo {
   activity?: string;
   typology?: string;
@@ -56,9 +56,9 @@ interface RequestFieldsState {
   /** null until the fields are loaded. */
   data: RequestFields | null;
   getRequestFieldsApi: ApiState;
-  /** Whether the form had values already when the patient was changed. */
+  /** Whether the form already had values when the user changed the patient. */
   hadValuesBefore?: boolean;
-  surveysByUserid?: DeferredRequestDraft["ofOthers"];
+  surveysByUserid?: DeferredRequestDraft["valuesOfOtherPatients"];
 }
 
 interface PatientChange {
@@ -67,14 +67,14 @@ interface PatientChange {
   hadValues: boolean;
 }
 
-const IDLE_API: ApiState = { status: ApiStatus.initial, error: null };
+const INITIAL_API_STATE: ApiState = { status: ApiStatus.initial, error: null };
 
 const globalSlice = createSlice({
   name: "global",
   initialState: {
     deferredObject: {},
     summaryInfo: null,
-    bookDeferredApi: IDLE_API,
+    bookDeferredApi: INITIAL_API_STATE,
     isUnanswered: false,
   } as GlobalState,
   reducers: {
@@ -89,25 +89,25 @@ const globalSlice = createSlice({
     },
   },
   extraReducers: (builder) =>
-    // A new patient has no unanswered request yet.
+    // Resets the flag, because no request has been sent for the new patient yet.
     builder.addCase(setSelectedUser, (state) => {
       state.isUnanswered = false;
     }),
 });
 
 type FieldSetName = keyof RequestFields;
-interface FieldValue {
+interface FieldValuePayload {
   key: string;
   value: unknown;
 }
 
-const setValue =
+const createValueReducer =
   (fieldSetName: FieldSetName) =>
-  ({ data }: RequestFieldsState, { payload: { key, value } }: PayloadAction<FieldValue>) => {
+  ({ data }: RequestFieldsState, { payload: { key, value } }: PayloadAction<FieldValuePayload>) => {
     const field = data?.[fieldSetName][key];
     if (field) Object.assign(field, { data: value, error: false });
   };
-const setErrors =
+const createErrorsReducer =
   (fieldSetName: FieldSetName) =>
   ({ data }: RequestFieldsState, { payload }: PayloadAction<string[]>) => {
     for (const key of payload) {
@@ -118,22 +118,22 @@ const setErrors =
 
 const fieldsSlice = createSlice({
   name: "requestFields",
-  initialState: { data: null, getRequestFieldsApi: IDLE_API } as RequestFieldsState,
+  initialState: { data: null, getRequestFieldsApi: INITIAL_API_STATE } as RequestFieldsState,
   reducers: {
     setRequestFields(state, { payload }: PayloadAction<RequestFieldsState>) {
       Object.assign(state, payload);
     },
-    setCustomFieldsValue: setValue("customFields"),
-    setPrescriptionPolicyFieldsValue: setValue("prescriptionPolicyFields"),
-    setCommunicationFieldsValue: setValue("communicationFields"),
-    setCustomFieldsErrors: setErrors("customFields"),
-    setPrescriptionPolicyFieldsErrors: setErrors("prescriptionPolicyFields"),
-    setCommunicationFieldsErrors: setErrors("communicationFields"),
+    setCustomFieldsValue: createValueReducer("customFields"),
+    setPrescriptionPolicyFieldsValue: createValueReducer("prescriptionPolicyFields"),
+    setCommunicationFieldsValue: createValueReducer("communicationFields"),
+    setCustomFieldsErrors: createErrorsReducer("customFields"),
+    setPrescriptionPolicyFieldsErrors: createErrorsReducer("prescriptionPolicyFields"),
+    setCommunicationFieldsErrors: createErrorsReducer("communicationFields"),
     /**
      * Switches the surveys to those of the next patient, because a survey belongs to one patient. All other values
      * stay.
      */
-    passAnswersOn(
+    switchSurveys(
       state,
       { payload: { before: previousUserid = "", next: nextUserid, hadValues } }: PayloadAction<PatientChange>,
     ) {
@@ -178,7 +178,7 @@ export const {
   setCustomFieldsErrors,
   setPrescriptionPolicyFieldsErrors,
   setCommunicationFieldsErrors,
-  passAnswersOn: switchSurveys,
+  switchSurveys,
 } = fieldsSlice.actions;
 export const { setPeople, setSelectedUser } = userSlice.actions;
 
@@ -235,7 +235,7 @@ export function createDeferredPageStore(
       global: {
         deferredObject: request,
         summaryInfo: buildSummaryInfo(KIV, request),
-        bookDeferredApi: IDLE_API,
+        bookDeferredApi: INITIAL_API_STATE,
         isUnanswered: false,
       },
       userSelect: { usersList, selectedUser: userid === null ? null : initialUser },

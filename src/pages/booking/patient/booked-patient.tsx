@@ -7,10 +7,10 @@ import { useAvailabilities } from "../../../scheduling/store/index.ts";
 import { PatientLine } from "../../../staff/patient-line.tsx";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { AppointmentFor, BOOKED_PATIENT, watchHeight } from "./appointment-for.tsx";
-import { SlotInsuranceWarning } from "./insurance-notice.tsx";
+import { SlotInsuranceWarning } from "./insurance-warning.tsx";
+import { BOOKED_PATIENT_ELEMENT_ID, PatientAboveButton, syncCssHeight } from "./patient-above-button.tsx";
 
-/** Names the patient above the button that books, because the button stays in sight while the page scrolls. */
+/** Shows the patient's name above the book button, which stays visible while the page scrolls. */
 export function BookedPatient() {
   const KIV = useKiv();
   const people = useAvailabilities((state) => state.usersList);
@@ -20,14 +20,14 @@ export function BookedPatient() {
   );
   if (!KIV.isAdminLoggedIn()) {
     return (
-      <AppointmentFor people={people} chosen={chosen}>
+      <PatientAboveButton people={people} chosen={chosen}>
         <SlotInsuranceWarning />
-      </AppointmentFor>
+      </PatientAboveButton>
     );
   }
   if (!patient) return null;
   return (
-    <div ref={watchHeight} id={BOOKED_PATIENT} className="qv-booked-patient qv-staff-who">
+    <div ref={syncCssHeight} id={BOOKED_PATIENT_ELEMENT_ID} className="qv-booked-patient qv-staff-who">
       <PatientName patient={patient} />
     </div>
   );

@@ -9,7 +9,7 @@ import { toWholeNumber } from "../../../utilities/numbers.ts";
 const DIALOG_MIN_USERS = 5;
 const DIALOG_ANCHOR_CLASS = "qv-js-open-dialog-select-user";
 /** Id of the element that shows the chosen patient. */
-export const CHOSEN_PATIENT_ID = "qv-book-for";
+export const CHOSEN_PATIENT_ELEMENT_ID = "qv-book-for";
 
 interface FamilyPatientChoiceProps {
   title: string;
@@ -31,7 +31,7 @@ export function FamilyPatientChoice(props: FamilyPatientChoiceProps) {
   return (
     <UiTitledSection title={title}>
       {hint && <p>{hint}</p>}
-      <div id={CHOSEN_PATIENT_ID}>
+      <div id={CHOSEN_PATIENT_ELEMENT_ID}>
         <PatientOptions {...props} people={visiblePeople} />
       </div>
       {hasDialog ? <OtherPatientsDialog {...props} /> : <AddFamilyMemberButton {...props} />}

@@ -1,7 +1,6 @@
 import "./patient.css";
 
-export { AppointmentFor, BOOKED_PATIENT } from "./appointment-for.tsx";
-export { BookForSection, RequestedFamilyMember } from "./book-for.tsx";
+export { BookForSection, RequestedFamilyMember } from "./book-for-section.tsx";
 export { BookedPatient, OperatorPatientSection } from "./booked-patient.tsx";
 export {
   AnnouncementsSection,
@@ -9,3 +8,4 @@ export {
   RequiredFieldsNote,
   WaitingListCheckbox,
 } from "./booking-notices.tsx";
+export { BOOKED_PATIENT_ELEMENT_ID, PatientAboveButton } from "./patient-above-button.tsx";

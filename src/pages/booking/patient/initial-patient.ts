@@ -31,7 +31,8 @@ export function getStaffPrescriptionPatient(
 }
 
 /**
- * Saves the prescription's patient as staff have confirmed it. They may have chosen somebody with the same name before.
+ * Saves to which patient the prescription belongs. Replaces the previous patient, whom staff may have chosen by
+ * mistake, such as somebody with the same name.
  */
 export function savePrescriptionPatient(KIV: Kiv, slots: readonly Availability[], userid: Id): Id {
   const { prescription_code: code } = getSearchedPrescription(KIV, slots);
@@ -39,7 +40,7 @@ export function savePrescriptionPatient(KIV: Kiv, slots: readonly Availability[]
   return userid;
 }
 
-/** Returns to whom the prescription of these slots belongs, and to whom it does not. */
+/** Returns the patient to whom the prescription of these slots belongs, and family members to whom it does not. */
 export async function getPrescriptionPatients(
   KIV: Kiv,
   slots: readonly Availability[],

@@ -28,10 +28,10 @@ import { getLeadContact } from "../requests.ts";
 import { isOtherPatientsPrescription, isPatientsPrescription } from "../rules.ts";
 import { openProfileFromBooking } from "../saved-booking.ts";
 import { PatientName } from "./booked-patient.tsx";
-import { useIsInsuranceChosen } from "./insurance-notice.tsx";
-import { WebsiteRequestNotice } from "./request-notice.tsx";
+import { useIsInsuranceChosen } from "./insurance-warning.tsx";
 import { bookWithPrescription, selectStaffPatient } from "./staff-patient.ts";
 import { canChangePatient, StaffPatientChoice } from "./staff-patient-choice.tsx";
+import { WebsiteRequestNotice } from "./website-request-notice.tsx";
 
 /**
  * Loads a patient. Clears the patient if the clinic has no such record, but not after a network error: staff who had to
@@ -81,8 +81,8 @@ export function OperatorPatientSection() {
   const selectPatient = useStoreAction(selectStaffPatient);
   const userid = useAvailabilities((state) => state.bookingData.userid);
   const selectedPatient = useAvailabilities((state) => state.searchPatient.selectedUser);
-  const isLoadingFailed = useAvailabilities((state) => state.searchPatient.patient.status === ApiStatus.pending);
-  const isMissing = useAvailabilities((state) => hasPatientRequestFailed(state.searchPatient));
+  const isFetchingPatient = useAvailabilities((state) => state.searchPatient.patient.status === ApiStatus.pending);
+  const hasLoadingFailed = useAvailabilities((state) => hasPatientRequestFailed(state.searchPatient));
   const isOtherPrescription = useAvailabilities((state) => isOtherPatientsPrescription(KIV, state));
   const fetchPatient = useStoreAction(findPatientOrClear);
   const openProfile = useStoreAction(openProfileFromBooking);
@@ -107,7 +107,7 @@ export function OperatorPatientSection() {
   };
   return (
     <UiTitledSection title={t("Kiv Book For")}>
-      {isLoading || isLoadingFailed ? (
+      {isLoading || isFetchingPatient ? (
         <UiSpinner />
       ) : (
         <>
@@ -115,7 +115,7 @@ export function OperatorPatientSection() {
           {isOtherPrescription && <PrescriptionNotice />}
           <WebsiteRequestNotice />
           {selectedPatient && hasPatient && <InsuranceNotice />}
-          {isMissing && hasPatient && (
+          {hasLoadingFailed && hasPatient && (
             <UiNotice type="warning" customClass="qv-patient-notice">
               {t("KIV Searched Patient Not Loaded")}{" "}
               <UiButton type="text" onClick={() => void fetchPatient(userid ?? "")}>
@@ -163,10 +163,14 @@ function InsuranceNotice() {
   const ownInsuranceid = useAvailabilities((state) => state.searchPatient.selectedUser?.raw.insuranceid);
   const [slot] = useAvailabilities((state) => state.selectedAvailabilities);
   const isPatientReplaced = !empty(getBookingDraft(KIV, "answers")?.patient?.replacedPatientIds);
-  const isInsuranceOpen =
+  const isInsuranceUnchosen =
     !useIsInsuranceChosen() && !empty(ownInsuranceid) && KIV.config.isSettingOn("preSelectLastBookedInsurance");
   const { insuranceid, insurance_title }: Partial<Availability> = slot ?? {};
-  if (!(isPatientReplaced || isInsuranceOpen) || empty(insuranceid) || String(insuranceid) === String(ownInsuranceid))
+  if (
+    !(isPatientReplaced || isInsuranceUnchosen) ||
+    empty(insuranceid) ||
+    String(insuranceid) === String(ownInsuranceid)
+  )
     return null;
   if (!KIV.config.isSearchWidgetEnabled("insurances")) return null;
   return (

@@ -70,8 +70,8 @@ function getPersonalFields({ insurance_card_number: card, customFields = {} }: B
 }
 
 /**
- * Saves the personal fields of `previousUserid` and restores those of the next patient. The other values stay only
- * within a family.
+ * Saves the insurance card and surveys of `previousUserid`, and restores those of the next patient. Family members
+ * share all other values. If staff change the patient, the whole form is reset.
  */
 export const switchPersonalFields =
   (KIV: Kiv, previousUserid: Id | null | undefined): StoreAction =>
@@ -81,7 +81,7 @@ export const switchPersonalFields =
     const fields = getPersonalFields(bookingData);
     const previousValues = Object.fromEntries(fields.map(({ key, data }) => [key, data]));
     const valuesByUserid = {
-      ...bookingData.ofOthers,
+      ...bookingData.valuesOfOtherPatients,
       ...(!empty(previousUserid) && { [String(previousUserid)]: previousValues }),
     };
     // If no patient was chosen before, the typed card number stays.
@@ -90,7 +90,11 @@ export const switchPersonalFields =
     for (const { key, fill } of fields) dispatch(fill(savedValues ? Reflect.get(savedValues, key) : undefined));
     const state = getState();
     dispatch(
-      setBookingData({ ...state.bookingData, ofOthers: valuesByUserid, isAnsweredBefore: hasFormValues(state) }),
+      setBookingData({
+        ...state.bookingData,
+        valuesOfOtherPatients: valuesByUserid,
+        hadValuesBefore: hasFormValues(state),
+      }),
     );
   };
 
@@ -98,8 +102,8 @@ const isUnchanged = ({ data, prefilledValue, options }: BookingField): boolean =
   options.surveyid === undefined && (data === prefilledValue || (realEmpty(data) && realEmpty(prefilledValue)));
 
 /**
- * Fills in the answers from the website request that this booking answers, and removes those of another one. Changed
- * values stay.
+ * Copies the patient's values from the website request into the form, and removes those of another website request.
+ * Values that the user has changed stay.
  */
 export const fillWebsiteRequestAnswers =
   (KIV: Kiv): StoreAction<Promise<void>> =>

@@ -12,21 +12,21 @@ import { fillWebsiteRequestAnswers, hasFormValues, selectPatient } from "./selec
 /** Lets staff choose among all patients. Each patient keeps the texts that staff have typed about them. */
 
 /** Assigns the prescription to the first patient whom staff choose. Staff can change that later. */
-const savePrescriptionUse =
+const assignPrescriptionToPatient =
   (KIV: Kiv, userid: Id | null): StoreAction =>
   (dispatch, getState) => {
     const { bookingData, selectedAvailabilities } = getState();
-    const prescribedid = getStaffPrescriptionPatient(KIV, selectedAvailabilities, userid);
-    if (prescribedid !== bookingData.prescribedPatientId)
-      dispatch(setBookingData({ ...bookingData, prescribedPatientId: prescribedid }));
+    const prescribedPatientId = getStaffPrescriptionPatient(KIV, selectedAvailabilities, userid);
+    if (prescribedPatientId !== bookingData.prescribedPatientId)
+      dispatch(setBookingData({ ...bookingData, prescribedPatientId }));
   };
 
 export const bookWithPrescription =
   (KIV: Kiv): StoreAction =>
   (dispatch, getState) => {
     const { bookingData, selectedAvailabilities } = getState();
-    const prescribedid = savePrescriptionPatient(KIV, selectedAvailabilities, bookingData.userid ?? "");
-    dispatch(setBookingData({ ...bookingData, prescribedPatientId: prescribedid }));
+    const prescribedPatientId = savePrescriptionPatient(KIV, selectedAvailabilities, bookingData.userid ?? "");
+    dispatch(setBookingData({ ...bookingData, prescribedPatientId }));
   };
 
 /** Saves the form before staff choose another patient. */
@@ -49,7 +49,7 @@ const restoreFormOfPatient =
   };
 
 /** Covers the page until the answers of the website request are loaded, so that staff do not book without them. */
-export const fillRequestAnswers =
+export const fillWebsiteRequestAnswersWithMask =
   (KIV: Kiv): StoreAction<Promise<void>> =>
   (dispatch) => {
     const fillAnswers = () => dispatch(fillWebsiteRequestAnswers(KIV));
@@ -63,11 +63,11 @@ export const selectStaffPatient =
     if (String(getState().bookingData.userid ?? "") !== String(userid ?? "")) dispatch(saveFormOfPatient(KIV));
     const restoreDraft: StoreAction = () => {
       const state = getState();
-      // New texts are not replaced by older ones from storage.
+      // Restores the saved form only if the current form is empty, so that new texts are not replaced by older ones.
       const isFormEmpty = !hasFormValues(state) && realEmpty(state.bookingData.insurance_card_number?.data);
       if (isFormEmpty) dispatch(restoreFormOfPatient(KIV));
-      dispatch(savePrescriptionUse(KIV, userid));
-      if (!empty(userid)) void dispatch(fillRequestAnswers(KIV));
+      dispatch(assignPrescriptionToPatient(KIV, userid));
+      if (!empty(userid)) void dispatch(fillWebsiteRequestAnswersWithMask(KIV));
     };
     dispatch(selectPatient(KIV, userid, restoreDraft));
   };

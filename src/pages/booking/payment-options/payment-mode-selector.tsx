@@ -1,4 +1,4 @@
-import { showPriceFromCents, toCents } from "../../../core/formats/money.ts";
+import { formatPriceFromCents, toCents } from "../../../core/formats/money.ts";
 import { useKiv } from "../../../kit/index.ts";
 import type { Availability } from "../../../scheduling/slot.ts";
 import {
@@ -35,7 +35,7 @@ export function PaymentModeSelector({ slot }: { slot: Availability }) {
           aria-pressed={bookingMode === mode}
           onClick={() => dispatch(setBookingMode(mode))}
         >
-          {hasOnlinePriceDetails(slot) && `${showPriceFromCents(KIV, cents)} - `}
+          {hasOnlinePriceDetails(slot) && `${formatPriceFromCents(KIV, cents)} - `}
           {label}
         </button>
       ))}

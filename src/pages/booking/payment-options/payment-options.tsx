@@ -1,9 +1,9 @@
 import type { ReactNode } from "react";
-import { showPrice, toCents } from "../../../core/formats/money.ts";
+import { formatPrice, toCents } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { getNestedItems } from "../../../core/platform-data.ts";
 import { UiNotice, UiText, useKiv } from "../../../kit/index.ts";
-import { formatPriceChange } from "../../../records/price-change.ts";
+import { formatDiscountOrSurcharge } from "../../../records/discount-or-surcharge.ts";
 import type { Availability } from "../../../scheduling/slot.ts";
 import { useAvailabilities } from "../../../scheduling/store/index.ts";
 import { t } from "../../../translations/translator.ts";
@@ -23,7 +23,7 @@ export function PaymentOptions() {
       <h2 className="qv-summary__heading">
         {t(isPaymentCompulsory(slot) ? "Kiv Booking Summary Payment Options" : "KIV Payment Selector Title")}
       </h2>
-      {/* Directly below the heading, which asks for the way of paying. */}
+      {/* Directly below the heading, because the heading asks how the patient wants to pay. */}
       <PaymentModeSelector slot={slot} />
       {acceptsCoupons(slot) && <CouponBox />}
       <PriceRows slot={slot} />
@@ -59,11 +59,11 @@ function PriceRows({ slot }: { slot: Availability }) {
   return (
     <div>
       <dl className="qv-price-rows">
-        {hasDetails && <PriceRow label={t("KIV Price Start")}>{showPrice(KIV, activityPrice)}</PriceRow>}
+        {hasDetails && <PriceRow label={t("KIV Price Start")}>{formatPrice(KIV, activityPrice)}</PriceRow>}
         {hasDiscount && (
           <PriceRow label={slot.discounted_label || t("Online Payment Discount")}>
             <span data-e2eid={isPercentage(discounted_type) ? "summary-discount-perc" : "summary-discount-fixed"}>
-              {formatPriceChange(KIV, "-", discounted_type, discounted_amount)}
+              {formatDiscountOrSurcharge(KIV, "-", discounted_type, discounted_amount)}
             </span>
             <span hidden data-e2eid="availability-discount-amount">
               {discounted_amount}
@@ -72,12 +72,12 @@ function PriceRows({ slot }: { slot: Availability }) {
         )}
         {surcharges.map(({ label, type, amount }) => (
           <PriceRow key={label} label={label}>
-            {formatPriceChange(KIV, "+", type, amount)}
+            {formatDiscountOrSurcharge(KIV, "+", type, amount)}
           </PriceRow>
         ))}
         {hasDetails && (
           <PriceRow label={t("Total")}>
-            <strong data-e2eid="summary-total-price">{showPrice(KIV, online_activityPrice)}</strong>
+            <strong data-e2eid="summary-total-price">{formatPrice(KIV, online_activityPrice)}</strong>
           </PriceRow>
         )}
       </dl>

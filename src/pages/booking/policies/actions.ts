@@ -4,10 +4,10 @@ import type { Id } from "../../../core/platform-data.ts";
 import {
   type CardAuthInsurer,
   getPhotoFieldState,
-  getRequiredLength,
+  getRequiredCardNumberLength,
   getTakenPhotos,
   hasStoredPhotos,
-  sortByInsurer,
+  sortCardsByInsurer,
 } from "../../../records/insurance-card.ts";
 import {
   POLICY_VIEW_INFO_ADD,
@@ -17,9 +17,9 @@ import {
   type PolicyView,
   returnToPolicyView,
   type StateWithPolicies,
-  setCharsLimit,
   setDialogFullClasses,
   setError,
+  setFieldCharsLimit,
   setFieldDisabled,
   setFieldError,
   setFieldOptions,
@@ -78,7 +78,7 @@ const setNumberCharsLimit =
   (dispatch) => {
     dispatch(fillField("number", ""));
     dispatch(setFieldDisabled("number", false));
-    dispatch(setCharsLimit("number", getRequiredLength(digitCount)));
+    dispatch(setFieldCharsLimit("number", getRequiredCardNumberLength(digitCount)));
   };
 
 const setPhotoRules =
@@ -134,10 +134,10 @@ const fetchCardAuthInsurances =
   };
 
 /**
- * Whether a response still belongs to the page's patient. After a change of patient, it must not show the previous
- * one's cards.
+ * Whether a response still belongs to the page's current patient. Otherwise the page would show the cards of the
+ * previous patient.
  */
-export const isCurrentUser = (getState: () => StateWithPolicies, userid: Id | null) =>
+export const isCurrentPatient = (getState: () => StateWithPolicies, userid: Id | null) =>
   getState().policies.userid === userid;
 
 export const fetchUserPolicySubscription =
@@ -145,7 +145,7 @@ export const fetchUserPolicySubscription =
   async (dispatch, getState) => {
     dispatch(setInnerLoader(true));
     const response = await getUserPolicySubscriptions(KIV, userid).catch(() => undefined);
-    if (!isCurrentUser(getState, userid)) return;
+    if (!isCurrentPatient(getState, userid)) return;
     if (!response) {
       dispatch(setInnerLoader(false));
       return;
@@ -153,7 +153,7 @@ export const fetchUserPolicySubscription =
     const isLoaded = response.result === "OK";
     if (isLoaded) {
       const policies = getListItems(response);
-      dispatch(setUserPolicies(sortByInsurer(policies)));
+      dispatch(setUserPolicies(sortCardsByInsurer(policies)));
       if (policies.length === 0) dispatch(setPolicyViewType(KIV, POLICY_VIEW_INFO_ADD));
     }
     await dispatch(fetchCardAuthInsurances(KIV));
@@ -182,7 +182,7 @@ const fillPolicyToUpdate =
     dispatch(setFieldOptions("photo", { fetchRequired: hasStoredPhotos(policy) && photos.length === 0 }));
     dispatch(setNumberCharsLimit(policy.card_auth_digit_number));
     dispatch(setPhotoRules(getPhotoFieldState(policy.card_auth_image_upload, true)));
-    // Sets the insurer first, because that clears the number.
+    // Sets the insurer first, because a new insurer clears the card number.
     dispatch(fillField("name", createInsurerOption(policy)));
     dispatch(fillField("photo", photos));
     dispatch(fillField("holder", policy.holder));

@@ -3,7 +3,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { type ChangeKind, type ChangeResult, submitChange } from "../../../core/page/change-tracker.ts";
 import type { PendingChange } from "../../../core/page/pending-changes.ts";
 import type { RequestContext } from "../../../core/page/request-context.ts";
-import { type PolicySubscription, sortByInsurer } from "../../../records/insurance-card.ts";
+import { type PolicySubscription, sortCardsByInsurer } from "../../../records/insurance-card.ts";
 import {
   POLICY_VIEW_INFO_ADD,
   POLICY_VIEW_LIST,
@@ -18,9 +18,9 @@ import {
 import { handleAppWideError } from "../../../shell/response-errors.ts";
 import { t } from "../../../translations/translator.ts";
 import { getMarkupText } from "../../../utilities/text.ts";
-import { getCardRules, isCurrentUser, isFromSummary, type PolicyAction, setPolicyViewType } from "./actions.ts";
+import { getCardRules, isCurrentPatient, isFromSummary, type PolicyAction, setPolicyViewType } from "./actions.ts";
 import { cardPhotosChange, newCardChange, removedCardChange } from "./card-changes.ts";
-import { deleteCardDraft } from "./draft.ts";
+import { deleteCardDraft } from "./card-draft.ts";
 import {
   deletePolicySubscription,
   fetchStoredCards,
@@ -36,7 +36,7 @@ const selectFinishedCard =
     const otherPolicies = policies.userPolicies.filter(
       (userPolicy) => String(userPolicy.policy_subscriptionid) !== String(policy.policy_subscriptionid),
     );
-    dispatch(setUserPolicies(sortByInsurer([...otherPolicies, policy])));
+    dispatch(setUserPolicies(sortCardsByInsurer([...otherPolicies, policy])));
     dispatch(deleteCardDraft(KIV));
     if (isFromSummary(policies)) {
       if (policies.availabilitySelected.insuranceid === policy.insuranceid) dispatch(setSelected(policy));
@@ -63,7 +63,7 @@ const change =
   ): PolicyAction<Promise<ChangeResult<PolicySubscription>>> =>
   async (dispatch, getState) => {
     const { userid } = getState().policies;
-    const isShown = () => isCurrentUser(getState, userid);
+    const isShown = () => isCurrentPatient(getState, userid);
     dispatch(setError(null));
     dispatch(setInnerLoader(true));
     const result = await submitChange(KIV, kind, {
@@ -131,7 +131,8 @@ export const addPolicy =
     if (state !== "refused" || !response) return;
     // Fetches the cards again. The refused card may exist already, and can then be selected.
     const storedPolicies = await fetchStoredCards(KIV, userid);
-    if (storedPolicies && isCurrentUser(getState, userid)) dispatch(setUserPolicies(sortByInsurer(storedPolicies)));
+    if (storedPolicies && isCurrentPatient(getState, userid))
+      dispatch(setUserPolicies(sortCardsByInsurer(storedPolicies)));
   };
 
 /** Adds photos to a saved card. */
@@ -176,5 +177,5 @@ export const deletePolicy =
         },
       }),
     );
-    if (isCurrentUser(getState, userid)) dispatch(setShowDeletePolicyConfirm(false));
+    if (isCurrentPatient(getState, userid)) dispatch(setShowDeletePolicyConfirm(false));
   };

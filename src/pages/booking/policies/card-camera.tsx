@@ -29,7 +29,7 @@ type StreamView =
   | "STREAM_VIEW_USER_DENIED_ERROR"
   | "STREAM_VIEW_MEDIA_ERROR";
 
-const DESKTOP_SIZE = { width: 472, height: 290 };
+const DESKTOP_VIDEO_SIZE = { width: 472, height: 290 };
 /** Requests more pixels than the screen shows, because the small print on a card must be readable. */
 const RESOLUTION_FACTOR = 3;
 const CHROME_DOWNLOAD_URL = "https://www.google.com/chrome/";
@@ -53,8 +53,8 @@ function useCameraStream(
     const startCamera = async () => {
       const { innerWidth, innerHeight } = window;
       const size = isMobile
-        ? { width: innerWidth || DESKTOP_SIZE.width, height: innerHeight || DESKTOP_SIZE.height }
-        : DESKTOP_SIZE;
+        ? { width: innerWidth || DESKTOP_VIDEO_SIZE.width, height: innerHeight || DESKTOP_VIDEO_SIZE.height }
+        : DESKTOP_VIDEO_SIZE;
       // Browsers offer the camera only to pages with HTTPS.
       if (!hasCameraApi()) throw new Error("There is no camera interface");
       const cameraStream = await navigator.mediaDevices.getUserMedia({

@@ -12,12 +12,12 @@ interface NewCard {
   number: string;
 }
 
-interface StoredCard {
+interface StoredCardIds {
   userid: Id | null;
   id: Id;
 }
 
-const words: ChangeKind<object>["getAlert"] = (_KIV, _data, { state, response }) => {
+const getCardAlert: ChangeKind<object>["getAlert"] = (_KIV, _data, { state, response }) => {
   if (state === "made") return { msg: t("Your request was processed successfully.") };
   const isDuplicate = response?.exception === "VELQUIN_USER_POLICY_SUBSCRIPTION_DUPLICATE";
   return isDuplicate ? { msg: t("KIV Duplicated User Policy") } : {};
@@ -34,20 +34,20 @@ export const newCardChange: ChangeKind<NewCard, PolicySubscription> = {
     );
     return cards && { isMade: storedCard !== undefined, currentRecord: storedCard };
   },
-  getAlert: words,
+  getAlert: getCardAlert,
 };
 
 const createStoredCardChange = (
   name: string,
   isMade: (currentCard: PolicySubscription | undefined) => boolean,
-): ChangeKind<StoredCard, PolicySubscription> => ({
+): ChangeKind<StoredCardIds, PolicySubscription> => ({
   name,
   async check(KIV, { userid, id }) {
     const cards = await fetchStoredCards(KIV, userid);
     const currentCard = cards?.find(({ policy_subscriptionid }) => String(policy_subscriptionid) === String(id));
     return cards && { isMade: isMade(currentCard), currentRecord: currentCard };
   },
-  getAlert: words,
+  getAlert: getCardAlert,
 });
 
 /** The platform accepts photos only for cards without photos. */

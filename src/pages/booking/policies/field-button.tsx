@@ -13,7 +13,10 @@ interface FieldButtonProps {
   isExpanded?: boolean;
 }
 
-/** A button that looks like a form field. What it opens fills in the value. */
+/**
+ * A button that looks like a form field and shows its value. Clicking opens a dialog or calendar for choosing the
+ * value.
+ */
 export function FieldButton(props: FieldButtonProps) {
   const { value, placeholder, actionLabel, onClick, disabled, error, isExpanded } = props;
   const { labelId, descriptionId } = useContext(FieldContext);

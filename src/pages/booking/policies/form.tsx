@@ -15,7 +15,7 @@ import { useSaveFormOnExit } from "../use-save-form-on-exit.ts";
 import { fillField, isFromSummary, setPolicyViewType, setPrevPolicyView } from "./actions.ts";
 import { addPolicy, updateUserPolicy } from "./card-actions.ts";
 import { CardPhotoStream } from "./card-camera.tsx";
-import { fillFromCardDraft, saveCardDraft } from "./draft.ts";
+import { fillFromCardDraft, saveCardDraft } from "./card-draft.ts";
 import { PolicyFormFields } from "./form-fields.tsx";
 import { usePolicies, usePolicyAction, usePolicyDispatch } from "./hooks.ts";
 import { DeletePolicyDialog, PolicyErrorNotice } from "./shared-elements.tsx";
@@ -60,7 +60,9 @@ function PolicyDetailsForm({ close }: { close: () => void }) {
   const add = usePolicyAction(addPolicy);
   const update = usePolicyAction(updateUserPolicy);
   const { type, updateId } = usePolicies((state) => state.policyView);
-  const policy = usePolicies((state) => state.userPolicies.find((one) => one.policy_subscriptionid === updateId));
+  const policy = usePolicies((state) =>
+    state.userPolicies.find((userPolicy) => userPolicy.policy_subscriptionid === updateId),
+  );
   const hasPolicies = usePolicies((state) => state.userPolicies.length > 0);
   const isForBooking = usePolicies(isFromSummary);
   const isDisabled = usePolicies(isIncomplete);

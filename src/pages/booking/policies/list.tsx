@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import { UiActionRow, UiIcon, type UiIconName, UiText } from "../../../kit/index.ts";
 import type { UiColor } from "../../../kit/theme/theme.ts";
-import { hasWrongLength, mustAddPhotos, type PolicySubscription } from "../../../records/insurance-card.ts";
+import { hasWrongCardNumberLength, mustAddPhotos, type PolicySubscription } from "../../../records/insurance-card.ts";
 import {
   POLICY_VIEW_INFO_ADD,
   POLICY_VIEW_INFO_UPDATE,
@@ -18,7 +18,7 @@ import { DeletePolicyDialog, PolicyErrorNotice } from "./shared-elements.tsx";
 /** Returns whether a card can be used for the booking: "fit", "incomplete" until it has photos, or "unfit". */
 export function getCardUsability(policy: PolicySubscription, { insuranceid }: Partial<Availability>) {
   const isOtherInsurance = !empty(insuranceid) && policy.insuranceid !== insuranceid;
-  if (!empty(policy.is_expired) || isOtherInsurance || hasWrongLength(policy)) return "unfit";
+  if (!empty(policy.is_expired) || isOtherInsurance || hasWrongCardNumberLength(policy)) return "unfit";
   return mustAddPhotos(policy) ? "incomplete" : "fit";
 }
 
@@ -30,7 +30,7 @@ function getCardProblem(
   if (policy.insuranceid !== slot.insuranceid) return null;
   if (!empty(policy.is_expired)) return { key: "Kiv Policy Expired", color: "danger" };
   if (mustAddPhotos(policy)) return { key: "Kiv Policy Update To Use", color: "warning" };
-  return hasWrongLength(policy) ? { key: "Kiv Wrong Policy Number Length", color: "danger" } : null;
+  return hasWrongCardNumberLength(policy) ? { key: "Kiv Wrong Policy Number Length", color: "danger" } : null;
 }
 
 const USABILITY_ICONS: Record<ReturnType<typeof getCardUsability>, { name: UiIconName; color: UiColor }> = {
@@ -50,12 +50,12 @@ const PolicyDetails = ({ policy, children }: { policy: PolicySubscription; child
   </span>
 );
 
-interface RowProps {
+interface PolicyRowProps {
   policy: PolicySubscription;
   onClick: () => void;
 }
 
-function ManagedPolicy({ policy, onClick }: RowProps) {
+function ManagedPolicyRow({ policy, onClick }: PolicyRowProps) {
   const dispatch = usePolicyDispatch();
   const confirmDeletion = () => dispatch(setShowDeletePolicyConfirm(true, policy.policy_subscriptionid));
   return (
@@ -75,7 +75,7 @@ function ManagedPolicy({ policy, onClick }: RowProps) {
   );
 }
 
-function BookablePolicy({ policy, onClick }: RowProps) {
+function SelectablePolicyRow({ policy, onClick }: PolicyRowProps) {
   const slot = usePolicies((state) => state.availabilitySelected);
   const isSelected = usePolicies((state) => state.selected?.policy_subscriptionid === policy.policy_subscriptionid);
   const usability = getCardUsability(policy, slot);
@@ -135,9 +135,13 @@ export function PolicyList({ onChange, close }: PolicyListProps) {
         <ul className="qv-policies" aria-label={t("KIV List Policy Title")}>
           {policies.map((policy) =>
             isForBooking ? (
-              <BookablePolicy key={policy.policy_subscriptionid} policy={policy} onClick={() => selectCard(policy)} />
+              <SelectablePolicyRow
+                key={policy.policy_subscriptionid}
+                policy={policy}
+                onClick={() => selectCard(policy)}
+              />
             ) : (
-              <ManagedPolicy key={policy.policy_subscriptionid} policy={policy} onClick={() => openCard(policy)} />
+              <ManagedPolicyRow key={policy.policy_subscriptionid} policy={policy} onClick={() => openCard(policy)} />
             ),
           )}
         </ul>

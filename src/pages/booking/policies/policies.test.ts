@@ -4,7 +4,7 @@ import { StoreFactory } from "../../../core/page/store-factory.ts";
 import type { ResponseEnvelope } from "../../../core/platform-data.ts";
 import type { RequestOptions } from "../../../core/requests/request-types.ts";
 import { createTestWindowStore, fakeKiv } from "../../../core/testing.ts";
-import { hasWrongLength, mustAddPhotos, type PolicySubscription } from "../../../records/insurance-card.ts";
+import { hasWrongCardNumberLength, mustAddPhotos, type PolicySubscription } from "../../../records/insurance-card.ts";
 import {
   getInitialPoliciesState,
   POLICY_VIEW_INFO_ADD,
@@ -22,7 +22,7 @@ import {
 import type { Availability } from "../../../scheduling/slot.ts";
 import { fetchUserPolicySubscription, fillField, setPolicyViewType, setPrevPolicyView } from "./actions.ts";
 import { addPolicy, deletePolicy, updateUserPolicy } from "./card-actions.ts";
-import { fillFromCardDraft } from "./draft.ts";
+import { fillFromCardDraft } from "./card-draft.ts";
 
 const card = (id: string, fields: Partial<PolicySubscription> = {}): PolicySubscription => ({
   policy_subscriptionid: id,
@@ -124,7 +124,7 @@ it.each([
   await load();
   store.dispatch(fillFromCardDraft(KIV));
   expect(fields().number.value).toBe(number);
-  // What has been typed since is not replaced.
+  // The draft does not replace newer values.
   store.dispatch(fillField("number", "99"));
   store.dispatch(fillFromCardDraft(KIV));
   expect(fields().number.value).toBe("99");
@@ -326,5 +326,5 @@ it.each([
   ["any length will do", { number: "1", card_auth_digit_number: "" }, false, false],
 ] as const)("checks photos and number of a card: %s", (_, fields, areMissing, isLengthWrong) => {
   const policy = card("1", fields);
-  expect([mustAddPhotos(policy), hasWrongLength(policy)]).toEqual([areMissing, isLengthWrong]);
+  expect([mustAddPhotos(policy), hasWrongCardNumberLength(policy)]).toEqual([areMissing, isLengthWrong]);
 });

@@ -42,8 +42,8 @@ const getPolicyPath = (id: Id) => `${POLICIES_PATH}/${encodePathSegment(id)}`;
 export const getPolicyFrontImage = (KIV: Kiv, id: Id) => send<CardImage>(KIV, "GET", `${getPolicyPath(id)}/_img_front`);
 export const getPolicyRearImage = (KIV: Kiv, id: Id) => send<CardImage>(KIV, "GET", `${getPolicyPath(id)}/_img_rear`);
 
-/** Errors are shown in the dialog, because it covers the request layer's alerts. */
-const MANUAL_CHECK = { bypassCheckResponse: true, handlesNoResponse: true };
+/** Options for requests whose errors the dialog shows itself, because the dialog covers the request layer's alerts. */
+const MANUAL_ERROR_HANDLING = { bypassCheckResponse: true, handlesNoResponse: true };
 /** Fetches the saved cards after a request without response. Returns undefined if that fails. */
 export async function fetchStoredCards(KIV: Kiv, userid: Id | null): Promise<PolicySubscription[] | undefined> {
   const options = { querystring: { userid: userid ?? undefined }, background: true };
@@ -55,8 +55,8 @@ export async function fetchStoredCards(KIV: Kiv, userid: Id | null): Promise<Pol
 
 /** Resolves with the id of the new card. */
 export const postPolicySubscription = (KIV: Kiv, record: RequestData, requestContext: RequestContext) =>
-  send<Id>(KIV, "POST", POLICIES_PATH, record, { ...MANUAL_CHECK, requestContext });
+  send<Id>(KIV, "POST", POLICIES_PATH, record, { ...MANUAL_ERROR_HANDLING, requestContext });
 export const putPolicySubscriptionImages = (KIV: Kiv, images: RequestData, id: Id, requestContext: RequestContext) =>
-  send(KIV, "PUT", getPolicyPath(id), images, { ...MANUAL_CHECK, requestContext });
+  send(KIV, "PUT", getPolicyPath(id), images, { ...MANUAL_ERROR_HANDLING, requestContext });
 export const deletePolicySubscription = (KIV: Kiv, id: Id, requestContext: RequestContext) =>
-  send(KIV, "DELETE", getPolicyPath(id), undefined, { ...MANUAL_CHECK, requestContext });
+  send(KIV, "DELETE", getPolicyPath(id), undefined, { ...MANUAL_ERROR_HANDLING, requestContext });

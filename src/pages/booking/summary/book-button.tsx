@@ -1,4 +1,4 @@
-import { showPriceFromCents } from "../../../core/formats/money.ts";
+import { formatPriceFromCents } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { ApiStatus } from "../../../core/requests/api-status.ts";
 import { UiBookButton, UiButton, UiStickyButton, useKiv } from "../../../kit/index.ts";
@@ -11,13 +11,19 @@ import { empty } from "../../../utilities/emptiness.ts";
 import { getServiceName } from "../../../utilities/service-name.ts";
 import { book } from "../book.ts";
 import { cancelRetry, retryInsert } from "../insert-reservation.ts";
-import { BOOKED_PATIENT, BookedPatient } from "../patient/index.ts";
-import { getPriceForMode, getTotalPrepayment, isCardMissing, isPrepaymentDue, isPriceVisible } from "../rules.ts";
+import { BOOKED_PATIENT_ELEMENT_ID, BookedPatient } from "../patient/index.ts";
+import {
+  getPriceForMode,
+  getTotalPrepayment,
+  isPaymentCardMissing,
+  isPrepaymentDue,
+  isPriceVisible,
+} from "../rules.ts";
 import { validateBookingData } from "../validation.ts";
-import { BOOKED_APPOINTMENT_ID } from "./summary-info.tsx";
+import { BOOKED_APPOINTMENT_ELEMENT_ID } from "./summary-info.tsx";
 
 /** Describes the button with patient and appointment, because keyboard users may not have read the page before. */
-const DESCRIPTION_IDS = `${BOOKED_PATIENT} ${BOOKED_APPOINTMENT_ID}`;
+const DESCRIPTION_IDS = `${BOOKED_PATIENT_ELEMENT_ID} ${BOOKED_APPOINTMENT_ELEMENT_ID}`;
 
 const DIALOG_ANCHOR_CLASS = "qv-js-open-dialog-book";
 
@@ -70,14 +76,14 @@ function BookOrPayButton() {
   );
 }
 
-/** "Book and pay € 60" */
+/** Returns a text such as "Book and pay € 60". */
 const getBookAndPayLabel = (KIV: Kiv, cents: number): string =>
-  `${t("Kiv Book and Pay")} ${showPriceFromCents(KIV, cents)}`;
+  `${t("Kiv Book and Pay")} ${formatPriceFromCents(KIV, cents)}`;
 
 function getButtonLabel(KIV: Kiv, state: AvailabilitiesState): string {
   const { bookingMode, selectedAvailabilities } = state;
   const [slot] = selectedAvailabilities;
-  if (isCardMissing(KIV, state)) return t("Kiv Add Payment Method");
+  if (isPaymentCardMissing(KIV, state)) return t("Kiv Add Payment Method");
   // Staff cannot pay online.
   const price = slot && bookingMode === "PAY" && !KIV.isAdminLoggedIn() ? getPriceForMode(slot, "PAY") : 0;
   if (!slot || price === 0) return t("Kiv Book Button");
@@ -87,7 +93,7 @@ function getButtonLabel(KIV: Kiv, state: AvailabilitiesState): string {
 function getPrepaymentDescription(KIV: Kiv, dueSlots: Availability[], isMultiple: boolean): string {
   const deadline = getBookingPaymentDeadline(KIV, dueSlots);
   const serviceList = dueSlots
-    .map((slot) => `${getServiceName(slot)} (${showPriceFromCents(KIV, getPriceForMode(slot, "PAY"))})`)
+    .map((slot) => `${getServiceName(slot)} (${formatPriceFromCents(KIV, getPriceForMode(slot, "PAY"))})`)
     .join(", ");
   const keySuffix = isMultiple ? ": several" : "";
   if (KIV.config.isPortalInstance())

@@ -10,7 +10,7 @@ import { empty } from "../../../utilities/emptiness.ts";
 const ADVERT_DURATION_MS = 10_000;
 
 /** Translation keys of the reason for the wait. Other steps have no text. */
-const REASON_KEYS: Partial<Record<BookingStep, string>> = {
+const LOADING_REASON_KEYS: Partial<Record<BookingStep, string>> = {
   sending: "Kiv Booking Sending",
   crowded: "Kiv Booking Sending",
   unknown: "Kiv Booking Looking Up",
@@ -30,7 +30,7 @@ export function SummaryLoadingAdvertising() {
 
   const step = useAvailabilities((state) => state.bookingStep);
   const hasFiles = useAvailabilities((state) => state.uploadDocument.documents.data.length > 0);
-  const reasonKey = step === "booked" && hasFiles ? "Kiv Booking Files Sending" : REASON_KEYS[step];
+  const reasonKey = step === "booked" && hasFiles ? "Kiv Booking Files Sending" : LOADING_REASON_KEYS[step];
   const { title, text, image, link } = adverts[shownIndex] ?? {};
   return (
     <div className="qv-summary-loading">

@@ -3,7 +3,10 @@ import { getServiceName } from "../../../utilities/service-name.ts";
 
 /** Texts about a slot in the summary. */
 
-/** The kind of service is normally shown next to the doctor's name. If the doctor is hidden, this text contains it. */
+/**
+ * Returns the name of the service. Adds the kind of service if the doctor is hidden, because it is otherwise shown next
+ * to the doctor's name.
+ */
 export const getActivityText = (slot: Availability, isResourceHidden: boolean): string =>
   isResourceHidden ? getServiceName(slot) : (slot.activityTitle ?? "");
 

@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import { usesNewerPage } from "../../../core/config/newer-pages.ts";
 import { formatAppointmentTime, formatClockTime } from "../../../core/formats/human-dates.ts";
-import { showPriceFromCents, toCents } from "../../../core/formats/money.ts";
+import { formatPriceFromCents, toCents } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import {
   UiAvatarText,
@@ -57,7 +57,7 @@ function SummaryAvatar({ slot }: { slot: Availability }) {
   );
 }
 
-export const BOOKED_APPOINTMENT_ID = "qv-booked-visit";
+export const BOOKED_APPOINTMENT_ELEMENT_ID = "qv-booked-visit";
 
 /** Shows what is being booked: doctor, time, location, insurance and price. */
 export function SummaryInfo() {
@@ -72,7 +72,7 @@ export function SummaryInfo() {
   // Formats the time again, because a user who has signed in may use another language than the search.
   const startText = formatAppointmentTime(KIV, slot.start_date, isMultiple ? undefined : slot.startTime);
   return (
-    <div id={BOOKED_APPOINTMENT_ID} className="qv-summary__info">
+    <div id={BOOKED_APPOINTMENT_ELEMENT_ID} className="qv-summary__info">
       {!isMultiple && isMobileApp() && conflicts.includes(slot.id) && (
         <UiNotice type="warning">
           <UiText icon={{ name: "ClockLight" }}>{t("Dispo Calendar Conflict")}</UiText>
@@ -142,11 +142,11 @@ function SummaryPrice() {
   const cents = isMultiple ? listPrice : singlePrice;
   const prepayment = getTotalPrepayment(KIV, slots);
   const isPartialPrepayment = prepayment < cents;
-  const prepaymentLabel = `${t("Kiv Prepayment Required")}${isPartialPrepayment ? `: ${showPriceFromCents(KIV, prepayment)}` : ""}`;
+  const prepaymentLabel = `${t("Kiv Prepayment Required")}${isPartialPrepayment ? `: ${formatPriceFromCents(KIV, prepayment)}` : ""}`;
   return (
     <SummaryLine icon="TagLight">
       <span className="qv-summary__price">
-        <strong data-e2eid="summary-price">{showPriceFromCents(KIV, cents)}&nbsp;</strong>
+        <strong data-e2eid="summary-price">{formatPriceFromCents(KIV, cents)}&nbsp;</strong>
         {prepayment > 0 && (
           <UiChip color="alice_blue" data={{ label: prepaymentLabel, color: "link", icon: "CreditCardRegular" }} />
         )}

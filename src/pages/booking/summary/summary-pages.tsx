@@ -8,7 +8,7 @@ import { AdditionalInfo } from "../additional/additional-info.tsx";
 import { InsuranceCardNumber } from "../card-number/insurance-card-number.tsx";
 import {
   AnnouncementsSection,
-  BOOKED_PATIENT,
+  BOOKED_PATIENT_ELEMENT_ID,
   BookForSection,
   CommunicationContactsSection,
   OperatorPatientSection,
@@ -19,8 +19,8 @@ import {
 import { PaymentOptions } from "../payment-options/payment-options.tsx";
 import { PrivacyConsent } from "../privacy/privacy-consent.tsx";
 import {
-  isPrescriptionIgnored,
-  isPrescriptionUnused,
+  isPrescriptionIgnoredForMultiple,
+  isPrescriptionUnsupported,
   isRequiredPaymentBlocked,
   returnToAvailabilities,
 } from "../rules.ts";
@@ -45,7 +45,7 @@ function PageTitle({ children }: { children: string }) {
   useEffect(() => setDocumentTitle(KIV, children), [KIV, children]);
   return (
     <div className={ALERT_ANCHOR_CLASS}>
-      <h1 className="qv-page-title" aria-describedby={BOOKED_PATIENT}>
+      <h1 className="qv-page-title" aria-describedby={BOOKED_PATIENT_ELEMENT_ID}>
         {children}
       </h1>
     </div>
@@ -55,8 +55,8 @@ function PageTitle({ children }: { children: string }) {
 /** The form that the patient fills in, with the book button. */
 function BookingForm() {
   const KIV = useKiv();
-  const showsIgnoredWarning = useAvailabilities((state) => isPrescriptionIgnored(KIV, state));
-  const showsUnusedNotice = useAvailabilities((state) => isPrescriptionUnused(KIV, state.selectedAvailabilities));
+  const showsIgnoredWarning = useAvailabilities((state) => isPrescriptionIgnoredForMultiple(KIV, state));
+  const showsUnusedNotice = useAvailabilities((state) => isPrescriptionUnsupported(KIV, state.selectedAvailabilities));
   return (
     <>
       <UiDivider />

@@ -10,7 +10,7 @@ import {
   setLoader,
   setSelectedAvailabilities,
 } from "../../../scheduling/store/index.ts";
-import { addClientIds, buildBookingData } from "../booking-data.ts";
+import { addClientAvailabilityIds, buildBookingData } from "../booking-data.ts";
 import { createBookingKiv, createStoreWithSlots, slot } from "../testing.ts";
 import { getPageKind, SummaryRoot } from "./summary-root.tsx";
 
@@ -25,7 +25,7 @@ async function open(chosenSlots: Availability[], settings: Settings = {}, member
   const harness = createBookingKiv(settings, { ...trustedMembers, ...members });
   const { KIV } = harness;
   const store = createStoreWithSlots(harness, ...chosenSlots);
-  const slots = addClientIds(chosenSlots);
+  const slots = addClientAvailabilityIds(chosenSlots);
   store.dispatch(setSelectedAvailabilities(slots));
   store.dispatch(setBookingData(buildBookingData(KIV, "5", slots, false)));
   store.dispatch(setBookingMode("PAY"));

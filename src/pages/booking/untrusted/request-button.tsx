@@ -1,6 +1,6 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiButton, UiStickyButton, useKiv } from "../../../kit/index.ts";
-import { restoreClinicTerms } from "../../../scheduling/slot.ts";
+import { restoreClinicIds } from "../../../scheduling/slot.ts";
 import {
   type AvailabilitiesState,
   type StoreAction,
@@ -9,12 +9,12 @@ import {
   useStoreAction,
 } from "../../../scheduling/store/index.ts";
 import { t } from "../../../translations/translator.ts";
-import { AppointmentFor } from "../patient/index.ts";
+import { PatientAboveButton } from "../patient/index.ts";
 import { createSlotRequest, submitSlotRequests } from "./slot-requests.ts";
 
 const createSlotRequests = ({ selectedAvailabilities, bookingData }: AvailabilitiesState): Record<string, unknown>[] =>
   selectedAvailabilities.map((slot) => ({
-    activityTitle: restoreClinicTerms(slot).activityTitle,
+    activityTitle: restoreClinicIds(slot).activityTitle,
     ...createSlotRequest(slot, bookingData.summary?.[slot.client_availabilityid ?? ""]?.data),
   }));
 
@@ -39,5 +39,5 @@ export function UntrustedRequestButton() {
   const userid = useAvailabilities((state) => state.bookingData.userid);
   const button = { onClick: () => void sendRequests(), children: t("Deferred Email Btn") };
   if (!KIV.config.isMobile()) return <UiButton {...button} />;
-  return <UiStickyButton about={<AppointmentFor people={people} chosen={userid} />} {...button} />;
+  return <UiStickyButton about={<PatientAboveButton people={people} chosen={userid} />} {...button} />;
 }

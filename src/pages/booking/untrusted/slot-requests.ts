@@ -5,7 +5,7 @@ import { clinicRequestChange } from "../../../records/appointment-changes.ts";
 import { getAppointmentNameWithTime } from "../../../records/appointment-name.ts";
 import { getDraftPatientId } from "../../../scheduling/deferred/request-patient.ts";
 import { leaveDeferredRequestPage } from "../../../scheduling/deferred/send-request.ts";
-import { type Availability, restoreClinicTerms } from "../../../scheduling/slot.ts";
+import { type Availability, restoreClinicIds } from "../../../scheduling/slot.ts";
 import { t } from "../../../translations/translator.ts";
 import { pickKeys } from "../../../utilities/record-keys.ts";
 import { sendUntrustableMail } from "../requests.ts";
@@ -25,7 +25,7 @@ const SENT_FIELDS = [
 
 /** Creates the data that the clinic reads about a requested slot, with the patient's note. */
 export function createSlotRequest(chosenSlot: Availability, note = ""): Record<string, unknown> {
-  const slot = restoreClinicTerms(chosenSlot);
+  const slot = restoreClinicIds(chosenSlot);
   const completeSlot: SlotWithInsuranceTitle = {
     insuranceTitle: slot.insurance_title,
     end_date: slot.start_date,

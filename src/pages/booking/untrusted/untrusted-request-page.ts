@@ -1,5 +1,5 @@
 import { formatWeekdayDayMonth } from "../../../core/formats/human-dates.ts";
-import { showPrice } from "../../../core/formats/money.ts";
+import { formatPrice } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { showFailedPage } from "../../../core/navigation/page-problem.ts";
 import { sanitizeMarkup } from "../../../kit/sanitize-markup.ts";
@@ -46,7 +46,7 @@ class UntrustedRequestView extends View {
         day: formatWeekdayDayMonth(KIV, slot.start_date),
         resource: isHiddenResource(KIV, slot) ? "" : slot.resourceName,
         area: showsAreas && !isHiddenArea(KIV, slot) ? slot.webTitle || slot.areaTitle : "",
-        price: isPriceVisible(KIV, slot) ? showPrice(KIV, slot.activityPrice) : "",
+        price: isPriceVisible(KIV, slot) ? formatPrice(KIV, slot.activityPrice) : "",
         picture: isMobile ? getImageUrl(slot) : "",
         isPriceHidden: isMobile && arePricesShown && !empty(slot.insurance_isHiddenPrice),
         priceInfo: isMobile && empty(slot.insurance_isHiddenPrice) ? slot.activityPriceInfo : "",

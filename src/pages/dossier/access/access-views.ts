@@ -40,7 +40,7 @@ abstract class AccessForm extends RecordView {
     return this.field(name)?.value.trim() ?? "";
   }
 
-  protected refuse(msg: string, name?: string): void {
+  protected showFormError(msg: string, name?: string): void {
     this.KIV.execute("KIV:alert:danger", { msg });
     if (name) this.field(name)?.focus({ preventScroll: true });
   }
@@ -62,7 +62,7 @@ export class Privacy extends AccessForm {
 
   protected submit(): void {
     if (!this.find<HTMLInputElement>("#dossierPrivacyCheckbox")?.checked) {
-      this.refuse(t("Dossier Accept Banner"));
+      this.showFormError(t("Dossier Accept Banner"));
       return;
     }
     this.KIV.execute("KIV:clearAlert");
@@ -74,10 +74,10 @@ export class TwoFactor extends AccessForm {
   override template = "dossier-auth-twofactor";
 
   override data() {
-    const hasRelatives = isParentsDossierEnabled(this.KIV) && this.KIV.getLoggedUser().getParentsIds().length > 0;
+    const hasFamilyMembers = isParentsDossierEnabled(this.KIV) && this.KIV.getLoggedUser().getParentsIds().length > 0;
     const familyMember = getFamilyMemberName(this.KIV, this.userid);
     return {
-      intro: hasRelatives ? t("Dossier Intro Relatives") : t("Dossier Intro"),
+      intro: hasFamilyMembers ? t("Dossier Intro Relatives") : t("Dossier Intro"),
       idnumberLabel: familyMember ? t("Idnumber: of relative", [familyMember]) : t("Idnumber"),
     };
   }
@@ -85,7 +85,7 @@ export class TwoFactor extends AccessForm {
   protected submit(): void {
     const missingField = ["legacyid", "idnumber"].find((name) => !this.getFieldValue(name));
     if (missingField) {
-      this.refuse(t("Dossier Fields Alert"), missingField);
+      this.showFormError(t("Dossier Fields Alert"), missingField);
       return;
     }
     this.KIV.execute("KIV:clearAlert");
@@ -120,7 +120,7 @@ export class OTPVerification extends AccessForm {
 
   protected submit(): void {
     if (this.getFieldValue("otp")) this.trigger("dossier:otp:submit", this.getFieldValue("otp"));
-    else this.refuse(t("Dossier OTP Empty"), "otp");
+    else this.showFormError(t("Dossier OTP Empty"), "otp");
   }
 
   /**

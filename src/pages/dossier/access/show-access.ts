@@ -2,7 +2,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import type { RequestContext } from "../../../core/page/request-context.ts";
 import type { ResponseEnvelope } from "../../../core/platform-data.ts";
 import { getHealthRecordAccessState, getNextAccessStep, openProtectedRoute } from "../../../health-record/access.ts";
-import { createAccessContext, getMissingDataText } from "../../../health-record/notifications.ts";
+import { createAccessRequestContext, getMissingIdentityDataText } from "../../../health-record/notifications.ts";
 import { isWrongCode } from "../../../health-record/verification.ts";
 import { getLoggedHealthRecordUser } from "../../../records/health-record-user.ts";
 import { handleAppWideError } from "../../../shell/response-errors.ts";
@@ -32,7 +32,7 @@ function continueOrNotify(requestContext: RequestContext, onComplete: () => void
 function showTerms(KIV: Kiv, userid: string, onComplete: () => void): void {
   const view = new Privacy(KIV, userid);
   view.on("dossier:privacy:submit", () => {
-    const requestContext = createAccessContext(KIV, userid);
+    const requestContext = createAccessRequestContext(KIV, userid);
     getLoggedHealthRecordUser(KIV)
       .confirmDossierPrivacy(userid, requestContext)
       // The error is empty if the patient has been notified already.
@@ -47,12 +47,12 @@ function showTerms(KIV: Kiv, userid: string, onComplete: () => void): void {
 function showIdentityForm(KIV: Kiv, userid: string, onComplete: () => void): void {
   const view = new TwoFactor(KIV, userid);
   view.on("dossier:twofactor:submit", (data: Record<string, unknown>) => {
-    const requestContext = createAccessContext(KIV, userid);
+    const requestContext = createAccessRequestContext(KIV, userid);
     getLoggedHealthRecordUser(KIV)
       .confirmDossierTwoFactor(data, userid)
       .then(
         () => continueOrNotify(requestContext, onComplete),
-        (error) => notifyError(KIV, requestContext, error, getMissingDataText(KIV, userid, error)),
+        (error) => notifyError(KIV, requestContext, error, getMissingIdentityDataText(KIV, userid, error)),
       );
   });
   KIV.mainRegion.show(view, "never ages");
@@ -62,7 +62,7 @@ function showCodeForm(KIV: Kiv, app: DossierApp, userid: string, onComplete: () 
   const user = getLoggedHealthRecordUser(KIV);
   const view = new OTPVerification(KIV, userid);
   const send = async () => {
-    const requestContext = createAccessContext(KIV, userid);
+    const requestContext = createAccessRequestContext(KIV, userid);
     try {
       const response = await user.sendOTPVerification();
       if (view.isDestroyed) return;
@@ -74,7 +74,7 @@ function showCodeForm(KIV: Kiv, app: DossierApp, userid: string, onComplete: () 
   };
   view.on("dossier:otp:resend", send);
   view.on("dossier:otp:submit", async (code: string) => {
-    const requestContext = createAccessContext(KIV, userid);
+    const requestContext = createAccessRequestContext(KIV, userid);
     try {
       const { msg } = await user.confirmOTPVerification(code);
       app.state.otpVerificationSuccess = msg;
@@ -139,7 +139,7 @@ export function showAccess(KIV: Kiv, app: DossierApp, userid: string): void {
   else {
     const { otpVerificationSuccess: msg } = app.state;
     app.state.otpVerificationSuccess = undefined;
-    // A message scrolls to the top, so it comes before the list goes on where it stood.
+    // Shows the message first, because it scrolls the page to the top. The list then restores its own scroll position.
     if (msg) KIV.execute("KIV:alert", { type: "success", msg: t(msg) });
     if (!openProtectedRoute(KIV, userid)) redirectTo(KIV, routes.record(userid));
   }

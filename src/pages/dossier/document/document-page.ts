@@ -25,7 +25,7 @@ import { getDocumentTexts } from "../episode/document-rows.ts";
 import { getEpisodeHeader } from "../episode/show-episode.ts";
 import { getEpisodeKind } from "../lists/episode-kinds.ts";
 import { RecordView } from "../record-view.ts";
-import { showTokenDialog } from "./token-dialog.ts";
+import { showTokenRetryDialog } from "./token-retry-dialog.ts";
 import "./dossier-document-sharingItem.hbs";
 import "./dossier-document-sharingList.hbs";
 import "./dossier-document-summary-information.hbs";
@@ -88,8 +88,8 @@ export class DocumentPage extends RecordView {
     return {
       ...super.events(),
       "click #dossier_document_show": () => this.open(),
-      "click #dossier_document_download": () => this.withToken(({ token }) => this.download(token)),
-      "click #dossier_document_saveInDropbox": () => this.withToken(({ token }) => this.save(token)),
+      "click #dossier_document_download": () => this.runWithToken(({ token }) => this.download(token)),
+      "click #dossier_document_saveInDropbox": () => this.runWithToken(({ token }) => this.save(token)),
       "click .js-fetch-again": () => this.fetchContent(),
     };
   }
@@ -135,10 +135,10 @@ export class DocumentPage extends RecordView {
   }
 
   private offerNewToken(isRefused = false): void {
-    showTokenDialog(this.KIV, () => this.fetchToken(), isRefused);
+    showTokenRetryDialog(this.KIV, () => this.fetchToken(), isRefused);
   }
 
-  private withToken(action: (token: DocumentToken) => void): void {
+  private runWithToken(action: (token: DocumentToken) => void): void {
     if (lockExpiredRecord(this.KIV)) return;
     const { app, document } = this;
     const { token } = app.state;
@@ -155,7 +155,7 @@ export class DocumentPage extends RecordView {
   private open(): void {
     const { KIV, document, userid } = this;
     trackDocumentAction(KIV, "Open");
-    this.withToken(({ token }) => {
+    this.runWithToken(({ token }) => {
       if (canShowDocumentInApp(document))
         openFromList(KIV, () => openRoute(KIV, routes.viewer(userid, document.downloadid)));
       else DocumentLinks.openExternalUrl(KIV, DocumentLinks.getDocumentDownloadUrl(KIV, { readonly: 1, token }));
@@ -183,7 +183,7 @@ export class DocumentPage extends RecordView {
   private async fetchContent(): Promise<void> {
     this.content = "fetching";
     this.redraw();
-    const { content, halt: stopFetching } = fetchDocumentContent(this.KIV, this.document, this.userid);
+    const { content, stopFetching } = fetchDocumentContent(this.KIV, this.document, this.userid);
     this.stopFetching = stopFetching;
     try {
       const { return: fetchedDocument } = await content;

@@ -6,7 +6,7 @@ import { t } from "../../../translations/translator.ts";
 import { type DossierApp, redirectTo, routes } from "../dossier-app.ts";
 import { getRowState } from "../episode/document-rows.ts";
 import { showEpisode } from "../episode/show-episode.ts";
-import { autoRefreshRecord, fetchLatestRecordSilently, withEpisodes } from "../fetch-record.ts";
+import { autoRefreshRecord, fetchLatestRecordSilently, showWithEpisodes } from "../fetch-record.ts";
 import { DocumentPage } from "./document-page.ts";
 
 /** Finds a document and its episode. Returns undefined if there is no such document. */
@@ -40,7 +40,8 @@ export function showDocument(
     const parentRoute = routes.episode(userid, listRoute.episodeid ?? episode.episodeid, listRoute.tag);
     // Redirects to the episode, whose row for the document says why it is locked.
     if (getRowState(document) !== "open") {
-      // Shows the episode at the document's URL, so that the document opens once its payment is confirmed.
+      // Shows the episode instead while the payment is not confirmed yet. The URL stays, so that a refresh opens the
+      // document after the confirmation.
       if (isPaymentUnconfirmed(KIV, document))
         showEpisode(KIV, app, userid, String(episode.episodeid), listRoute.tag, show);
       else redirectTo(KIV, parentRoute);
@@ -59,5 +60,5 @@ export function showDocument(
     );
     view.listenTo(KIV, "data:changed", (data) => void (data === "documents" && view.showShares()));
   };
-  withEpisodes(KIV, app, userid, show);
+  showWithEpisodes(KIV, app, userid, show);
 }

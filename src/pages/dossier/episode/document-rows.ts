@@ -1,4 +1,4 @@
-import { showPrice } from "../../../core/formats/money.ts";
+import { formatPrice } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import {
   type DossierDocumentFields,
@@ -58,7 +58,7 @@ export function getDocumentRow(KIV: Kiv, document: DossierDocumentFields, route:
   return {
     ...texts,
     downloadid: document.downloadid,
-    price: empty(document.price) ? "" : showPrice(KIV, document.price),
+    price: empty(document.price) ? "" : formatPrice(KIV, document.price),
     route: state === "open" && route,
     isPayable: state === "payable",
     isOnRequest: state === "onRequest",

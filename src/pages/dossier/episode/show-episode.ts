@@ -1,4 +1,4 @@
-import { isFree, showPrice } from "../../../core/formats/money.ts";
+import { formatPrice, isFree } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { createRequestContext } from "../../../core/page/request-context.ts";
 import type { ResponseEnvelope } from "../../../core/platform-data.ts";
@@ -12,7 +12,7 @@ import { createPageRefresh } from "../../../shell/page-refresh.ts";
 import { declareTranslationKeys, t } from "../../../translations/translator.ts";
 import { encodePathSegment } from "../../../utilities/path-segment.ts";
 import { type DossierApp, redirectTo, routes } from "../dossier-app.ts";
-import { autoRefreshRecord, fetchLatestRecordSilently, withEpisodes } from "../fetch-record.ts";
+import { autoRefreshRecord, fetchLatestRecordSilently, showWithEpisodes } from "../fetch-record.ts";
 import { type EpisodeKind, getEpisodeKind, getEpisodeName, getServiceTitle } from "../lists/episode-kinds.ts";
 import { RecordView } from "../record-view.ts";
 import { getDocumentRow, sortDocuments } from "./document-rows.ts";
@@ -54,7 +54,7 @@ function getFactLines(KIV: Kiv, episode: EpisodeFields) {
     doctor: description?.resourceName || name,
     place: description?.areaTitle || areaTitle,
     duration: description?.duration || duration,
-    price: isFree(amount) ? "" : showPrice(KIV, amount),
+    price: isFree(amount) ? "" : formatPrice(KIV, amount),
   };
   const kind = getEpisodeKind(episode);
   return (kind ? factsByKind[kind.style] : []).flatMap((fact) =>
@@ -168,5 +168,5 @@ export function showEpisode(
     const refresh = () => autoRefreshRecord(KIV, app, userid);
     KIV.mainRegion.show(view, createPageRefresh(KIV, view, episodes, refresh, showUpdated ?? show));
   };
-  withEpisodes(KIV, app, userid, show);
+  showWithEpisodes(KIV, app, userid, show);
 }

@@ -25,7 +25,7 @@ import "./dossier-timeline.hbs";
  */
 const FIRST_EPISODE_COUNT = 40;
 
-const title = () => t("Dossier Page Dossier");
+const getDossierTitle = () => t("Dossier Page Dossier");
 
 /** Shows episodes by year: all of them, or those of one tag. */
 export class Timeline extends RecordView {
@@ -42,7 +42,8 @@ export class Timeline extends RecordView {
   ) {
     super(KIV, userid, tag === undefined ? undefined : routes.tags(userid));
     this.remainingYears = groupEpisodesByYear(KIV, episodes);
-    // Not inside a frame, because a frame that grows with its content needs the real height of the list.
+    // In a long list the browser skips the layout of rows outside the window. A frame that grows with its content
+    // cannot use this, because it needs the real height.
     this.isLong = episodes.length > FIRST_EPISODE_COUNT && !KIV.config.isInIFrame();
     // Renders the whole list at once if the user returns to a saved scroll position.
     const initialCount = getSavedListPosition().y > 0 ? episodes.length : FIRST_EPISODE_COUNT;
@@ -61,7 +62,7 @@ export class Timeline extends RecordView {
     const { KIV, userid, tag } = this;
     const isOwnRecord = userid === String(KIV.getLoggedUserId());
     return {
-      title: title(),
+      title: getDossierTitle(),
       showTitle: tag === undefined,
       tag: tag === undefined ? undefined : parseTag(tag),
       showManualUpdateBtn: !isOwnRecord && isParentsDossierManualUpdate(KIV) && KIV.config.isDossierIntegrated(KIV),
@@ -117,6 +118,6 @@ export class TagsView extends RecordView {
       new_document: episodes.some((episode) => hasNewDocuments(this.KIV, episode)),
       route: routes.tag(this.userid, tag),
     }));
-    return { title: title(), tags };
+    return { title: getDossierTitle(), tags };
   }
 }

@@ -1,8 +1,8 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import type { ResponseEnvelope } from "../../../core/platform-data.ts";
 import {
-  createAccessContext,
-  getMissingDataText,
+  createAccessRequestContext,
+  getMissingIdentityDataText,
   notifyDocumentSuccess,
 } from "../../../health-record/notifications.ts";
 import { getLoggedHealthRecordUser } from "../../../records/health-record-user.ts";
@@ -52,7 +52,7 @@ export function showManualUpdateDialog(KIV: Kiv, userid: string, onUpdated: () =
   const isStillOnPage = createSamePageCheck(KIV);
   const check = async (episode_legacyid: string) => {
     KIV.execute("KIV:clearAlert");
-    const requestContext = createAccessContext(KIV, userid);
+    const requestContext = createAccessRequestContext(KIV, userid);
     try {
       await getLoggedHealthRecordUser(KIV).confirmDossierTwoFactor({ episode_legacyid }, userid, false);
       if (!requestContext.isStillOnPage()) {
@@ -70,7 +70,7 @@ export function showManualUpdateDialog(KIV: Kiv, userid: string, onUpdated: () =
       if (requestContext.isStillOnPage()) KIV.execute("KIV:dialog:destroy");
       const response = (error ?? {}) as Partial<ResponseEnvelope>;
       if (handleAppWideError(KIV, response)) return;
-      const msg = getMissingDataText(KIV, userid, error) ?? t(response.msg || "Something Went Wrong");
+      const msg = getMissingIdentityDataText(KIV, userid, error) ?? t(response.msg || "Something Went Wrong");
       requestContext.notify({ type: "danger", msg });
     }
   };

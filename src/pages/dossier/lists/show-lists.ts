@@ -7,7 +7,7 @@ import { createPageRefresh } from "../../../shell/page-refresh.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { type DossierApp, redirectTo, routes } from "../dossier-app.ts";
-import { autoRefreshRecord, fetchLatestRecord, withEpisodes } from "../fetch-record.ts";
+import { autoRefreshRecord, fetchLatestRecord, showWithEpisodes } from "../fetch-record.ts";
 import { TagsView, Timeline } from "./list-views.ts";
 import { removeOutdatedNotice, showOutdatedNotice } from "./outdated-notice.ts";
 import { groupByTags } from "./tag-groups.ts";
@@ -66,7 +66,7 @@ function showList(
       if (JSON.stringify(newEpisodes) !== JSON.stringify(episodes)) show(newEpisodes);
       return true;
     };
-    // Draws the list again, because it starts with a dropdown of family members.
+    // Shows the list again when the family has changed, because the page contains a dropdown of family members.
     view.listenTo(KIV, "data:changed", (data) => void (data === "family" && show(episodes)));
     view.on("dossier:manual_update", () => reload(true));
     const refresh = async () => {
@@ -79,7 +79,7 @@ function showList(
     if (Date.now() - (app.state.record?.fetchedAt ?? 0) > LIST_MAX_AGE_MS) reload();
     waitForSynchronisation(KIV, view, userid, reload);
   };
-  withEpisodes(KIV, app, userid, show);
+  showWithEpisodes(KIV, app, userid, show);
 }
 
 /** Opens the tags or the timeline, depending on the clinic's settings. */

@@ -22,7 +22,7 @@ import { t } from "../../../translations/translator.ts";
 import { findDocument, redirectFromMissingDocument } from "../document/show-document.ts";
 import { type DossierApp, redirectTo, routes } from "../dossier-app.ts";
 import { getDocumentTexts, getRowState } from "../episode/document-rows.ts";
-import { withEpisodes } from "../fetch-record.ts";
+import { showWithEpisodes } from "../fetch-record.ts";
 import { getServiceTitle } from "../lists/episode-kinds.ts";
 import { RecordView, removeNonDigits } from "../record-view.ts";
 import { shareLink } from "./link-dialog.ts";
@@ -33,8 +33,8 @@ import "./dossier-share-options.hbs";
 const PASSCODE_PATTERN = /^(\d{4})?$/;
 
 /**
- * Runs `callback` after the pointer is released. An earlier error message would move the page, and the click would miss
- * its button.
+ * Runs `callback` after the pointer is released. If it showed an error message earlier, the page would move and the
+ * click would miss its button.
  */
 function runAfterRelease(callback: () => void): void {
   if (!document.querySelector(":active")) {
@@ -46,7 +46,7 @@ function runAfterRelease(callback: () => void): void {
     abortController.abort();
     setTimeout(callback);
   };
-  // On touch screens `pointerup` has already happened at this point, so `click` is needed too.
+  // Listens to `click` too, because on touch screens `pointerup` has already happened at this point.
   for (const event of ["pointerup", "click"])
     window.addEventListener(event, handleRelease, { signal: abortController.signal });
 }
@@ -61,7 +61,7 @@ class SendByEmail extends RecordView {
     private readonly episode: EpisodeFields,
     private readonly document: DossierDocumentFields,
     /** Draft values by the id of their field. */
-    private readonly unsent: Record<string, string> = {},
+    private readonly draftValues: Record<string, string> = {},
   ) {
     super(KIV, userid, routes.document(userid, document.downloadid));
   }
@@ -119,11 +119,11 @@ class SendByEmail extends RecordView {
     super.onShow();
     for (const field of this.findAll<HTMLInputElement>(".js-expiry")) this.addCalendar(field);
     for (const field of this.fields) {
-      const draftValue = this.unsent[field.id] ?? "";
+      const draftValue = this.draftValues[field.id] ?? "";
       if (field.type === "checkbox") (field as HTMLInputElement).checked = draftValue !== "";
       else field.value = draftValue;
     }
-    const tab = this.unsent.tab && this.find(`#${this.unsent.tab}`);
+    const tab = this.draftValues.tab && this.find(`#${this.draftValues.tab}`);
     if (tab) this.selectTab(tab);
   }
 
@@ -240,7 +240,7 @@ function handleShareResponse(
 }
 
 export function showSendByEmail(KIV: Kiv, app: DossierApp, userid: string, downloadid: string): void {
-  withEpisodes(KIV, app, userid, (episodes) => {
+  showWithEpisodes(KIV, app, userid, (episodes) => {
     const found = findDocument(episodes, downloadid);
     if (!found) {
       redirectFromMissingDocument(KIV, userid);

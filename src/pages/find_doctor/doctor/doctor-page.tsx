@@ -8,7 +8,7 @@ import { empty } from "../../../utilities/emptiness.ts";
 import { toWholeNumber } from "../../../utilities/numbers.ts";
 import { encodePathSegment } from "../../../utilities/path-segment.ts";
 import { isWebUrl } from "../../../utilities/url-checks.ts";
-import { areaTitle, type Doctor } from "../doctors.ts";
+import { type Doctor, getLocationTitle } from "../doctors.ts";
 import { FindDoctorScreen } from "../lists/find-doctor-screen.tsx";
 import { FavouriteButton } from "./favourite-button.tsx";
 import { Reviews } from "./reviews.tsx";
@@ -27,7 +27,7 @@ export function DoctorPage({ doctor }: { doctor: Doctor }) {
     <FindDoctorScreen>
       <article className="qv-doctor">
         <header className="qv-card qv-doctor__head">
-          <UiEntityPicture of="doctor" address={doctor.face_img_link} size="large" />
+          <UiEntityPicture of="doctor" url={doctor.face_img_link} size="large" />
           <div className="qv-doctor__who">
             <h1 className="qv-card__title">{name}</h1>
             {title && !name?.startsWith(title) && <p>{title}</p>}
@@ -57,7 +57,7 @@ export function DoctorPage({ doctor }: { doctor: Doctor }) {
             {areas?.map((area) => (
               <li key={area.areaid}>
                 <UiListItem
-                  title={areaTitle(area)}
+                  title={getLocationTitle(area)}
                   picture={<UiIcon name="LocationDotSolid" color="primary" size="large" />}
                   route={`find_location/area/${encodePathSegment(area.areaid)}/fromPage/find_doctor`}
                   onOpen={() => KIV.goToLocationDetails(area.areaid ?? "", "find_doctor")}
@@ -84,11 +84,11 @@ export function DoctorPage({ doctor }: { doctor: Doctor }) {
   );
 }
 
-function EmailButton({ address: url }: { address?: string }) {
+function EmailButton({ address }: { address?: string }) {
   const icon = <UiIcon name="EnvelopeLight" size="large" />;
   const name = { className: "qv-doctor__round", "aria-label": t("App Send Email") };
-  return url ? (
-    <a {...name} href={`mailto:${url}`}>
+  return address ? (
+    <a {...name} href={`mailto:${address}`}>
       {icon}
     </a>
   ) : (

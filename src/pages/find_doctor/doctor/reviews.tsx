@@ -33,7 +33,7 @@ export function Reviews({ resourceid, onNoReviews }: ReviewsProps) {
       setComplete(page.length < REVIEWS_PER_PAGE);
       setReviews((previousReviews) => [...previousReviews, ...page]);
     } catch (failure) {
-      // Scrolling to the end again requests the same page again, just like the retry button.
+      // The user can load the page again with the retry button, or by scrolling to the end again.
       KIV.log(failure);
       setFailed(true);
     }

@@ -2,20 +2,20 @@ import { memo, useCallback, useRef } from "react";
 import { UiEntityPicture, UiInfiniteList, UiListItem, useKiv } from "../../../kit/index.ts";
 import { getSavedListPosition, saveListPosition } from "../../../shell/list-position.ts";
 import { encodePathSegment } from "../../../utilities/path-segment.ts";
-import { areaTitle, type Doctor } from "../doctors.ts";
+import { type Doctor, getLocationTitle } from "../doctors.ts";
 
 interface DoctorRowsProps {
   doctors: readonly Doctor[];
   /** Search text that the list is filtered by. */
-  typed?: string;
+  searchText?: string;
 }
 
 const getDoctorKey = ({ machid, name }: Doctor) => machid ?? name;
 
-export function DoctorRows({ doctors, typed }: DoctorRowsProps) {
+export function DoctorRows({ doctors, searchText }: DoctorRowsProps) {
   const KIV = useKiv();
-  const latestSearchText = useRef(typed);
-  latestSearchText.current = typed;
+  const latestSearchText = useRef(searchText);
+  latestSearchText.current = searchText;
   const openDoctor = useCallback(
     ({ machid }: Doctor) => {
       saveListPosition(KIV, latestSearchText.current);
@@ -38,14 +38,14 @@ const DoctorRow = memo(function DoctorRow({ doctor, onOpen }: DoctorRowProps) {
   // Some clinics do not show their doctors' names. The row then has the location's picture.
   const isDoctorNamed = useKiv().isSearchEntitiesVisible("resources");
   const picture = isDoctorNamed ? (
-    <UiEntityPicture of="doctor" address={face_img_link} />
+    <UiEntityPicture of="doctor" url={face_img_link} />
   ) : (
-    <UiEntityPicture of="area" address={area_face_img_link} />
+    <UiEntityPicture of="area" url={area_face_img_link} />
   );
   return (
     <UiListItem
       title={name ?? ""}
-      lines={areas?.map(areaTitle)}
+      lines={areas?.map(getLocationTitle)}
       picture={picture}
       navigate="resource_id"
       id={machid}

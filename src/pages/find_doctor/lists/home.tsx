@@ -66,7 +66,7 @@ export function Home({ doctors, favourites }: HomeProps) {
              * The new `key` starts a new list for a search. Otherwise all rows that the user had scrolled to would be
              * rendered again.
              */}
-            <DoctorRows key={String(isSearching)} doctors={matchingDoctors} typed={searchText} />
+            <DoctorRows key={String(isSearching)} doctors={matchingDoctors} searchText={searchText} />
           </div>
         ) : (
           <p className="qv-find__none">{t("No Results")}</p>

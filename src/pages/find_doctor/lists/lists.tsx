@@ -4,7 +4,7 @@ import type { AreaFields, InsuranceFields, TypologyFields } from "../../../recor
 import { getSavedListPosition, saveListPosition } from "../../../shell/list-position.ts";
 import { t } from "../../../translations/translator.ts";
 import { encodePathSegment } from "../../../utilities/path-segment.ts";
-import { areaTitle, type Doctor } from "../doctors.ts";
+import { type Doctor, getLocationTitle } from "../doctors.ts";
 import { DoctorRows } from "./doctor-rows.tsx";
 import { FindDoctorScreen, NoResources } from "./find-doctor-screen.tsx";
 
@@ -64,7 +64,7 @@ export const AreasList = ({ areas }: { areas: readonly AreaFields[] }) => (
   <FindDoctorScreen title={t("Areas")}>
     <FilterOptionList
       kind="resources_areaid"
-      options={areas.map((area) => ({ id: area.areaid, title: areaTitle(area) }))}
+      options={areas.map((area) => ({ id: area.areaid, title: getLocationTitle(area) }))}
     />
   </FindDoctorScreen>
 );

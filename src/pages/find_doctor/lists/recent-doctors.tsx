@@ -28,7 +28,7 @@ export const RecentsResourcesToContact = ({ doctors }: RecentsProps) => (
     {doctors.length === 0 && <NoResources />}
     {doctors.map(({ machid, name, typologyTitle, face_img_link, adminEmail, reservations }) => (
       <section key={machid} className="qv-card qv-find__contact">
-        <UiEntityPicture of="doctor" address={face_img_link} />
+        <UiEntityPicture of="doctor" url={face_img_link} />
         <div>
           <h2>{name}</h2>
           <p>{typologyTitle}</p>

@@ -94,7 +94,7 @@ function Carousel({ images }: { images: string[] }) {
           />
         ))}
       </div>
-      {/* If a swipe leaves the carousel, this button is small and for users without a touchscreen. */}
+      {/* If a swipe leaves the carousel, the button is small, because only users without a touchscreen need it. */}
       <div className={hasButton ? "qv-slider-app__skip" : "qv-slider-app__skip qv-slider-app__skip--aside"}>
         <UiButton size="small" onClick={openHome}>
           {t("KIV Carousel Skip")}

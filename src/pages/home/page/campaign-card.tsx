@@ -49,7 +49,7 @@ async function openExternalUrl(KIV: Kiv, url: string): Promise<void> {
   await browserView.open(url, { barColor }).catch((failure) => KIV.log(failure));
 }
 
-function open(KIV: Kiv, campaign: Campaign): void {
+function openCampaign(KIV: Kiv, campaign: Campaign): void {
   trackCampaign(KIV, "campaignsClicked", campaign);
   const { internal, target = "" } = campaign.templates__homepage_properties;
   if (!internal) {
@@ -97,7 +97,7 @@ export function CampaignCard({ campaign }: { campaign: Campaign }) {
         type="button"
         className="qv-campaign"
         style={getCardStyle(campaign, colors.primary)}
-        onClick={() => open(KIV, campaign)}
+        onClick={() => openCampaign(KIV, campaign)}
       >
         <span className="qv-campaign__title">{title}</span>
         <span className="qv-campaign__subtitle">{subtitle}</span>

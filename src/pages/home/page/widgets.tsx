@@ -43,7 +43,7 @@ function Appointment({ appointment }: { appointment: NextAppointment }) {
   const KIV = useKiv();
   const { id, resourceName, startTime, date } = appointment;
   const isDoctor = appointment.showResource && resourceName !== "";
-  const [picture, standard] = isDoctor
+  const [picture, defaultPicture] = isDoctor
     ? [appointment.resourceImage, "doctor-avatar-default.svg"]
     : [appointment.areaImage, "hospital-avatar-default.svg"];
   return (
@@ -53,7 +53,11 @@ function Appointment({ appointment }: { appointment: NextAppointment }) {
         className="qv-home__row"
         onClick={() => KIV.goToPrintReservation(id, undefined, null, false, "home")}
       >
-        <img className="qv-home__picture" src={picture || `${KIV.config.getKivImageBaseUrl()}/${standard}`} alt="" />
+        <img
+          className="qv-home__picture"
+          src={picture || `${KIV.config.getKivImageBaseUrl()}/${defaultPicture}`}
+          alt=""
+        />
         <span className="qv-home__text">
           <strong>{isDoctor ? resourceName : getServiceName(appointment)}</strong>
           <span>

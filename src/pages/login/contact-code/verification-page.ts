@@ -79,8 +79,11 @@ class Vcode extends View {
     return this.isCompulsory("kivMobile") ? "phone" : this.isCompulsory("kivEmail") ? "email" : undefined;
   }
 
-  /** The message names the contact. Otherwise users might think that their pending appointment is booked. */
-  private get confirmed(): string {
+  /**
+   * Returns the success message. It says that a phone number or email address was verified, because users might
+   * otherwise think that their appointment is booked.
+   */
+  private get successText(): string {
     const { receiver } = this;
     if (receiver === "phone") return t("Kiv Vcode Phone Verified");
     return t(receiver ? "Email Valid Registration Code Successful Message" : "Kiv Vcode Accepted");
@@ -89,7 +92,7 @@ class Vcode extends View {
   override data() {
     const { receiver } = this;
     const contact = receiver && this.KIV.getLoggedUserData()?.[receiver];
-    // A number that was typed without a country code has the clinic's.
+    // Numbers that were typed without a country code have got the clinic's, which is wrong for numbers from abroad.
     const prefix = this.KIV.config.getInstanceConfig("defaultPrefix") || "none";
     const mayBeAbroad = contact && (!hasCountryCode(contact) || contact.startsWith(prefix));
     const wrongNumberText = t(mayBeAbroad ? "Registration Number Wrong: from abroad" : "Registration Number Wrong");
@@ -190,30 +193,30 @@ class Vcode extends View {
     }
     if (KIV.getLoggedUserId() === userid) KIV.updateLoggedUserData({ validated: response.return?.validated });
     if (requestContext.isStillOnPage() && !this.isDestroyed) this.leave();
-    else requestContext.notify({ type: "success", msg: this.confirmed });
+    else requestContext.notify({ type: "success", msg: this.successText });
   }
 
   private leave(): void {
     const { KIV } = this;
     const store = KIV.localStorage;
     const isNew = store.has("fromRegister");
-    const { confirmed } = this;
+    const { successText } = this;
     // Deletes the data of the registration. Otherwise a later sign-in page would still show it.
     store.unset("fromRegister", "forgotPasswordOptions");
     KIV.permanentLocalStorage.unset("contactToConfirm");
     if (isNew && !hasReturnRoute(KIV)) {
-      const msg = this.hasRegistered ? t("Kiv Account Ready") : confirmed;
+      const msg = this.hasRegistered ? t("Kiv Account Ready") : successText;
       KIV.changePage("reservations", null, { alert: { type: "success", msg } });
       return;
     }
     const messageElement = this.find("#vcode-verified-text");
-    if (messageElement) messageElement.textContent = confirmed;
+    if (messageElement) messageElement.textContent = successText;
     KIV.TM.hide(this.find("#vcode-main-container"));
     KIV.TM.show(this.find("#vcode-verified"));
     setTimeout(() => {
       if (this.isDestroyed) return;
       // The next page repeats the message, because it is shown here for only a second.
-      store.set("alert", { type: "success", msg: confirmed });
+      store.set("alert", { type: "success", msg: successText });
       if (store.has("complete_profile_flow_params_to_add_reservation")) completProfileFlowToAddReservation(KIV);
       else continueAfterSignIn(KIV);
     }, SUCCESS_MESSAGE_MS);

@@ -28,10 +28,10 @@ const loginCodeSlice = createSlice({
     setLoader(state, { payload }: PayloadAction<boolean>) {
       state.loader = payload;
     },
-    setResendFrom(state, { payload }: PayloadAction<number>) {
+    setResendAllowedAt(state, { payload }: PayloadAction<number>) {
       state.resendAllowedAt = payload;
     },
-    setUnanswered(state, { payload }: PayloadAction<string>) {
+    setUncheckedCode(state, { payload }: PayloadAction<string>) {
       state.uncheckedCode = payload;
     },
     setMaxAttemptsReached(state) {
@@ -39,12 +39,7 @@ const loginCodeSlice = createSlice({
     },
   },
 });
-const {
-  setLoader,
-  setResendFrom: setResendAllowedAt,
-  setUnanswered: setUncheckedCode,
-  setMaxAttemptsReached,
-} = loginCodeSlice.actions;
+const { setLoader, setResendAllowedAt, setUncheckedCode, setMaxAttemptsReached } = loginCodeSlice.actions;
 
 export type LoginCodeStore = PageStore<LoginCodeState>;
 type LoginCodeThunk = ThunkAction<Promise<void>, LoginCodeState, unknown, UnknownAction>;

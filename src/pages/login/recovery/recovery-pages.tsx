@@ -40,7 +40,7 @@ import {
 const useRecovery = useSelector.withTypes<RecoveryState>();
 const useRecoveryDispatch = useDispatch.withTypes<RecoveryStore["dispatch"]>();
 
-/** Explains why the additional field is needed, by the name of the field. */
+/** Texts that explain why the additional field is needed, by the name of the field. */
 const additionalFieldTexts: Record<string, string> = declareTranslationKeys({
   lname: "Kiv Additional Information lname",
   email: "Kiv Additional Information email",

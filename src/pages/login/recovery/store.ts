@@ -47,7 +47,7 @@ export interface RecoveryState {
   /** Timestamp in milliseconds. From then on the user can request another code. */
   resendAllowedAt: number;
   /** There was no response to the last code. The platform may have accepted it, and then rejects it the next time. */
-  isUnsure?: boolean;
+  isCodeResultUnknown?: boolean;
   /** The code that got no response. The form shows it again. */
   uncheckedCode?: string;
   /** Result of the last code, and the remaining attempts. */
@@ -58,13 +58,13 @@ const recoverySlice = createSlice({
   name: "recovery",
   initialState: {} as RecoveryState,
   reducers: {
-    changed: (state, { payload }: PayloadAction<Partial<RecoveryState>>) => ({ ...state, ...payload }),
-    additionalFieldChanged(state, { payload }: PayloadAction<Partial<RecoveryState["additionalField"]>>) {
+    updateRecovery: (state, { payload }: PayloadAction<Partial<RecoveryState>>) => ({ ...state, ...payload }),
+    updateAdditionalField(state, { payload }: PayloadAction<Partial<RecoveryState["additionalField"]>>) {
       Object.assign(state.additionalField, payload);
     },
   },
 });
-const { changed: updateRecovery, additionalFieldChanged: updateAdditionalField } = recoverySlice.actions;
+const { updateRecovery, updateAdditionalField } = recoverySlice.actions;
 
 export type RecoveryStore = PageStore<RecoveryState>;
 type RecoveryThunk = ThunkAction<Promise<void>, RecoveryState, unknown, UnknownAction>;
@@ -77,11 +77,12 @@ export type SavedRecovery = Partial<RecoveryState> & { savedAt?: number };
 /** Returns whether the clinic sends codes. Other clinics send a new password. */
 export const isCodeRecoveryEnabled = (KIV: Kiv): boolean =>
   Boolean(KIV.config.getInstanceConfig("externalUserForgotPasswordOTP"));
-const options = (KIV: Kiv) => KIV.config.getInstanceConfig("externalUserForgotPasswordOTP") ?? {};
+const getRecoverySettings = (KIV: Kiv) => KIV.config.getInstanceConfig("externalUserForgotPasswordOTP") ?? {};
 /** Returns 6 if the clinic's settings contain no length. Otherwise the form would have no input. */
-export const getCodeLength = (KIV: Kiv): number => toWholeNumberOrZero(options(KIV).otpOptions?.digitsLength) || 6;
+export const getCodeLength = (KIV: Kiv): number =>
+  toWholeNumberOrZero(getRecoverySettings(KIV).otpOptions?.digitsLength) || 6;
 const getResendTime = (KIV: Kiv): number =>
-  Date.now() + toWholeNumberOrZero(options(KIV).otpOptions?.resendDelayInSeconds) * 1000;
+  Date.now() + toWholeNumberOrZero(getRecoverySettings(KIV).otpOptions?.resendDelayInSeconds) * 1000;
 
 /** Loads the step of a recently interrupted recovery. Returns an empty object if there is none for this username. */
 function loadInterruptedRecovery(KIV: Kiv, username: string | undefined): Partial<RecoveryState> {
@@ -94,7 +95,7 @@ function loadInterruptedRecovery(KIV: Kiv, username: string | undefined): Partia
 
 /** Creates the store. Continues a recovery that a reload or the Back button has interrupted. */
 export function createForgotStore(KIV: Kiv, username?: string): RecoveryStore {
-  const type = toWholeNumber(options(KIV).additionalDataToRequest);
+  const type = toWholeNumber(getRecoverySettings(KIV).additionalDataToRequest);
   const { name: key, placeholder } = getUserInfoFieldDescriptor(KIV, type);
   const state: RecoveryState = {
     view: "FORGOT_INITIAL_VIEW",
@@ -114,20 +115,20 @@ const showView =
   (KIV: Kiv, view: RecoveryView): ThunkAction<void, RecoveryState, unknown, UnknownAction> =>
   (dispatch, getState) => {
     dispatch(updateRecovery({ view }));
-    // Not saved for a blocked account, because only the platform knows when the block ends. Not saved on a kiosk,
+    // Saves nothing for a blocked account, because only the platform knows when the block ends, and nothing on a kiosk,
     // because the next visitor could read the name.
     if (view === "FORGOT_USER_BLOCKED_VIEW" || KIV.isKioskKiv()) {
       KIV.localStorage.unset(RECOVERY_STORAGE_KEY);
       return;
     }
-    const { username, additionalField, isSentBySms, resendAllowedAt, isUnsure } = getState();
+    const { username, additionalField, isSentBySms, resendAllowedAt, isCodeResultUnknown } = getState();
     KIV.localStorage.set(RECOVERY_STORAGE_KEY, {
       view,
       username,
       additionalField,
       isSentBySms,
       resendAllowedAt,
-      isUnsure,
+      isCodeResultUnknown,
       savedAt: Date.now(),
     });
   };
@@ -137,7 +138,7 @@ function showSentPasswordOnSignIn(KIV: Kiv, response: RecoveryResponse, username
   openSignInWithMessage(KIV, { ...extractForgotPasswordOptions(response), phone: username });
 }
 
-/** Exceptions that have a page of their own. */
+/** Steps that are shown for these exceptions, instead of an error message. */
 const viewsByException: Record<string, RecoveryView | undefined> = {
   VELQUIN_FORGOT_PASSWORD_WAITING: "FORGOT_VCODE_VIEW",
   VELQUIN_FORGOT_PASSWORD_MAX_ATTEMPTS: "FORGOT_MAX_ATTEMPTS_VIEW",
@@ -187,7 +188,7 @@ export const forgotPassword =
         updateRecovery({
           isSentBySms: !empty(response.sms),
           resendAllowedAt: getResendTime(KIV),
-          isUnsure: false,
+          isCodeResultUnknown: false,
           uncheckedCode: "",
           attempt: { isWrong: false, left: 0 },
         }),
@@ -249,18 +250,20 @@ export const verifyForgotCode =
       const response = error as ResponseEnvelope<{ left_attempts?: number | string }>;
       const exception = response?.exception;
       const isWrong = exception === "VELQUIN_FORGOT_PASSWORD_FAILED";
-      const unanswered = exception === NO_RESPONSE ? code : "";
+      const uncheckedCode = exception === NO_RESPONSE ? code : "";
       const attempt = { isWrong, left: toWholeNumberOrZero(response?.return?.left_attempts) };
-      dispatch(updateRecovery({ isPending: false, attempt, uncheckedCode: unanswered }));
+      dispatch(updateRecovery({ isPending: false, attempt, uncheckedCode }));
       if (exception === NO_RESPONSE) {
-        dispatch(updateRecovery({ isUnsure: true }));
+        dispatch(updateRecovery({ isCodeResultUnknown: true }));
         dispatch(showView(KIV, "FORGOT_VCODE_VIEW"));
       }
       const isCodeUsed =
-        exception === "VELQUIN_FORGOT_PASSWORD_MAX_ATTEMPTS" && getState().isUnsure && requestContext.isStillOnPage();
+        exception === "VELQUIN_FORGOT_PASSWORD_MAX_ATTEMPTS" &&
+        getState().isCodeResultUnknown &&
+        requestContext.isStillOnPage();
       if (isCodeUsed) {
         // The platform accepted the code the first time, but the response was lost. Only a new code helps.
-        dispatch(updateRecovery({ isUnsure: false }));
+        dispatch(updateRecovery({ isCodeResultUnknown: false }));
         await dispatch(forgotPassword(KIV));
       } else if (exception === "VELQUIN_FORGOT_PASSWORD_MAX_ATTEMPTS") {
         dispatch(updateRecovery({ resendAllowedAt: getResendTime(KIV) }));

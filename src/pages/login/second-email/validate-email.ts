@@ -57,7 +57,8 @@ class ValidateEmail extends View {
       return;
     }
     const alert = { type: "success" as const, msg: t("Email Valid Registration Code Successful Message") };
-    // Opens the sign-in for visitors, because a redirect from the appointments page would lose the message.
+    // Sends visitors to the sign-in page directly. If the appointments page redirected them there, the success message
+    // would be lost.
     if (KIV.isLoggedIn()) KIV.changePage("reservations", null, { alert });
     else KIV.changePage("login", null, { anchor: { page: "reservations" }, alert });
   }

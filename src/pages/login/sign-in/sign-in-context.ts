@@ -21,7 +21,7 @@ declare module "../../../core/config/instance-settings.ts" {
   }
 }
 
-/** Why the sign-in page was opened, and what it shows already. */
+/** Why the sign-in page was opened, and values that other pages have passed to it. */
 export interface SignInParameters {
   isDeferred?: boolean;
   /** Shows the standard form, even if the clinic has its own. */
@@ -86,7 +86,7 @@ export function getSignInContext(KIV: Kiv, parameters: SignInParameters) {
     fromForgot,
     getUsernameFromUrl(KIV),
   ];
-  const thirdFieldSettings = config.getInstanceConfig("legacyAuthenticationFactor");
+  const additionalFieldSettings = config.getInstanceConfig("legacyAuthenticationFactor");
   const acceptsIdNumber = config.isSettingOn("idnumberKivRegistration");
   const titleKey = getPanelTitleKey(getReturnRoute(KIV), config.allowFamilies());
   // Inside a sentence the label starts with a lowercase letter, except for abbreviations such as "ID number".
@@ -113,7 +113,7 @@ export function getSignInContext(KIV: Kiv, parameters: SignInParameters) {
     userName: knownNames.find((name) => !empty(name)) ?? "",
     userLabel: acceptsIdNumber ? `${contactText} ${t("Or")} ${lowercaseFirstLetter(t("Idnumber"))}` : contactText,
     passwordLabel: acceptsIdNumber ? `${passwordText} ${t("Or")} ${lowercaseFirstLetter(t("Ticket"))}` : passwordText,
-    factorLabel: isFlagOn(thirdFieldSettings?.enabled) ? thirdFieldSettings?.placeholder?.trim() : undefined,
+    factorLabel: isFlagOn(additionalFieldSettings?.enabled) ? additionalFieldSettings?.placeholder?.trim() : undefined,
     relativeText:
       familyToAdd && t("Kiv Relative Waits", [`${familyToAdd.fname ?? ""} ${familyToAdd.lname ?? ""}`.trim()]),
     offersRegistration:

@@ -74,7 +74,8 @@ export function createSignInController(KIV: Kiv) {
         KIV.localStorage.set("forgotPasswordOptions", parameters);
         view.on("destroy", () => {
           const { status, media } = KIV.localStorage.get("forgotPasswordOptions") ?? {};
-          // Without `status` and `media` the entry contains only a name, which the next page still needs.
+          // Keeps an entry without `status` and `media`, because it contains only a name, which the next page still
+          // needs.
           if (status || media) KIV.localStorage.unset("forgotPasswordOptions");
         });
       },

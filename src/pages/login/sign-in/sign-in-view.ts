@@ -1,5 +1,5 @@
 import type { Kiv } from "../../../core/kiv.ts";
-import { deleteDraft, MEMORY_ONLY_PREFIX, saveDraft } from "../../../core/memory/drafts.ts";
+import { deleteDraft, MEMORY_ONLY_DRAFT_PREFIX, saveDraft } from "../../../core/memory/drafts.ts";
 import { getReturnRoute, goBackToList, returnsToSlots } from "../../../core/navigation/return-route.ts";
 import type { ResponseEnvelope } from "../../../core/platform-data.ts";
 import { getLinkHome } from "../../../core/session/link-session.ts";
@@ -20,7 +20,7 @@ import "./sign-in-register.hbs";
 import "./sign-in.css";
 
 /** Storage key of the typed name. The draft is memory-only, but survives a change of language. */
-export const SIGN_IN_DRAFT_KEY = `${MEMORY_ONLY_PREFIX}sign-in`;
+export const SIGN_IN_DRAFT_KEY = `${MEMORY_ONLY_DRAFT_PREFIX}sign-in`;
 
 export type SentPassword = typeof import("../sent-password/sent-password.ts");
 
@@ -125,8 +125,8 @@ class SignInView extends View {
   }
 
   /**
-   * Not on touch screens, where the keyboard would cover the page, and not in a frame, where the parent page keeps the
-   * focus.
+   * Does nothing on touch screens, where the keyboard would cover the page, and in a frame, where the parent page keeps
+   * the focus.
    */
   private focusFirstField(): void {
     const { config } = this.KIV;
@@ -143,7 +143,10 @@ class SignInView extends View {
     saveDraft(this.KIV, SIGN_IN_DRAFT_KEY, { name });
   }
 
-  /** Saves the name for a user who returns to this page. Not on a kiosk, where the next visitor could read it. */
+  /**
+   * Saves the name for a user who returns to this page. Does nothing on a kiosk, where the next visitor could read the
+   * name.
+   */
   private saveNameForReturn(): void {
     const { KIV, userField } = this;
     if (KIV.isKioskKiv()) return;
@@ -163,7 +166,7 @@ class SignInView extends View {
       return;
     }
     KIV.execute("KIV:clearAlert");
-    // Phone keyboards add a blank after a completed word.
+    // Removes the blank that phone keyboards add after a completed word.
     this.trigger("form:submit", { ...data, user: normalizeSignInName(data.user ?? "") });
   }
 

@@ -55,7 +55,7 @@ function openSignIn(state: ShellOptions = {}, parameters?: SignInParameters) {
 test("removes the reminder about a family member after half an hour, but keeps a typed password", async () => {
   vi.useFakeTimers();
   const savedAt = Date.now() / 1000;
-  const familyToAdd = { fname: "Leo", phone: "2", savedAt: savedAt };
+  const familyToAdd = { fname: "Leo", phone: "2", savedAt };
   const { view, field } = openSignIn({ stored: { familyToAdd } });
   const findReminder = () => view.find(".qv-reminder");
   await vi.dynamicImportSettled();
@@ -155,7 +155,7 @@ test("deletes a saved family member when the entry expires or the user removes i
     null,
     false,
   ]);
-  const { view, store } = openSignIn({ stored: { familyToAdd: { ...familyMember, savedAt: savedAt } } });
+  const { view, store } = openSignIn({ stored: { familyToAdd: { ...familyMember, savedAt } } });
   view.find(".js-forget-relative")?.click();
   expect(store.has("familyToAdd")).toBe(false);
 });
@@ -180,7 +180,7 @@ test("names the service of a pending booking only if the sign-in returns to it a
 test("tells the next user until when an unsaved note is kept, without showing its text", () => {
   const { KIV } = openSignIn({ members: { getLoggedUserId: () => "301" } });
   const noteInfo = { kind: "note", route: "agenda/7001/summary" } as const;
-  const note = { savedAt: Date.now() / 1000, words: noteInfo, values: { text: "Insulin" } };
+  const note = { savedAt: Date.now() / 1000, freeText: noteInfo, values: { text: "Insulin" } };
   KIV.localStorage.getFreeTextSection("301", true)?.set("drafts", { note });
   const reminder = () => document.querySelector(".qv-reminder")?.textContent;
   createSignInController(KIV).login();
@@ -246,13 +246,13 @@ test.each([
   expect(changePage).toHaveBeenCalledWith(page, route);
 });
 
-test("shows the third field only if the clinic has set its label", () => {
-  const findThirdField = (placeholder: string) =>
+test("shows the additional field only if the clinic has set its label", () => {
+  const findAdditionalField = (placeholder: string) =>
     openSignIn({ settings: { legacyAuthenticationFactor: { enabled: 1, placeholder } } }).field(
       "legacy_authentication_factor",
     );
-  expect(findThirdField("Card number")).not.toBeNull();
-  expect(findThirdField("  ")).toBeNull();
+  expect(findAdditionalField("Card number")).not.toBeNull();
+  expect(findAdditionalField("  ")).toBeNull();
 });
 
 test("shows the insurer's sign-in in its clinics, unless the password form is forced", async () => {

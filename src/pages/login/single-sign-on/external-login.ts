@@ -35,7 +35,7 @@ export function externalRegistration(KIV: Kiv): void {
   if (url) openInAppBrowser(KIV, url);
 }
 
-export function externalPasswordRecovery(KIV: Kiv): void {
+export function openExternalPasswordRecovery(KIV: Kiv): void {
   const url = pageGlobals().customerConfig?.forgotPasswordUrl;
   if (url) KIV.bridge.openInSystem(url);
 }

@@ -65,8 +65,8 @@ export function createExternalSignInEvents(KIV: Kiv, view: View): ViewEvents {
     "click .qv-js-spid-button": (_, button) => openSpidProvider(KIV, button),
     "click #externalLoginBtn": createInsurerHandler(({ externalLogin }) => externalLogin(KIV)),
     "click #externalRegisterBtn": createInsurerHandler(({ externalRegistration }) => externalRegistration(KIV)),
-    "click #externalForgotPwdBtn": createInsurerHandler(({ externalPasswordRecovery }) =>
-      externalPasswordRecovery(KIV),
+    "click #externalForgotPwdBtn": createInsurerHandler(({ openExternalPasswordRecovery }) =>
+      openExternalPasswordRecovery(KIV),
     ),
     "click #ot_registration": createClickHandler(() => KIV.changePage("profile", "profile/ot_registration")),
   };

@@ -76,18 +76,21 @@ function getLandingPage(KIV: Kiv): { page: string; route?: string } {
  * Query parameters that are still valid after the sign-in: search criteria from the link, and the clinic's ids of a
  * request.
  */
-const KEPT_PARAMETERS: readonly string[] = [
+const REUSABLE_PARAMETERS: readonly string[] = [
   ...Object.values(questions).flat(),
   ...["booking_requestid", "lead_id", "lead_contact_id", "reservation_tags", "registration_src", "__utmz"],
 ];
 
 const getSpidQuery = (KIV: Kiv, idp: string) => {
   const { page, route = "" } = getLandingPage(KIV);
-  // The sign-in ends outside the frame, where the frame's storage cannot be read. `unsent` tells the app that data was
-  // lost.
+  // `unsent` tells the app that unsent data was lost, because the sign-in ends outside the frame, where the frame's
+  // storage cannot be read.
   const losesUnsentData =
     getParentPageUrl(KIV) && (/\b(deferred|thanks)\b/.test(route) || loadPendingFamilyMember(KIV));
-  const query = { ...filterReturnQuery(getReusableQuery(KIV), KEPT_PARAMETERS), ...(losesUnsentData && { unsent: 1 }) };
+  const query = {
+    ...filterReturnQuery(getReusableQuery(KIV), REUSABLE_PARAMETERS),
+    ...(losesUnsentData && { unsent: 1 }),
+  };
   return {
     idp,
     spid_origin_querystring: encodeQuery(encodeFormData(query)),

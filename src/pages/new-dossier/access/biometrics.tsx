@@ -22,7 +22,7 @@ interface BiometricsViewProps {
   onFailed(): void;
 }
 
-/** Starts the device's biometric prompt, which covers this picture. */
+/** Opens the device's biometric prompt. Behind the prompt, the page shows an icon and a text. */
 export function BiometricsPrompt({ kind, onPassed, onFailed }: BiometricsViewProps) {
   const KIV = useKiv();
   const callbacks = useRef({ onPassed, onFailed });

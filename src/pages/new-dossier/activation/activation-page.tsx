@@ -18,10 +18,10 @@ export function DossierActivation() {
   const dispatch = useDossierDispatch();
   const person = useDossier(getRecordOwner);
   const areTermsAccepted = !empty(person?.dossier_privacy);
-  const hasRelatives = isParentsDossierEnabled(KIV) && KIV.getLoggedUser().getParentsNumber() > 0;
+  const hasFamilyMembers = isParentsDossierEnabled(KIV) && KIV.getLoggedUser().getParentsNumber() > 0;
   const intro = areTermsAccepted
-    ? t(hasRelatives ? "Dossier Intro Relatives" : "Dossier Intro")
-    : t(hasRelatives ? "Dossier Intro Relatives: terms" : "Dossier Intro: terms");
+    ? t(hasFamilyMembers ? "Dossier Intro Relatives" : "Dossier Intro")
+    : t(hasFamilyMembers ? "Dossier Intro Relatives: terms" : "Dossier Intro: terms");
   if (!person) {
     return (
       <ScreenCard title={t("Dossier Welcome: terms")}>

@@ -26,7 +26,7 @@ export function LegacyOtpPage() {
   const [resendAllowedAt, setResendAllowedAt] = useState(() => Date.now() + resendDelayMs);
   const secondsLeft = useSecondsLeft(resendAllowedAt);
   const [code, setCode] = useState("");
-  /** Key of the code input, which is emptied after each wrong code. */
+  /** React key of the code input. A new key empties the input after a wrong code. */
   const [wrongCodeCount, setWrongCodeCount] = useState(0);
   const [isChecking, setIsChecking] = useState(false);
 

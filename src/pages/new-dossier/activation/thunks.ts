@@ -1,7 +1,7 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import type { RequestContext } from "../../../core/page/request-context.ts";
 import type { ResponseEnvelope } from "../../../core/platform-data.ts";
-import { createAccessContext, getMissingDataText } from "../../../health-record/notifications.ts";
+import { createAccessRequestContext, getMissingIdentityDataText } from "../../../health-record/notifications.ts";
 import { getLoggedHealthRecordUser } from "../../../records/health-record-user.ts";
 import type { UserFields } from "../../../records/user-fields.ts";
 import { getUserById } from "../../../records/user-requests.ts";
@@ -18,7 +18,7 @@ export interface PatientDatum {
   value: string;
 }
 
-const alert = (KIV: Kiv, msg: string) => KIV.execute("KIV:alert", { type: "danger", msg });
+const showErrorAlert = (KIV: Kiv, msg: string) => KIV.execute("KIV:alert", { type: "danger", msg });
 
 export const refreshDossierUsers =
   (KIV: Kiv): DossierThunk<void> =>
@@ -62,7 +62,7 @@ export const submitPrivacy =
   async (dispatch, getState) => {
     KIV.execute("KIV:clearAlert");
     const { currentUserId } = getState();
-    const requestContext = createAccessContext(KIV, currentUserId);
+    const requestContext = createAccessRequestContext(KIV, currentUserId);
     try {
       await getLoggedHealthRecordUser(KIV)._confirmDossierPrivacy(currentUserId ?? "", requestContext);
       dispatch(refreshDossierUsers(KIV));
@@ -93,11 +93,11 @@ export const checkTwoFactor =
     const data = newData ?? activation.authData;
     KIV.execute("KIV:clearAlert");
     if (!data?.userIdNumber.trim() || !data.episodeLegacyId.trim()) {
-      alert(KIV, t("Dossier Fields Alert"));
+      showErrorAlert(KIV, t("Dossier Fields Alert"));
       return;
     }
     dispatch(setActivation({ wrongOtpError: false }));
-    const requestContext = createAccessContext(KIV, currentUserId);
+    const requestContext = createAccessRequestContext(KIV, currentUserId);
     try {
       const user = getLoggedHealthRecordUser(KIV);
       await user._confirmDossierTwoFactor(currentUserId ?? "", data.userIdNumber.trim(), data.episodeLegacyId.trim());
@@ -110,7 +110,7 @@ export const checkTwoFactor =
       } else if (exception === "VELQUIN_USER_TEMPORARY_BLOCKED") {
         dispatch(setActivation({ otpView: "blocked" }));
       } else {
-        notifyError(KIV, errorResponse, requestContext, getMissingDataText(KIV, currentUserId, errorResponse));
+        notifyError(KIV, errorResponse, requestContext, getMissingIdentityDataText(KIV, currentUserId, errorResponse));
       }
     }
   };
@@ -139,7 +139,7 @@ export const verifyOtpCode =
     if (!activation.authData) return false;
     KIV.execute("KIV:clearAlert");
     dispatch(setActivation({ wrongOtpError: false }));
-    const requestContext = createAccessContext(KIV, currentUserId);
+    const requestContext = createAccessRequestContext(KIV, currentUserId);
     const response = await verifyLegacyFallbackOtp(KIV, currentUserId, activation.authData, code);
     if (response.result === "OK" && response.return) {
       const user = getLoggedHealthRecordUser(KIV);

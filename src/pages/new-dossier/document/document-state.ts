@@ -27,15 +27,18 @@ export function getDocumentState(document: DossierDocumentFields): DocumentState
 }
 
 /** Availability for lists. An unpaid document counts as openable, because it can be paid for on its page. */
-export function getListAvailability(document: DossierDocumentFields) {
+export function getDocumentAvailabilityInList(document: DossierDocumentFields) {
   const availability = getDocumentAvailability(document);
   const isPayable = availability === DOCUMENT_NOT_DOWNLOADABLE_TYPE && getDocumentPaymentStatus(document) !== "none";
   return isPayable ? DOCUMENT_OPENABLE_TYPE : availability;
 }
 
 export const canOpenDocumentPage = (document: DossierDocumentFields): boolean =>
-  getListAvailability(document) === DOCUMENT_OPENABLE_TYPE;
+  getDocumentAvailabilityInList(document) === DOCUMENT_OPENABLE_TYPE;
 
-/** Whether the patient can read the content now. An unpaid document can only be opened. */
+/**
+ * Returns whether the patient can read the document's content now. An unpaid document has a page, but its content is
+ * locked.
+ */
 export const canReadDocument = (document: DossierDocumentFields): boolean =>
   canOpenDocumentPage(document) && ["DOCUMENT_DOWNLOADABLE", "DOCUMENT_PAYED"].includes(getDocumentState(document));

@@ -80,7 +80,10 @@ export function DownloadableDocumentBody({ document, tagId }: DocumentBodyProps)
       </div>
       {(isFlagOn(shareView) || canSaveToDropbox) && <ShareSection document={document} canShare={isFlagOn(shareView)} />}
       {canSaveToDropbox && (
-        <DropboxSection filename={filename} withFileUrl={(save) => withToken((token) => save(getDropboxUrl(token)))} />
+        <DropboxSection
+          filename={filename}
+          runWithFileUrl={(save) => withToken((token) => save(getDropboxUrl(token)))}
+        />
       )}
     </>
   );

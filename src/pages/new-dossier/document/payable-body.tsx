@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
 import { formatWeekdayDateMonth } from "../../../core/formats/human-dates.ts";
-import { showPrice } from "../../../core/formats/money.ts";
+import { formatPrice } from "../../../core/formats/money.ts";
 import type { DossierDocumentFields } from "../../../health-record/document.ts";
 import { isPaymentUnconfirmed, pollPendingPayments } from "../../../health-record/pending-document-payments.ts";
 import { UiButton, useKiv } from "../../../kit/index.ts";
@@ -61,7 +61,7 @@ export function PayableDocumentBody({ document, tagId, state }: PayableDocumentB
       {state === "DOCUMENT_PAYMENT_SUBMITTED" && <p role="status">{t("Dossier Payment Submitted")}</p>}
       <dl className="qv-health__facts">
         <dt>{t("Dossier Document Price Label")}</dt>
-        <dd>{showPrice(KIV, price)}</dd>
+        <dd>{formatPrice(KIV, price)}</dd>
         {transaction && (
           <>
             <dt>{t("Transaction")}</dt>
@@ -78,7 +78,7 @@ export function PayableDocumentBody({ document, tagId, state }: PayableDocumentB
       {state === "DOCUMENT_TO_PAY" && (
         <div className="qv-health__actions">
           <UiButton loading={isRedirecting} onClick={payDocument}>
-            {t("Dossier Buy Document", [showPrice(KIV, price)])}
+            {t("Dossier Buy Document", [formatPrice(KIV, price)])}
           </UiButton>
         </div>
       )}

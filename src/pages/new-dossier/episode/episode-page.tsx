@@ -1,6 +1,6 @@
 import { faFileImage, faFileLines } from "@fortawesome/free-solid-svg-icons";
 import { formatDayMonth } from "../../../core/formats/date-helpers.ts";
-import { showPrice } from "../../../core/formats/money.ts";
+import { formatPrice } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { Id } from "../../../core/platform-data.ts";
 import { DOCUMENT_EXPIRED_TYPE, DOCUMENT_OPENABLE_TYPE } from "../../../health-record/constants.ts";
@@ -16,7 +16,7 @@ import { PageBackButton, useHeaderBackButton } from "../../../shell/components/i
 import { openFromList, useRestoredListPosition } from "../../../shell/list-position.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { getListAvailability } from "../document/document-state.ts";
+import { getDocumentAvailabilityInList } from "../document/document-state.ts";
 import { goBack } from "../guard.ts";
 import { Card, FetchErrorCard, IconSprite, ListRow, Page, SafeMarkup } from "../page-components.tsx";
 import { useDossier } from "../store.ts";
@@ -66,7 +66,7 @@ function PaymentNote({ document }: { document: DossierDocumentFields }) {
   if (isPaymentUnconfirmed(KIV, document)) return t("Dossier Payment Under Way");
   return (
     <strong>
-      {t("KIV Document Price")} {showPrice(KIV, document.price)}
+      {t("KIV Document Price")} {formatPrice(KIV, document.price)}
     </strong>
   );
 }
@@ -74,7 +74,7 @@ function PaymentNote({ document }: { document: DossierDocumentFields }) {
 function EpisodeDocumentRow({ document, tagId }: { document: DossierDocumentFields; tagId: string }) {
   const KIV = useKiv();
   const userid = useDossier((state) => state.currentUserId);
-  const availability = getListAvailability(document);
+  const availability = getDocumentAvailabilityInList(document);
   const isOpenable = availability === DOCUMENT_OPENABLE_TYPE;
   const day = empty(document.date) ? document.created : document.date;
   const notes = document.description?.notes;

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import {
-  createAccessContext,
-  getMissingDataText,
+  createAccessRequestContext,
+  getMissingIdentityDataText,
   notifyDocumentSuccess,
 } from "../../../health-record/notifications.ts";
 import { isParentsDossierManualUpdate } from "../../../health-record/settings.ts";
@@ -38,7 +38,7 @@ export function ManualUpdateBlock() {
     setError(resultId.trim() ? "" : t("Dossier Fields Alert"));
     if (!resultId.trim()) return;
     setIsLoading(true);
-    const requestContext = createAccessContext(KIV, userid);
+    const requestContext = createAccessRequestContext(KIV, userid);
     try {
       await getLoggedHealthRecordUser(KIV)._confirmDossierTwoFactor(userid, null, resultId.trim(), false);
       if (!requestContext.isStillOnPage()) {
@@ -50,7 +50,7 @@ export function ManualUpdateBlock() {
       setIsOpen(false);
     } catch (errorResponse) {
       const isHandled = handleAppWideError(KIV, toErrorResponse(errorResponse));
-      const msg = getMissingDataText(KIV, userid, errorResponse) ?? getErrorText(errorResponse);
+      const msg = getMissingIdentityDataText(KIV, userid, errorResponse) ?? getErrorText(errorResponse);
       if (!isHandled && requestContext.isStillOnPage()) setError(msg);
       else if (!isHandled) requestContext.notify({ type: "danger", msg });
     }

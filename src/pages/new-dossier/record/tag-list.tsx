@@ -10,7 +10,7 @@ export function TagList({ episodes }: { episodes: readonly Episode[] }) {
   const KIV = useKiv();
   const userid = useDossier((state) => state.currentUserId);
   useRestoredListPosition(KIV);
-  // An object sorts numeric tags first and in ascending order.
+  // Collects the tags in an object, because its keys put numeric tags first and in ascending order.
   const tags: Record<string, boolean> = {};
   for (const episode of episodes) {
     const isNew = hasNewDossierDocuments(KIV, episode);

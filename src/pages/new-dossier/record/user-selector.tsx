@@ -12,7 +12,7 @@ const getUserName = ({ fname, lname }: DossierUserInfo) => [fname, lname].filter
 const isRecordActivated = ({ dossier_privacy, dossier_strong_auth }: DossierUserInfo) =>
   Number.parseInt(String(dossier_privacy), 10) === 1 && !empty(dossier_strong_auth);
 
-function PersonName({ user }: { user: DossierUserInfo }) {
+function PersonWithRecordStatus({ user }: { user: DossierUserInfo }) {
   const isSwitchedOff = !getLoggedHealthRecordUser(useKiv()).isDossierActive(user.id);
   const inactiveTextKey = isSwitchedOff ? "Dossier Person Switched Off" : "Patient Dossier To Activate";
   return (
@@ -79,14 +79,14 @@ export const DossierUserSelector = withClickOutside(function DossierUserSelector
         aria-labelledby={label ? `${id}label ${id}head` : undefined}
         onClick={onClick}
       >
-        {currentUser ? <PersonName user={currentUser} /> : t("Select")}
+        {currentUser ? <PersonWithRecordStatus user={currentUser} /> : t("Select")}
       </button>
       {open && (
         <ul className="qv-health-selector__list">
           {otherUsers.map((user) => (
             <li key={user.id}>
               <button type="button" onClick={() => openDossier(user)}>
-                <PersonName user={user} />
+                <PersonWithRecordStatus user={user} />
               </button>
             </li>
           ))}

@@ -53,7 +53,7 @@ export function SharedDocumentView({ document }: { document: DossierDocumentFiel
         {canSaveToDropbox && !empty(url) && (
           <DropboxSection
             filename={filename}
-            withFileUrl={(save) => save(getFileUrl({ mobile: 0, action_performed: "dropbox" }))}
+            runWithFileUrl={(save) => save(getFileUrl({ mobile: 0, action_performed: "dropbox" }))}
           />
         )}
       </Card>

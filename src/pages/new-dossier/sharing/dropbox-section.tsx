@@ -8,14 +8,14 @@ import { t } from "../../../translations/translator.ts";
 interface DropboxSectionProps {
   filename?: string;
   /** Calls `save` with the URL of the file as soon as a valid URL is available. */
-  withFileUrl(save: (url: string) => void): void;
+  runWithFileUrl(save: (url: string) => void): void;
 }
 
 /**
  * Saves a document to Dropbox. Loads Dropbox's script in advance, because browsers only allow a popup directly after a
  * click.
  */
-export function DropboxSection({ filename, withFileUrl }: DropboxSectionProps) {
+export function DropboxSection({ filename, runWithFileUrl }: DropboxSectionProps) {
   const KIV = useKiv();
   const [isAvailable, setIsAvailable] = useState(false);
   useEffect(() => void loadDropboxDropins(KIV, true).then(setIsAvailable), [KIV]);
@@ -27,7 +27,7 @@ export function DropboxSection({ filename, withFileUrl }: DropboxSectionProps) {
   return (
     <section className="qv-health__section">
       <h2>{t("Dossier Downloadable Document Save Title")}</h2>
-      <UiButton type="light" icon={faDropbox} onClick={() => withFileUrl(save)}>
+      <UiButton type="light" icon={faDropbox} onClick={() => runWithFileUrl(save)}>
         {t("Results Keep Dropbox")}
       </UiButton>
     </section>

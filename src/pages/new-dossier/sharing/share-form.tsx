@@ -29,12 +29,12 @@ export const createShareDraft = (KIV: Kiv, downloadid: Id) =>
 interface ShareFormProps {
   document: DossierDocumentFields;
   /** "email": the platform sends the document to the recipient. "link": the patient passes the link on. */
-  way: ShareMethod;
+  method: ShareMethod;
   /** Called after the email was sent. `msg` is the platform's confirmation. */
   onSent(msg: string | undefined): void;
 }
 
-export function ShareForm({ document, way, onSent }: ShareFormProps) {
+export function ShareForm({ document, method, onSent }: ShareFormProps) {
   const KIV = useKiv();
   const userid = useDossier((state) => state.currentUserId) ?? "";
   const shareDraft = useMemo(() => createShareDraft(KIV, document.downloadid), [KIV, document.downloadid]);
@@ -45,7 +45,7 @@ export function ShareForm({ document, way, onSent }: ShareFormProps) {
   const [errorText, setErrorText] = useState("");
   const [link, setLink] = useState("");
   const [shareDocument] = useState(() => createDocumentSharer(KIV, document.downloadid, userid));
-  const isByEmail = way === "email";
+  const isByEmail = method === "email";
   const { email, note, passcode, expiration, once } = fields;
   const createFieldSetter = (name: keyof typeof fields) => (value: string) =>
     setFields((previousFields) => ({ ...previousFields, [name]: value }));
@@ -60,8 +60,8 @@ export function ShareForm({ document, way, onSent }: ShareFormProps) {
 
   useEffect(() => {
     const hasInput = Object.entries(fields).some(([name, value]) => name !== "way" && value);
-    shareDraft.keep(writerId, hasInput && !link ? { ...fields, way } : undefined);
-  }, [shareDraft, writerId, fields, way, link]);
+    shareDraft.keep(writerId, hasInput && !link ? { ...fields, way: method } : undefined);
+  }, [shareDraft, writerId, fields, method, link]);
 
   const emailError = isByEmail ? KIV.TM._validateEmail(email.trim()).email : undefined;
   const isTooShort = passcode !== "" && passcode.length < PASSCODE_LENGTH;

@@ -50,11 +50,11 @@ export function ShareSection({ document, canShare }: ShareSectionProps) {
   // sent.
   const [draftMethod] = useState(() => shareDraft.load()?.way);
   const [isOpen, setIsOpen] = useState(canShare && draftMethod !== undefined);
-  const [way, setWay] = useState<ShareMethod>(draftMethod === "link" ? "link" : "email");
+  const [selectedMethod, setSelectedMethod] = useState<ShareMethod>(draftMethod === "link" ? "link" : "email");
   const { shares, getDocumentShares } = useShares(document.downloadid);
 
   const open = (method: ShareMethod) => {
-    setWay(method);
+    setSelectedMethod(method);
     setIsOpen(true);
   };
   const close = () => {
@@ -89,13 +89,13 @@ export function ShareSection({ document, canShare }: ShareSectionProps) {
           </div>
           <UiDialog
             open={isOpen}
-            title={t(titleKeys[way])}
+            title={t(titleKeys[selectedMethod])}
             fullScreen={KIV.config.isMobile()}
             maxHeight="44rem"
             outClick={false}
             onClose={close}
           >
-            <ShareForm document={document} way={way} onSent={onSent} />
+            <ShareForm document={document} method={selectedMethod} onSent={onSent} />
           </UiDialog>
         </>
       )}

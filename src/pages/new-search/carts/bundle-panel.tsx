@@ -1,4 +1,4 @@
-import { type Price, showPrice } from "../../../core/formats/money.ts";
+import { formatPrice, type Price } from "../../../core/formats/money.ts";
 import { UiButton, UiIcon } from "../../../kit/index.ts";
 import { sanitizeMarkup } from "../../../kit/sanitize-markup.ts";
 import { t } from "../../../translations/translator.ts";
@@ -23,7 +23,7 @@ export function BundlePanel({ criterion }: { criterion: Criterion }) {
 
   const rows = cart.map((entry) => {
     const bookingError = empty(entry.bundle_error) ? "" : t(entry.bundle_msg ?? "");
-    const price = canShowPrice(entry, insuranceFirstPosition) ? showPrice(search.KIV, entry.price as Price) : "";
+    const price = canShowPrice(entry, insuranceFirstPosition) ? formatPrice(search.KIV, entry.price as Price) : "";
     return {
       id: entry.activityid,
       title: getServiceName(entry),

@@ -8,8 +8,8 @@ import type { PreselectionFields } from "../criteria/preselection.ts";
  * Returns the ids of the searched services that the user has already requested, and clears them from the booking draft.
  */
 export function takeRequestedServices(KIV: Kiv): string[] {
-  const requestedIds = getBookingDraft(KIV, "asked") ?? [];
-  updateBookingDraft(KIV, { asked: undefined });
+  const requestedIds = getBookingDraft(KIV, "receivedServiceIds") ?? [];
+  updateBookingDraft(KIV, { receivedServiceIds: undefined });
   return requestedIds;
 }
 

@@ -121,8 +121,8 @@ export function createCriterionList(criterion: Criterion, settings: SearchSettin
 
   const createItemRow = (item: Item, groups: Item[], key = item.id): ListRow => {
     const selection = createSelection(item, groups);
-    const isChosen = isSelectedItem(criterion, selection);
-    return { key, kind: "answer", title: item.title, item, selection, isSelected: isChosen, note: getNote(item) };
+    const isSelected = isSelectedItem(criterion, selection);
+    return { key, kind: "answer", title: item.title, item, selection, isSelected, note: getNote(item) };
   };
 
   function found(text: string): Item[] {

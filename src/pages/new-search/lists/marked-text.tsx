@@ -3,13 +3,13 @@ import { splitByMatches } from "../../../utilities/split-by-matches.ts";
 /** Highlights the typed text in an item's text. */
 export const MarkedText = ({ text = "", highlight = "" }: { text?: string; highlight?: string }) => (
   <>
-    {splitByMatches(text, highlight).map(({ text: part, isMatch, at }) =>
+    {splitByMatches(text, highlight).map(({ text: part, isMatch, startIndex }) =>
       isMatch ? (
-        <mark key={at} className="qv-match">
+        <mark key={startIndex} className="qv-match">
           {part}
         </mark>
       ) : (
-        <span key={at}>{part}</span>
+        <span key={startIndex}>{part}</span>
       ),
     )}
   </>

@@ -18,7 +18,7 @@ export function PrescriptionCodeForm({ prescriptionFlow }: { prescriptionFlow: P
   const search = useSearch();
   const isMobile = useIsMobilePage();
   const draft = createPrescriptionDraft(search.KIV, search.searchObject.get("userid"));
-  const [values, setValues] = useState(draft.read);
+  const [values, setValues] = useState(draft.load);
   const { code, idnumber } = values;
   const [isTyping, setTyping] = useState(code !== "" || idnumber !== "");
   const [isVerifying, setVerifying] = useState(false);

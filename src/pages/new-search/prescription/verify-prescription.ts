@@ -45,7 +45,7 @@ export function startPrescriptionSearch(
   idnumber: string,
   flow: PrescriptionFlow,
 ): void {
-  createPrescriptionDraft(search.KIV, search.searchObject.get("userid")).settle(code);
+  createPrescriptionDraft(search.KIV, search.searchObject.get("userid")).complete(code);
   saveFoundPrescription(search.KIV, bookingState);
   if (bookingState?.activities?.some(isPrescribedServiceBooked)) {
     openPrescriptionsPage(search);
@@ -77,7 +77,7 @@ export async function verifyPrescription(
   code: string,
   idnumber: string,
 ): Promise<PrescriptionVerification> {
-  const [response, patient, covered] = await Promise.all([
+  const [response, patient, bookingState] = await Promise.all([
     fetchPrescription(KIV, code, idnumber),
     findPrescriptionPatient(KIV, idnumber),
     refreshPrescribedServices(KIV, { prescription_code: code, user_idnumber: idnumber }),
@@ -88,7 +88,7 @@ export async function verifyPrescription(
   return {
     services,
     patient,
-    bookingState: covered,
+    bookingState,
     errorMessage: refusal || t("KIV Prescription Code Nothing Found"),
   };
 }

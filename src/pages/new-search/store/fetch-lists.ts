@@ -93,11 +93,11 @@ function updatePrefilledState(search: Search, { name, prevSelection, prevSelecti
         multipleCart.cart.some(({ activityid }) => activityid === service.activityid),
       )
     : wantedSelection !== null && isPreviousSelectionSelected(criterion, wantedSelection);
-  const isFilledIn = hasSelection(criterion) && criterion.autoSelect && !isWantedSelected;
+  const isPrefilled = hasSelection(criterion) && criterion.autoSelect && !isWantedSelected;
   dispatch({
     type: "NOTE_OWN_ANSWER",
     name,
-    isPrefilled: isFilledIn,
+    isPrefilled,
     unavailableSelection: isWantedSelected ? null : wantedSelection,
   });
   saveSelectionsInDraft(search);

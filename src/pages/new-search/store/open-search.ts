@@ -95,14 +95,14 @@ function hasPrescriptionDraft(KIV: Kiv, searchObject: SearchObject, criteria: Cr
   const canEnterPrescription = KIV.config.isSearchByPrescriptionCodeEnabled() && !isSearchWithPrescription(KIV, search);
   const flow = derivePrescriptionFlow(criteria, String(search.prescription_code ?? ""), canEnterPrescription);
   if (!flow.prescriptionFormSelectorVisible) return false;
-  const { code, idnumber, isSkipped } = createPrescriptionDraft(KIV, search.userid).read();
+  const { code, idnumber, isSkipped } = createPrescriptionDraft(KIV, search.userid).load();
   return Boolean(code || idnumber) && !isSkipped;
 }
 
 /** Creates the search that the route describes. */
 export function openSearch(KIV: Kiv, querystring = "", forceQuerystring = ""): Search {
   deletePreviousSearch(KIV);
-  updateBookingDraft(KIV, { several: undefined });
+  updateBookingDraft(KIV, { appointmentCriteria: undefined });
   const configuredSettings = getSearchSettings(KIV);
   const remainingFields = removeRequestedServices(parseQuery(querystring), takeRequestedServices(KIV));
   const [query, forcedFields] = [

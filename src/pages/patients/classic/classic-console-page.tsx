@@ -68,7 +68,7 @@ export function ClassicConsolePage({ query }: { query: string }) {
       {isPatientLoaded && <PatientBar />}
       {isPatientLoaded && <PatientCardPanel groups={["contacts", "person"]} />}
       {isListShown && <AppointmentList />}
-      {!isListShown && <ConsoleStart patient={userid} />}
+      {!isListShown && <ConsoleStart patientId={userid} />}
     </div>
   );
 }
@@ -119,7 +119,7 @@ function AppointmentList() {
             showsPatientName={!userid}
             onOpen={(resid) => openFromList(KIV, () => KIV.trigger("patients:old_print", resid))}
             onReschedule={() => rescheduleForPatient(KIV, userid ?? getPatientId(KIV, reservation) ?? "", reservation)}
-            onCancel={cancellation.ask}
+            onCancel={cancellation.confirmCancellation}
           />
         )}
       </PatientAppointmentsPanel>

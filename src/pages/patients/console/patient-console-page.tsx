@@ -9,9 +9,9 @@ import { t } from "../../../translations/translator.ts";
 import { bookAgainForPatient, rescheduleForPatient } from "../book-for-patient.ts";
 import {
   changeFutureOnlyOption,
-  changePatient,
   changeShowCancelledOption,
   fetchPatientCard,
+  switchPatient,
 } from "../console-thunks.ts";
 import { PatientAppointmentsPanel } from "../parts/appointments-panel.tsx";
 import { ConsoleStart } from "../parts/console-start.tsx";
@@ -41,7 +41,7 @@ function useSelectedPatient() {
     if (!selectedPatient) return;
     const memberid = selectedPatient.raw.memberid ?? selectedPatient.memberid;
     dispatch(fetchPatientCard(KIV, selectedPatient.raw));
-    dispatch(changePatient(KIV, app, memberid));
+    dispatch(switchPatient(KIV, app, memberid));
   }, [selectedPatient]);
   return userid;
 }
@@ -67,7 +67,7 @@ export function PatientConsolePage() {
           </div>
         </div>
       ) : (
-        <ConsoleStart patient={patientId} />
+        <ConsoleStart patientId={patientId} />
       )}
     </div>
   );
@@ -126,7 +126,7 @@ function PatientAppointments() {
                 disabled: isSearchingNextPatient,
                 onClick: () => openFromList(KIV, () => KIV.trigger("patients:print", resid)),
                 onReschedule: isReschedulable ? createClickHandler(rescheduleForPatient) : undefined,
-                onCancel: isCancellable ? () => cancellation.ask(resid) : undefined,
+                onCancel: isCancellable ? () => cancellation.confirmCancellation(resid) : undefined,
                 onBookAgain: isBookable ? createClickHandler(bookAgainForPatient) : undefined,
               }}
             />

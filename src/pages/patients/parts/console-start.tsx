@@ -10,7 +10,7 @@ import { useConsole, useConsoleDispatch } from "../store.ts";
  * Shown while no patient is loaded: a hint, a spinner, or an error with a retry button if the patient from the URL
  * could not be fetched.
  */
-export function ConsoleStart({ patient: patientId }: { patient: Id | null }) {
+export function ConsoleStart({ patientId }: { patientId: Id | null }) {
   const KIV = useKiv();
   const dispatch = useConsoleDispatch();
   const { status, error } = useConsole((state) => state.searchPatient.patient);

@@ -4,7 +4,7 @@ import { UiBadge, UiButton, UiTooltip, useKiv } from "../../../kit/index.ts";
 import { PatientLine } from "../../../staff/patient-line.tsx";
 import { t } from "../../../translations/translator.ts";
 import { encodePathSegment } from "../../../utilities/path-segment.ts";
-import { bookForPatient, getCurrentPageAnchor } from "../book-for-patient.ts";
+import { bookForPatient, getCurrentReturnRoute } from "../book-for-patient.ts";
 import { formatPatientName } from "../patient-card.ts";
 import { useConsole, useIsSearchingNextPatient } from "../store.ts";
 
@@ -31,7 +31,7 @@ export function PatientBar() {
     </UiTooltip>
   ));
   const openProfile = () =>
-    KIV.changePage("profile", `admin/profile/${encodePathSegment(memberid)}`, { anchor: getCurrentPageAnchor(KIV) });
+    KIV.changePage("profile", `admin/profile/${encodePathSegment(memberid)}`, { anchor: getCurrentReturnRoute(KIV) });
   const editButton = !isEditHidden && (
     <UiButton
       type="text"

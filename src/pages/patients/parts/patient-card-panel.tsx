@@ -57,10 +57,10 @@ function CardEntryValue({ entry: { kind, value } }: { entry: CardEntry }) {
 }
 
 /** Email link with a possible line break before the domain. `<wbr>` adds no character when the address is copied. */
-function EmailLink({ address: url }: { address: string }) {
-  const [name, domain] = url.split("@");
+function EmailLink({ address }: { address: string }) {
+  const [name, domain] = address.split("@");
   return (
-    <a href={`mailto:${encodeURI(url)}`}>
+    <a href={`mailto:${encodeURI(address)}`}>
       {name}
       {domain && (
         <>
@@ -76,7 +76,7 @@ function CallButton({ number }: { number: string }) {
   const KIV = useKiv();
   const card = useConsole((state) => state.user.data);
   const { call, isBusy } = useVoiceCall();
-  const isNextAwaited = useIsSearchingNextPatient();
+  const isSearchingNextPatient = useIsSearchingNextPatient();
   const startCall = () =>
     call({ memberid: card.memberid ?? "", name: formatCalledPatientName(card), fromNewPatientsPage: true });
   return (
@@ -86,7 +86,7 @@ function CallButton({ number }: { number: string }) {
         type="light"
         size="small"
         icon="PhoneSolid"
-        disabled={isBusy || isNextAwaited}
+        disabled={isBusy || isSearchingNextPatient}
         onClick={startCall}
         e2eid="call-patient"
       >

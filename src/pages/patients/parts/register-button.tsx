@@ -1,7 +1,7 @@
 import { UiButton, useKiv } from "../../../kit/index.ts";
 import { startNewPatientDraft } from "../../../staff/new-patient-drafts.ts";
 import { t } from "../../../translations/translator.ts";
-import { getCurrentPageAnchor } from "../book-for-patient.ts";
+import { getCurrentReturnRoute } from "../book-for-patient.ts";
 import { useConsole } from "../store.ts";
 
 export function RegisterButton() {
@@ -15,7 +15,7 @@ export function RegisterButton() {
       disabled={!KIV.config.canChangePatient(KIV)}
       onClick={() => {
         startNewPatientDraft(KIV);
-        KIV.changePage("profile", "admin/profile/new", { anchor: getCurrentPageAnchor(KIV) });
+        KIV.changePage("profile", "admin/profile/new", { anchor: getCurrentReturnRoute(KIV) });
       }}
     >
       {t("Register User")}

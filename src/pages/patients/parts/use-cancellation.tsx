@@ -15,7 +15,9 @@ import { formatPatientName } from "../patient-card.ts";
 import { usePatientsApp } from "../patients-context.ts";
 import { useConsole, useConsoleDispatch } from "../store.ts";
 
-/** Returns `ask`, which opens the cancellation dialog for a listed appointment, and the dialog itself. */
+/**
+ * Returns `confirmCancellation`, which opens the cancellation dialog for a listed appointment, and the dialog itself.
+ */
 export function useCancellation({ checksNotice = false } = {}) {
   const KIV = useKiv();
   const app = usePatientsApp();
@@ -42,7 +44,7 @@ export function useCancellation({ checksNotice = false } = {}) {
     [KIV],
   );
 
-  const ask = async (resid: Id) => {
+  const confirmCancellation = async (resid: Id) => {
     const listedReservation = rawData.find((item) => String(item.resid) === String(resid));
     // Fetches the appointment first, because the list may be hours old, and the patient or a colleague may have
     // rescheduled the appointment.
@@ -77,5 +79,5 @@ export function useCancellation({ checksNotice = false } = {}) {
       }}
     />
   );
-  return { ask, dialog };
+  return { confirmCancellation, dialog };
 }

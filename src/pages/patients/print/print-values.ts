@@ -41,28 +41,29 @@ declare module "../../../core/config/instance-settings.ts" {
   }
 }
 
-const clean = (markup?: string | null): string => (markup && !empty(markup) ? sanitizeMarkup(markup).__html : "");
+const sanitizeNotice = (markup?: string | null): string =>
+  markup && !empty(markup) ? sanitizeMarkup(markup).__html : "";
 
 /** Returns the clinic's notices as sanitized HTML. The screen and the printed page have different texts. */
-function notices(KIV: Kiv, reservation: ReservationFields) {
+function getNoticeValues(KIV: Kiv, reservation: ReservationFields) {
   return {
-    toShowReservationNotice: clean(getServiceDescription(KIV, reservation)),
-    toPrintReservationNotice: clean(activityNotice(KIV, reservation)),
-    toShowResourceNotice: clean(resourceNotice(KIV, reservation)),
-    toPrintResourceNotice: clean(reservation.notice),
-    preparation: clean(getPreparationNotice(KIV, reservation)),
-    insurance_instructions_for_appointment: clean(reservation.insurance_instructions_for_appointment),
+    toShowReservationNotice: sanitizeNotice(getServiceDescription(KIV, reservation)),
+    toPrintReservationNotice: sanitizeNotice(activityNotice(KIV, reservation)),
+    toShowResourceNotice: sanitizeNotice(resourceNotice(KIV, reservation)),
+    toPrintResourceNotice: sanitizeNotice(reservation.notice),
+    preparation: sanitizeNotice(getPreparationNotice(KIV, reservation)),
+    insurance_instructions_for_appointment: sanitizeNotice(reservation.insurance_instructions_for_appointment),
   };
 }
 
 function getAdditionalInformation(KIV: Kiv, reservation: ReservationFields): string {
   if (!KIV.isLoggedIn()) return "";
   const clinicText = KIV.config.getInstanceConfig("printReservationAdditionalInfo");
-  if (clinicText && !empty(clinicText)) return clean(clinicText);
-  return KIV.config.isPortalInstance() ? clean(reservation.printReservationAdditionalInfo) : "";
+  if (clinicText && !empty(clinicText)) return sanitizeNotice(clinicText);
+  return KIV.config.isPortalInstance() ? sanitizeNotice(reservation.printReservationAdditionalInfo) : "";
 }
 
-function prices(KIV: Kiv, reservation: ReservationFields) {
+function getPriceValues(KIV: Kiv, reservation: ReservationFields) {
   const labels = { start: t("Kiv Total Price"), total: t("Total: price") };
   const reservationWithPayment = applyPendingPaymentToAppointment(KIV, reservation);
   const displayedRows = isFree(reservation.activityPrice)
@@ -71,7 +72,7 @@ function prices(KIV: Kiv, reservation: ReservationFields) {
   return { showPrice: canShowPrice(KIV, reservation) && displayedRows.length > 0, prices: displayedRows };
 }
 
-function place(KIV: Kiv, reservation: ReservationFields) {
+function getLocationValues(KIV: Kiv, reservation: ReservationFields) {
   const { address, city, region, country } = reservation;
   const addressParts = [address, city, region, country && getCountryName(t(country))].filter(
     (part) => part && !empty(part),
@@ -116,7 +117,7 @@ export function getPrintValues(KIV: Kiv, record: Reservation) {
   const picture = showResources
     ? resource_face_img_link || "doctor-avatar-default.svg"
     : area_face_img_link || "hospital-avatar-default.svg";
-  const texts = notices(KIV, reservation);
+  const texts = getNoticeValues(KIV, reservation);
   const status = createReservationStatusInfo(KIV, applyPendingPaymentToAppointment(KIV, reservation));
   const needsPaymentMethod =
     isPaymentMethodNoticeVisible(KIV, reservation) &&
@@ -126,8 +127,8 @@ export function getPrintValues(KIV: Kiv, record: Reservation) {
     ...reservation,
     startTime: formatClockTime(KIV, reservation.startTime),
     ...texts,
-    ...prices(KIV, reservation),
-    ...place(KIV, reservation),
+    ...getPriceValues(KIV, reservation),
+    ...getLocationValues(KIV, reservation),
     ...status,
     openPayment: getPaymentNotice(KIV, reservation),
     isPaymentAwaited: isOnlinePaymentPending(reservation),
@@ -140,7 +141,7 @@ export function getPrintValues(KIV: Kiv, record: Reservation) {
     show_appointment_addoons_div:
       !empty(reservation.summary) || !empty(status.reservation_status) || Object.values(texts).some(Boolean),
     printReservationAdditionalInfo: getAdditionalInformation(KIV, reservation),
-    ot_printReservationAdditionalInfo: clean(reservation.ot_printReservationAdditionalInfo),
+    ot_printReservationAdditionalInfo: sanitizeNotice(reservation.ot_printReservationAdditionalInfo),
     addPaymentMethodBanner: needsPaymentMethod && t("Add Payment Method Banner"),
     searchByPrescription: hasUnbookedPrescription(KIV, reservation),
     customButtons: CUSTOM_BUTTONS.map((name) => ({ name, label: getCustomButtonLabel(KIV, name, reservation) })).filter(

@@ -19,7 +19,7 @@ import { openRightMap } from "../../../services/navigation-apps.ts";
 import { fetchCurrentAppointment, hasSameStartAndStatus } from "../../../shell/fetch-current-appointment.ts";
 import { registerIcons } from "../../../shell/icons.ts";
 import { getOngoingAppointmentLink } from "../../../staff/ongoing-appointment.ts";
-import { needsColleagueToChange } from "../../../staff/staff-permissions.ts";
+import { canOnlyColleaguesChange } from "../../../staff/staff-permissions.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import type { PatientsApp } from "../patients-app.ts";
@@ -73,14 +73,14 @@ export class PrintView extends View {
     return this.app.lastReservationAdded?.get("resid") === this.reservation.get("resid");
   }
 
-  private get toVisit() {
+  private get ongoingAppointmentLink() {
     return getOngoingAppointmentLink(this.KIV, this.isJustBooked);
   }
 
   override data() {
     const { KIV, reservation } = this;
-    const isChangedByOthers = KIV.isAdminLoggedIn() && needsColleagueToChange(KIV, reservation.attributes);
-    return { ...getPrintValues(KIV, reservation), toVisit: this.toVisit?.label, isChangedByOthers };
+    const isChangedByOthers = KIV.isAdminLoggedIn() && canOnlyColleaguesChange(KIV, reservation.attributes);
+    return { ...getPrintValues(KIV, reservation), toVisit: this.ongoingAppointmentLink?.label, isChangedByOthers };
   }
 
   /**
@@ -97,14 +97,14 @@ export class PrintView extends View {
       action();
     };
     const fields = reservation.attributes;
-    const openCustom: ViewEvents[string] = (_, target) => {
+    const openCustomButtonLink: ViewEvents[string] = (_, target) => {
       const reservationElement = target.closest<HTMLElement>("[data-model-id]");
       if (reservationElement)
         this.app.openReservationCustomButton(reservationElement.dataset.modelId ?? "", target.id as CustomButton);
     };
     return {
       "click #reservations_BackBtn": preventDefaultAnd(this.goBack),
-      "click #back-to-visit": () => this.toVisit?.open(),
+      "click #back-to-visit": () => this.ongoingAppointmentLink?.open(),
       "click #print": () => this.print(),
       "click #linkCloseMap": preventDefaultAnd(() => this.showMap(false)),
       "click #linkOpenMap": preventDefaultAnd(() => this.showMap(true)),
@@ -112,8 +112,8 @@ export class PrintView extends View {
       "click #to-prescriptions": preventDefaultAnd(() =>
         KIV.changePage("prescriptions", addPatientToRoute("prescriptions", { userid: getPatientId(KIV, fields) })),
       ),
-      "click #reservationCustomButton": openCustom,
-      "click #reservationCustomButton2": openCustom,
+      "click #reservationCustomButton": openCustomButtonLink,
+      "click #reservationCustomButton2": openCustomButtonLink,
       "click #goToProfilePayment": preventDefaultAnd(() => KIV.changePage("profile", "profile/payment_method")),
       "click #goToLogin": preventDefaultAnd(() => KIV.changePage("login")),
       "click #download_apple_wallet": () => addToWallet(KIV, fields),
@@ -184,8 +184,8 @@ export class PrintView extends View {
       this.replaceFields(response.return);
       return true;
     }
-    // An error without a code means that the appointment was removed. A code has other reasons, such as an expired
-    // session. Some staff may also book appointments that they may not read.
+    // An error without a code means that the appointment was removed. An error with a code has other reasons, such as
+    // an expired session. Some staff may also book appointments that they may not read.
     const isRemoved = response?.result === "ERROR" && !response.exception && !this.isJustBooked;
     // Warns only once, although the page refreshes every half minute.
     if (isRemoved && !this.isRemovalNotified) {

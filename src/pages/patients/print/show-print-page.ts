@@ -10,7 +10,7 @@ import { getPatientId } from "../../../records/reservation-patient.ts";
 import { fetchLatestReservation } from "../../../records/reservation-requests.ts";
 import { isPaymentStarted } from "../../../records/reservation-status.ts";
 import { history } from "../../../screen/index.ts";
-import { findPendingPayment, paymentKey } from "../../../services/pending-payments.ts";
+import { buildPaymentKey, findPendingPayment } from "../../../services/pending-payments.ts";
 import { takePaymentResult } from "../../../services/provider-return.ts";
 import { showPageLoading } from "../../../shell/page-loading.ts";
 import { t } from "../../../translations/translator.ts";
@@ -27,7 +27,7 @@ export interface PrintOptions {
 }
 
 /** Returns the appointment that was just booked or rescheduled on another page, if its id is the one in the route. */
-function findStoredReservation(KIV: Kiv, app: PatientsApp, id: Id): Reservation | undefined {
+function findJustChangedReservation(KIV: Kiv, app: PatientsApp, id: Id): Reservation | undefined {
   const isJustBooked = !empty(KIV.localStorage.get("from_summary_reservation"));
   KIV.localStorage.unset("from_summary_reservation");
   const candidates = [isJustBooked ? app.lastReservationAdded : null, app.lastReservationModified];
@@ -50,8 +50,8 @@ function openConsole(KIV: Kiv, querystring: string, reservation: ReservationFiel
  * off there.
  */
 function notifyUnpaid(KIV: Kiv, reservation: ReservationFields): void {
-  const key = paymentKey("reservation", reservation.resid ?? "");
-  const isBackFromProvider = findPendingPayment(KIV, key)?.by === "provider" && !isPaymentStarted(reservation);
+  const key = buildPaymentKey("reservation", reservation.resid ?? "");
+  const isBackFromProvider = findPendingPayment(KIV, key)?.step === "provider" && !isPaymentStarted(reservation);
   takePaymentResult(KIV, key);
   if (!isBackFromProvider) return;
   KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Patient Payment Not Received") });
@@ -66,7 +66,7 @@ export async function showPrintPage(KIV: Kiv, app: PatientsApp, { querystring, i
     notifyUnpaid(KIV, reservation.attributes);
     return view;
   };
-  const storedReservation = findStoredReservation(KIV, app, id);
+  const storedReservation = findJustChangedReservation(KIV, app, id);
   const loadedReservation =
     app.reservations.find((reservation) => String(reservation.get("resid")) === String(id)) ?? storedReservation;
   if (loadedReservation) {

@@ -66,7 +66,7 @@ export class ResponseFailed extends View {
   }
 
   override data() {
-    const nextStep = this.reason ? { subjectName: this.reason } : { button: t("Kiv Payment To Request") };
+    const nextStep = this.reason ? { explanation: this.reason } : { button: t("Kiv Payment To Request") };
     return { ...createTemplateData("danger", t("KIV Payment Request Failed")), ...nextStep };
   }
 
@@ -87,7 +87,7 @@ export class ResponsePending extends View {
     return this.pay
       ? {
           ...createTemplateData("warning", t("Kiv Payment Request Open")),
-          subjectName: t("Kiv Payment Request Open Text"),
+          explanation: t("Kiv Payment Request Open Text"),
           button: t("Pay Now"),
         }
       : createTemplateData("warning", t("KIV Payment Request Pending"));

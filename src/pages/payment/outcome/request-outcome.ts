@@ -1,17 +1,17 @@
 import { formatInstanceDate, formatTimeFromTimestamp } from "../../../core/formats/date-helpers.ts";
 import { formatDayWithYear } from "../../../core/formats/human-dates.ts";
-import { showPrice } from "../../../core/formats/money.ts";
+import { formatPrice } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { showFailedPage } from "../../../core/navigation/page-problem.ts";
 import type { Id } from "../../../core/platform-data.ts";
 import { getPatientNameForStaffAndFamilies } from "../../../records/reservation-patient.ts";
 import {
+  isPaymentReceived,
   isPaymentRefunded,
   isPaymentSettled,
   isPaymentStarted,
-  isPaymentTaken,
 } from "../../../records/reservation-status.ts";
-import { deletePendingPayment, findPendingPayment, paymentKey } from "../../../services/pending-payments.ts";
+import { buildPaymentKey, deletePendingPayment, findPendingPayment } from "../../../services/pending-payments.ts";
 import { pollPayment, takePaymentResult } from "../../../services/provider-return.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { takeFinalRefusal } from "../final-refusals.ts";
@@ -41,7 +41,7 @@ export function createOutcomeView(
   response: PaymentRequestResult,
   { pay, isPending = false, patient = "", refusal }: OutcomeOptions,
 ) {
-  const verified = request !== undefined && isPaymentTaken(request);
+  const verified = request !== undefined && isPaymentReceived(request);
   const hasFailed = response === "failed" || refusal !== undefined;
   if (!request || (hasFailed && !isPaymentStarted(request))) return new ResponseFailed(pay, refusal);
   if (!isPaymentStarted(request) && !isPending) return new ResponsePending(pay);
@@ -50,7 +50,7 @@ export function createOutcomeView(
   const details: PaidRequest = {
     item,
     patient,
-    price: showPrice(KIV, price),
+    price: formatPrice(KIV, price),
     created: empty(created) ? "" : formatDateAndTime(KIV, Number(created)),
     paymentid,
     payment_date: empty(payment_timestamp) ? "" : formatDateAndTime(KIV, Number(payment_timestamp)),
@@ -64,7 +64,7 @@ export function createOutcomeView(
 export async function payRequestDone(KIV: Kiv, id: Id, userid: Id, response: PaymentRequestResult): Promise<void> {
   const route = KIV.getCurrentRoute();
   const isPageLeft = () => KIV.getCurrentRoute() !== route;
-  const key = paymentKey("request", id);
+  const key = buildPaymentKey("request", id);
   takePaymentResult(KIV, key);
   let refusal = takeFinalRefusal(key);
   let patient = "";
@@ -72,7 +72,7 @@ export async function payRequestDone(KIV: Kiv, id: Id, userid: Id, response: Pay
     if (request && isPaymentStarted(request)) deletePendingPayment(KIV, key);
     const view = createOutcomeView(KIV, request, response, {
       pay: () => KIV.trigger("payment:payRequest", id, userid),
-      isPending: ![undefined, "unheard"].includes(findPendingPayment(KIV, key)?.by),
+      isPending: ![undefined, "unheard"].includes(findPendingPayment(KIV, key)?.step),
       patient,
       refusal,
     });

@@ -1,8 +1,8 @@
 import { isFree } from "../../../core/formats/money.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
 import { isPageAllowedForLink } from "../../../core/session/link-session.ts";
-import { isPaymentStarted, isPaymentTaken } from "../../../records/reservation-status.ts";
-import { paymentKey } from "../../../services/pending-payments.ts";
+import { isPaymentReceived, isPaymentStarted } from "../../../records/reservation-status.ts";
+import { buildPaymentKey } from "../../../services/pending-payments.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { encodePathSegment } from "../../../utilities/path-segment.ts";
@@ -24,7 +24,7 @@ const FINAL_REFUSALS = ["E_VELQUIN_DOWNLOAD_EXPIRED", "E_VELQUIN_DOWNLOAD_ERROR"
 
 export const createDocumentResultHandlers: CreateResultHandlers = (KIV, entity, id, userid) => {
   const user = encodePathSegment(userid);
-  const key = paymentKey("document", id);
+  const key = buildPaymentKey("document", id);
   const episodeid = entity.episodeid ?? null;
 
   /**
@@ -99,7 +99,7 @@ export const createDocumentResultHandlers: CreateResultHandlers = (KIV, entity, 
     },
     isCancelled: () => false,
     onCancelled: () => {},
-    shouldStopWaiting: (currentRecord) => !empty(currentRecord.is_downloadable) && isPaymentTaken(currentRecord),
+    shouldStopWaiting: (currentRecord) => !empty(currentRecord.is_downloadable) && isPaymentReceived(currentRecord),
     onWaitFinished: (currentRecord) => (currentRecord ? showDocument(null) : showEpisode(null)),
   };
 };

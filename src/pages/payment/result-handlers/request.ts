@@ -1,6 +1,6 @@
 import type { AlertOptions } from "../../../core/page/commands.ts";
 import { isPaymentStarted } from "../../../records/reservation-status.ts";
-import { paymentKey } from "../../../services/pending-payments.ts";
+import { buildPaymentKey } from "../../../services/pending-payments.ts";
 import { t } from "../../../translations/translator.ts";
 import { setFinalRefusal } from "../final-refusals.ts";
 import {
@@ -35,7 +35,7 @@ export const createRequestResultHandlers: CreateResultHandlers = (KIV, entity, i
     onRefused({ exception = "", msg = "" }) {
       const isFinal = FINAL_REFUSALS.includes(exception);
       if (isFinal) {
-        setFinalRefusal(paymentKey("request", id), msg);
+        setFinalRefusal(buildPaymentKey("request", id), msg);
         // Shows no alert, because the result page explains the error.
         showFailure(null);
       }

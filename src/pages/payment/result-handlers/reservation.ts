@@ -2,13 +2,13 @@ import { isFree } from "../../../core/formats/money.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
 import { getAppointmentNameWithTime } from "../../../records/appointment-name.ts";
 import {
+  isPaymentReceived,
   isPaymentRefunded,
   isPaymentStarted,
-  isPaymentTaken,
   isReservationCancelled,
   isReservationPaymentDisabled,
 } from "../../../records/reservation-status.ts";
-import { paymentKey } from "../../../services/pending-payments.ts";
+import { buildPaymentKey } from "../../../services/pending-payments.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { toWholeNumber } from "../../../utilities/numbers.ts";
@@ -93,7 +93,7 @@ export const createReservationResultHandlers: CreateResultHandlers = (KIV, entit
       } else if (isPaymentStarted(entity)) {
         showAppointment(
           success(
-            clearAttemptAndGetPaidText(KIV, paymentKey("reservation", id), entity, t("Appointment Already Paid")),
+            clearAttemptAndGetPaidText(KIV, buildPaymentKey("reservation", id), entity, t("Appointment Already Paid")),
           ),
           true,
         );
@@ -130,7 +130,7 @@ export const createReservationResultHandlers: CreateResultHandlers = (KIV, entit
       if (currentRecord && isReservationCancelled(currentRecord)) handleCancelled(currentRecord);
       else if (currentRecord && isPaymentStarted(currentRecord) && getCallingAppScheme(KIV, "reservation"))
         returnToAppointment(
-          success(t(isPaymentTaken(currentRecord) ? "Pay Success Banner" : "Kiv Payment Being Confirmed")),
+          success(t(isPaymentReceived(currentRecord) ? "Pay Success Banner" : "Kiv Payment Being Confirmed")),
         );
       else returnToAppointment(null);
     },

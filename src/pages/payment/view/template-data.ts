@@ -1,10 +1,10 @@
 import { constants } from "../../../core/constants.ts";
 import { formatAppointmentTime } from "../../../core/formats/human-dates.ts";
-import { isFree, showPrice } from "../../../core/formats/money.ts";
+import { formatPrice, isFree } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { getNestedItems, type Id } from "../../../core/platform-data.ts";
 import { sanitizeMarkup } from "../../../kit/sanitize-markup.ts";
-import { formatPriceChange } from "../../../records/price-change.ts";
+import { formatDiscountOrSurcharge } from "../../../records/discount-or-surcharge.ts";
 import { getPatientNameForStaffAndFamilies } from "../../../records/reservation-patient.ts";
 import {
   isOnSiteReservation,
@@ -56,7 +56,7 @@ function surcharges(KIV: Kiv, entity: PaymentEntity) {
   if (isFree(entity.activityPrice) || empty(entity.payment_required) || empty(entity.surcharges)) return undefined;
   return getNestedItems(entity.surcharges).map(({ label, type, amount }) => ({
     label,
-    amount: formatPriceChange(KIV, "+", type, amount),
+    amount: formatDiscountOrSurcharge(KIV, "+", type, amount),
   }));
 }
 
@@ -72,7 +72,7 @@ function discount(KIV: Kiv, entity: PaymentEntity) {
   if (!isShown || KIV.isAdminLoggedIn()) return undefined;
   const defaultLabel = empty(discounted_label) ? t("Online Payment Discount") : discounted_label;
   return {
-    discountAmount: formatPriceChange(KIV, "-", discounted_type, discounted_amount),
+    discountAmount: formatDiscountOrSurcharge(KIV, "-", discounted_type, discounted_amount),
     discountedLabel: empty(couponid) ? defaultLabel : t("Coupon Discount Amount"),
   };
 }
@@ -98,14 +98,14 @@ function getReservationData(KIV: Kiv, entity: PaymentEntity): Record<string, unk
   const discounted = discount(KIV, entity);
   return {
     areaTitle,
-    activityPrice: showPrice(KIV, activityPrice),
+    activityPrice: formatPrice(KIV, activityPrice),
     start_date,
     startTime,
     resid,
     visitTime: formatReservationTime(KIV, entity),
     doctor: isReservationResourceVisible(KIV, entity) ? entity.resourceName : undefined,
     service: getServiceName(entity),
-    price: showPrice(KIV, getPayableAmount(entity, "reservation")),
+    price: formatPrice(KIV, getPayableAmount(entity, "reservation")),
     additional_surcharges,
     ...discounted,
     showDiscountSurcharges: Boolean(additional_surcharges || discounted) && !empty(online_activityPrice),
@@ -116,8 +116,8 @@ function getReservationData(KIV: Kiv, entity: PaymentEntity): Record<string, unk
 
 const DATA_BY_KIND: Record<PaymentKind, (KIV: Kiv, entity: PaymentEntity) => Record<string, unknown>> = {
   reservation: getReservationData,
-  document: (KIV, { price }) => ({ price: showPrice(KIV, price) }),
-  request: (KIV, { created, price }) => ({ created, price: showPrice(KIV, price) }),
+  document: (KIV, { price }) => ({ price: formatPrice(KIV, price) }),
+  request: (KIV, { created, price }) => ({ created, price: formatPrice(KIV, price) }),
 };
 
 function getEntityData(
@@ -132,7 +132,7 @@ function getEntityData(
       canRedsysSavePayment: canStoreCards(KIV) && empty(entity.payment_data?.data_5),
     }),
     ...(toWholeNumber(entity.payment_required) === constants.FIELD_COMPULSORY && { payment_required: true }),
-    payLabel: t("Pay Now: amount", [showPrice(KIV, payment_model.amount)]),
+    payLabel: t("Pay Now: amount", [formatPrice(KIV, payment_model.amount)]),
     textPaymentTerm: sanitizeMarkup(terms).__html,
     enablePaymentTerm: toWholeNumberOrZero(entity.enablePaymentTerm),
     paymentConditionText: t("Pay Terms Checkbox"),

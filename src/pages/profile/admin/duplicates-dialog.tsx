@@ -14,7 +14,7 @@ interface DuplicatesDialogProps {
   onProceed(action: DuplicateAction, id: string): void;
 }
 
-const labels: Record<DuplicateAction, () => string> = {
+const ACTION_LABELS: Record<DuplicateAction, () => string> = {
   use: () => t("Select one duplicate"),
   ignore: () => t("Ignore Duplicates"),
   relative: () => t("Save As Relative"),
@@ -55,7 +55,7 @@ export function DuplicatesDialog({ matches, actions, onClose, onProceed }: Dupli
         >
           {actions.map((offeredAction) => (
             <option key={offeredAction} value={offeredAction}>
-              {labels[offeredAction]()}
+              {ACTION_LABELS[offeredAction]()}
             </option>
           ))}
         </select>
@@ -71,7 +71,7 @@ export function DuplicatesDialog({ matches, actions, onClose, onProceed }: Dupli
       )}
       {selectableMatches.length > 0 && (
         <fieldset id={matchesId} className="qv-patient-match">
-          <legend className="qv-visually-hidden">{labels[action]()}</legend>
+          <legend className="qv-visually-hidden">{ACTION_LABELS[action]()}</legend>
           {selectableMatches.map((match) => (
             <label key={match.id} className="qv-profile__radio">
               <input

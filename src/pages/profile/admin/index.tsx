@@ -7,7 +7,7 @@ import { createKitView, UiButton, UiNotice, useKiv } from "../../../kit/index.ts
 import type { UserFields } from "../../../records/user.ts";
 import { fetchUserIfPossible } from "../../../records/user-requests.ts";
 import {
-  findUnfinishedPatient,
+  findUnfinishedPatientDraft,
   getNewPatientDraftName,
   setDraftOfHistoryEntry,
 } from "../../../staff/new-patient-drafts.ts";
@@ -106,7 +106,7 @@ function PatientForm({ patient, draft, children }: PatientFormProps) {
   const [conflicts, setConflicts] = useState<Conflict[]>();
   /** The data that are saved when staff confirm a dialog. */
   const pendingSave = useRef<{ data: FormValues; form: FormHandle }>(undefined);
-  /** Ids of similar patients who existed before the new one. */
+  /** Ids of similar patients who were registered before this one. */
   const similarPatientIds = useRef<string[]>([]);
 
   useEffect(() => void KIV.trigger("showBack", false), [KIV]);
@@ -136,7 +136,7 @@ function PatientForm({ patient, draft, children }: PatientFormProps) {
     // may be registered already.
     const change = createNewPatientChange(KIV, toUserRecord(data), similarPatientIds.current);
     if (await hasEarlierSubmission(KIV, newPatientChange, change)) return save(data, form);
-    // Remembers the page, because staff may go on to the next patient during the search.
+    // Creates the request context before the search, because staff may open the next patient in the meantime.
     const requestContext = createRequestContext(KIV, { subjectName: change.subjectName });
     const similarPatients = await findSimilarPatients(KIV, data, form, requestContext);
     if (!similarPatients) return;
@@ -198,10 +198,10 @@ function PatientForm({ patient, draft, children }: PatientFormProps) {
 }
 
 /** Shows an empty form for the next caller, with a link to a patient whose registration was not finished. */
-function NewPatient({ first: initialDraft }: { first: string }) {
+function NewPatient({ initialDraft }: { initialDraft: string }) {
   const KIV = useKiv();
   const [draft, setDraft] = useState(initialDraft);
-  const previousPatient = findUnfinishedPatient(KIV, draft);
+  const previousPatient = findUnfinishedPatientDraft(KIV, draft);
   return (
     <PatientForm key={draft} draft={draft}>
       {previousPatient && (
@@ -221,7 +221,7 @@ function NewPatient({ first: initialDraft }: { first: string }) {
 }
 
 export const newProfile: CreateScreen<void> = (KIV) => [
-  createKitView(KIV, <NewPatient first={getNewPatientDraftName(KIV)} />),
+  createKitView(KIV, <NewPatient initialDraft={getNewPatientDraftName(KIV)} />),
   "never ages",
 ];
 

@@ -9,22 +9,22 @@ import { checkDuplicates, getListedMatches, parseMatch } from "../duplicates/dup
 
 const IDENTITY_FIELDS = ["fname", "social_name", "lname", "lname_2", "birthday", "phone", "email", "idnumber"] as const;
 
-/** Fields in which two different people differ. */
+/** Fields that show whether two records belong to the same person. */
 const DECISIVE_FIELDS = ["fname", "lname", "birthday", "phone"] as const;
 
 interface NewPatient {
   person: Pick<UserFields, (typeof IDENTITY_FIELDS)[number]>;
-  /** Ids of similar patients who existed before. */
+  /** Ids of similar patients who were already registered. */
   known: string[];
 }
 
-/** Registers a patient at the front desk. For the change tracker. */
+/** Tells the change tracker how to check whether a patient was registered at the front desk. */
 export const newPatientChange: ChangeKind<NewPatient, Id> = {
   name: "newPatientChange",
   invalidates: "patients",
   createsRecord: true,
   isEasilyConfused: () => true,
-  // The subject already distinguishes patients with the same name.
+  // Always true, because the subject already contains name, birthday and phone number.
   isSameChange: () => true,
   async check(KIV, { person, known }) {
     const response = await checkDuplicates(KIV, person, { background: true });

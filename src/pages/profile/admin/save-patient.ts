@@ -59,7 +59,7 @@ export async function saveUserByAdmin(
     data,
     form,
     send: (requestContext) => sendUserRecord(KIV, record, parseEmptyData(data), form, false, requestContext),
-    goOn: (alert) => saveSelectionAndReturn(KIV, updatedPatient, alert),
+    openNextPage: (alert) => saveSelectionAndReturn(KIV, updatedPatient, alert),
     onRefused({ exception, return: returnValue }, requestContext) {
       const duplicates =
         exception === "VELQUIN_USER_DUPLICATE" ? getResponseItems(returnValue as { user_id: Id }[] | undefined) : [];

@@ -4,7 +4,7 @@ import type { RequestOptions } from "../../../core/requests/request-types.ts";
 import { NO_RESPONSE } from "../../../core/requests/requests.ts";
 import { createSessionKiv } from "../../../core/session/session-testing.ts";
 import { canRequestRemoval, type RemovalType } from "./removal-request.ts";
-import { saveOption } from "./settings.ts";
+import { savePrivacyOption } from "./settings.ts";
 import { useAutoSavedValue } from "./use-auto-saved-value.ts";
 
 it.each([
@@ -71,7 +71,7 @@ it.each([
       ? { result: "OK", return: { privacy_promotions } }
       : noResponse) as typeof KIV.ajaxRest;
   KIV.commands.setHandler("KIV:alert", vi.fn());
-  const savingPromise = saveOption(KIV, { privacy_promotions: "1" });
+  const savingPromise = savePrivacyOption(KIV, { privacy_promotions: "1" });
   await vi.advanceTimersByTimeAsync(3000);
   expect(await savingPromise).toBe(isSaved);
   expect(KIV.getLoggedUserDataField("privacy_promotions")).toBe(privacy_promotions ?? "0");

@@ -1,17 +1,21 @@
 import { UiToggle, useKiv } from "../../../kit/index.ts";
 import type { UserFields } from "../../../records/user.ts";
 import { t } from "../../../translations/translator.ts";
-import { getChannels, getCommunicationValue } from "../communication-channels.ts";
-import { saveOption } from "./settings.ts";
+import { getCommunicationChannels, getCommunicationValue } from "../communication-channels.ts";
+import { savePrivacyOption } from "./settings.ts";
 import { useAutoSavedValue } from "./use-auto-saved-value.ts";
 
 export function ChannelSwitches({ user }: { user: UserFields }) {
   const KIV = useKiv();
-  const { value, change } = useAutoSavedValue(getChannels(user), (channels) => {
+  const { value, change } = useAutoSavedValue(getCommunicationChannels(user), (channels) => {
     const flags = Object.entries(channels).map(([name, isWanted]) => [name, isWanted ? 1 : 0]);
-    return saveOption(KIV, { communication: getCommunicationValue({ ...channels }), ...Object.fromEntries(flags) });
+    return savePrivacyOption(KIV, {
+      communication: getCommunicationValue({ ...channels }),
+      ...Object.fromEntries(flags),
+    });
   });
-  const toggle = (name: keyof ReturnType<typeof getChannels>) => change({ ...value, [name]: !value[name] });
+  const toggle = (name: keyof ReturnType<typeof getCommunicationChannels>) =>
+    change({ ...value, [name]: !value[name] });
   return (
     <>
       <UiToggle label={t("Mobile: text messages")} enabled={value.wants_sms} onClick={() => toggle("wants_sms")} />

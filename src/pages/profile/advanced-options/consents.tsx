@@ -8,7 +8,7 @@ import { ConsentField, PolicyLink } from "../form/consent-field.tsx";
 import { createPromotionField, createSurveyConsentField } from "../form/consent-fields.ts";
 import { getConsentLink, getCustomFields, isConsentField } from "../form/custom-fields.ts";
 import type { ConsentLink, FormField } from "../form/types.ts";
-import { saveOption } from "./settings.ts";
+import { savePrivacyOption } from "./settings.ts";
 import { useAutoSavedValue } from "./use-auto-saved-value.ts";
 
 const hasConsented = (user: UserFields, name: string) => toWholeNumber((user as Record<string, unknown>)[name]) === 1;
@@ -42,7 +42,7 @@ function getCustomConsents(KIV: Kiv, user: UserFields): FormField[] {
 function ConsentRow({ field, user }: { field: FormField; user: UserFields }) {
   const KIV = useKiv();
   const { value, change, isSaving } = useAutoSavedValue(hasConsented(user, field.name), (isTicked) =>
-    saveOption(KIV, { [field.name]: isTicked ? "1" : "0" }),
+    savePrivacyOption(KIV, { [field.name]: isTicked ? "1" : "0" }),
   );
   const isFinal = field.isRequired && value && !isSaving;
   return (

@@ -10,7 +10,7 @@ import { PageBackButton, useHeaderBackButton } from "../../../shell/components/i
 import { refreshUserDetails } from "../../../shell/refresh-user-details.ts";
 import { t } from "../../../translations/translator.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
-import { FormPart } from "../form/section.tsx";
+import { FieldGroup } from "../form/field-group.tsx";
 import type { CreateScreen } from "../open-screen.ts";
 import { ChannelSwitches } from "./channel-switches.tsx";
 import { Consents, hasRevocableConsent } from "./consents.tsx";
@@ -28,12 +28,12 @@ const OptionsSection = ({
   about?: string;
   children: ReactNode;
 }) => (
-  <FormPart title={title}>
+  <FieldGroup title={title}>
     <div className="qv-profile__field--wide qv-privacy-page__part">
       {description && <p>{description}</p>}
       {children}
     </div>
-  </FormPart>
+  </FieldGroup>
 );
 
 /** Only the phone app can use face or fingerprint recognition. */

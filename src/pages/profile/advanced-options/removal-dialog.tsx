@@ -6,13 +6,13 @@ import { sanitizeMarkup } from "../../../kit/sanitize-markup.ts";
 import { t } from "../../../translations/translator.ts";
 import { type RemovalType, removalRequestChange } from "./removal-request.ts";
 
-const confirmLabel: Record<RemovalType, () => string> = {
+const CONFIRM_LABELS: Record<RemovalType, () => string> = {
   dossier: () => t("Kiv Privacy Dossier Disable"),
   partial: () => t("Kiv Privacy Remove Appointments Button"),
   full: () => t("Kiv Privacy Remove Account Button"),
 };
 
-function question(removal: RemovalType, hasFamilyMembers: boolean): string {
+function getQuestionText(removal: RemovalType, hasFamilyMembers: boolean): string {
   if (removal === "full") return t("Kiv Privacy Remove Account Alert");
   if (removal === "partial") return t("Kiv Privacy Remove Appointments Alert");
   return hasFamilyMembers ? t("Kiv Privacy Dossier Disable Alert Family") : t("Kiv Privacy Dossier Disable Alert");
@@ -47,7 +47,7 @@ export function RemovalDialog({ removal, onClose, onDone }: RemovalDialogProps) 
     const familyOption = removal !== "full" && { hide_relatives_history: includesFamily ? (1 as const) : (0 as const) };
     const { msg } = await submitChange(KIV, removalRequestChange, {
       subject: `removal:${removal}`,
-      subjectName: confirmLabel[removal](),
+      subjectName: CONFIRM_LABELS[removal](),
       data: { removal },
       isShown: () => isOpen.current,
       send: (requestContext) =>
@@ -63,11 +63,11 @@ export function RemovalDialog({ removal, onClose, onDone }: RemovalDialogProps) 
   const isConfirming = step.name === "question";
   const handleClose = isSending ? undefined : onClose;
   return (
-    <UiDialog open label={confirmLabel[removal]()} closeButton={false} outClick={false} onClose={handleClose}>
+    <UiDialog open label={CONFIRM_LABELS[removal]()} closeButton={false} outClick={false} onClose={handleClose}>
       {isConfirming && (
         <>
           {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned markup */}
-          <div dangerouslySetInnerHTML={sanitizeMarkup(question(removal, familyNames.length > 0))} />
+          <div dangerouslySetInnerHTML={sanitizeMarkup(getQuestionText(removal, familyNames.length > 0))} />
           {removal === "partial" && familyNames.length > 0 && (
             <UiCheckbox isTextClickable checked={includesFamily} onClick={() => setIncludesFamily(!includesFamily)}>
               {t("Kiv Privacy Reset Relative Records Checkbox")} ({familyNames.join(", ")})
@@ -101,7 +101,7 @@ export function RemovalDialog({ removal, onClose, onDone }: RemovalDialogProps) 
               {t("Cancel")}
             </UiButton>
             <UiButton danger onClick={() => void confirmRemoval()}>
-              {confirmLabel[removal]()}
+              {CONFIRM_LABELS[removal]()}
             </UiButton>
           </>
         )}

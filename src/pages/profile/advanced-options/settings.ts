@@ -18,7 +18,7 @@ declare module "../../../core/config/instance-settings.ts" {
 }
 
 /** Saves one option of the signed-in user. Resolves with undefined if the result is unknown. */
-export async function saveOption(KIV: Kiv, fields: UserData): Promise<boolean | undefined> {
+export async function savePrivacyOption(KIV: Kiv, fields: UserData): Promise<boolean | undefined> {
   const { state } = await submitChange(KIV, ownDataChange, {
     subject: `answer:${Object.keys(fields)[0]}`,
     subjectName: t("Kiv Profile Privacy"),

@@ -1,22 +1,22 @@
 import { useEffect, useRef, useState } from "react";
 
 /**
- * Saves a value after each change. Quick changes are sent one after another, and always the last one. If a save is
- * refused or its result is unknown, the previous value is shown again.
+ * Saves a value after each change. If the user changes the value again while a save is running, only the latest value
+ * is sent next. If a save is refused or its result is unknown, the previous value is shown again.
  */
 export function useAutoSavedValue<Value>(savedValue: Value, saveValue: (value: Value) => Promise<boolean | undefined>) {
   const [value, setValue] = useState(savedValue);
   const [isSaving, setIsSaving] = useState(false);
-  const state = useRef({ stored: savedValue, wantedValue: savedValue, isRunning: false });
+  const state = useRef({ savedValue, wantedValue: savedValue, isRunning: false });
 
-  // Takes over a new value from the platform.
+  // Shows a new value from the platform, unless a save is running.
   const savedValueText = JSON.stringify(savedValue);
   useEffect(() => {
     const { current } = state;
     if (current.isRunning) return;
-    current.stored = JSON.parse(savedValueText);
-    current.wantedValue = current.stored;
-    setValue(current.stored);
+    current.savedValue = JSON.parse(savedValueText);
+    current.wantedValue = current.savedValue;
+    setValue(current.savedValue);
   }, [savedValueText]);
 
   async function run(): Promise<void> {
@@ -24,16 +24,16 @@ export function useAutoSavedValue<Value>(savedValue: Value, saveValue: (value: V
     current.isRunning = true;
     setIsSaving(true);
     let isResultUnknown = false;
-    while (isResultUnknown || current.wantedValue !== current.stored) {
+    while (isResultUnknown || current.wantedValue !== current.savedValue) {
       const sentValue = current.wantedValue;
       const isSaved = await saveValue(sentValue);
       // If the result is unknown and the user has changed the value since, the new value must be sent in any case.
       isResultUnknown = isSaved === undefined && current.wantedValue !== sentValue;
       if (isSaved) {
-        current.stored = sentValue;
+        current.savedValue = sentValue;
       } else if (!isResultUnknown) {
-        current.wantedValue = current.stored;
-        setValue(current.stored);
+        current.wantedValue = current.savedValue;
+        setValue(current.savedValue);
       }
     }
     current.isRunning = false;

@@ -5,7 +5,7 @@ import { returnsToSlots } from "../../../core/navigation/return-route.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
 import type { Id } from "../../../core/platform-data.ts";
 import { createKitView, useKiv } from "../../../kit/index.ts";
-import { addHolderContacts } from "../../../records/holder-contacts.ts";
+import { addAccountHolderContacts } from "../../../records/account-holder-contacts.ts";
 import type { UserFields } from "../../../records/user.ts";
 import { fetchUserIfPossible } from "../../../records/user-requests.ts";
 import { completProfileFlowToAddReservation } from "../../../services/instance.ts";
@@ -15,15 +15,15 @@ import { ProfileForm, type Submission } from "../form/index.tsx";
 import type { FormHandle } from "../form/types.ts";
 import type { CreateScreen } from "../open-screen.ts";
 import { familyMemberChange, isSignedInUser, ownDataChange } from "../profile-changes.ts";
-import { getCompletionDraftName, hasSameName } from "../relatives/same-name.ts";
+import { getCompletionDraftName, hasSameName } from "../relatives/known-person.ts";
 import { saveUserChanges } from "../save-profile.ts";
 
 /** Storage key of a booking that was interrupted because data are missing. */
 const INTERRUPTED_BOOKING_KEY = "complete_profile_flow_params_to_add_reservation";
 
 /**
- * Checks two places: the booking's requests are deleted with the session, but the route to the chosen slot survives a
- * new sign-in.
+ * Whether the user came from a booking. Checks two places, because the booking's requests are deleted with the session,
+ * while the route to the chosen slot survives a new sign-in.
  */
 const isBookingInterrupted = (KIV: Kiv): boolean =>
   KIV.localStorage.has(INTERRUPTED_BOOKING_KEY) || returnsToSlots(KIV);
@@ -36,9 +36,7 @@ function goBack(KIV: Kiv, alert?: AlertOptions): void {
   else KIV.goToLastPage(alert, "search");
 }
 
-/**
- * Copies the typed values of a registration, if the clinic knew the person already. Ignores values of another person.
- */
+/** Copies the values that the user has typed in the registration. Ignores them if they belong to another person. */
 function restoreRegistrationDraft(KIV: Kiv, record: UserFields, userid: Id): void {
   const registrationDraft = loadDraft(KIV, REGISTRATION_DRAFT);
   deleteDraft(KIV, REGISTRATION_DRAFT);
@@ -49,7 +47,7 @@ function restoreRegistrationDraft(KIV: Kiv, record: UserFields, userid: Id): voi
   });
 }
 
-interface CompleteProps {
+interface CompletionFormProps {
   user: UserFields;
   userid: Id;
   missing: readonly string[];
@@ -64,7 +62,7 @@ async function save(KIV: Kiv, userid: Id, { values, changes }: Submission, form:
     data: changes,
     form,
     send: (requestContext) => KIV.getLoggedUser().completeProfile(values, userid, requestContext),
-    goOn(alert) {
+    openNextPage(alert) {
       const isPlainSuccess = alert.type === "success";
       if (KIV.localStorage.has(INTERRUPTED_BOOKING_KEY)) {
         completProfileFlowToAddReservation(KIV, isPlainSuccess ? null : alert);
@@ -77,7 +75,7 @@ async function save(KIV: Kiv, userid: Id, { values, changes }: Submission, form:
   KIV.TM.unblockLoading();
 }
 
-function Complete({ user, userid, missing }: CompleteProps) {
+function CompletionForm({ user, userid, missing }: CompletionFormProps) {
   const KIV = useKiv();
   const isOwnProfile = isSignedInUser(KIV, userid);
 
@@ -129,7 +127,7 @@ export const complete: CreateScreen<{ id?: string }> = async (KIV, { id }) => {
     // Shows an error instead of an empty form, which would overwrite the saved data.
     return () => goBack(KIV, { type: "danger", msg: t("Something Went Wrong") });
   }
-  const recordWithContacts = isOwnProfile ? record : addHolderContacts(KIV.getLoggedUserData(), record);
+  const recordWithContacts = isOwnProfile ? record : addAccountHolderContacts(KIV.getLoggedUserData(), record);
   const missingFields = KIV.getProfileFieldToUpdate(recordWithContacts);
   // Another window may have completed the profile meanwhile.
   if (missingFields.length === 0 && isBookingInterrupted(KIV)) return () => goBack(KIV);
@@ -139,5 +137,5 @@ export const complete: CreateScreen<{ id?: string }> = async (KIV, { id }) => {
   }
   if (isOwnProfile) restoreRegistrationDraft(KIV, record, userid);
   const user = missingFields.includes("kivIdnumber") ? { ...record, idnumber: "", idtype: "" } : record;
-  return [createKitView(KIV, <Complete user={user} userid={userid} missing={missingFields} />), "never ages"];
+  return [createKitView(KIV, <CompletionForm user={user} userid={userid} missing={missingFields} />), "never ages"];
 };

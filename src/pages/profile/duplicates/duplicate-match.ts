@@ -43,7 +43,7 @@ export const getMatchMessage = ({ details }: DuplicateMatch, msg: string | undef
 
 export interface ListedMatch {
   id: string;
-  /** HTML that allows only formatting, because patients have typed the names in it. */
+  /** HTML with formatting only. Anything else is removed, because the text contains names that patients have typed. */
   description: string;
   /** Whether the new patient can become a family member of this patient. */
   parent: boolean;

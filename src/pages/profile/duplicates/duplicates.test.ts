@@ -2,7 +2,7 @@ import { expect, it, vi } from "vitest";
 import { createRequestContext } from "../../../core/page/request-context.ts";
 import { fakeKiv } from "../../../core/testing.ts";
 import type { View } from "../../../screen/index.ts";
-import { checkBeforeRegistration, getListedMatches, parseMatch } from "./index.ts";
+import { checkDuplicatesBeforeRegistration, getListedMatches, parseMatch } from "./index.ts";
 
 const filledData = { fname: "Anna", email: "anna@clinic.example", password: "Secret1" };
 const data = { ...filledData, city: "" };
@@ -36,7 +36,7 @@ function createClinic(response: object, { families = true, press: clickedAction 
   const requestContext = createRequestContext(KIV, { subjectName: "" });
   const sentData = idnumber ? { ...data, idnumber } : data;
   const checkDuplicates = () =>
-    checkBeforeRegistration(KIV, sentData, form, (reason) => refusalReasons.push(reason), requestContext);
+    checkDuplicatesBeforeRegistration(KIV, sentData, form, (reason) => refusalReasons.push(reason), requestContext);
   return {
     pass: checkDuplicates,
     alert,

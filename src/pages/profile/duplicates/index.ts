@@ -31,7 +31,7 @@ const FORGOT_PASSWORD_MESSAGE = "FORGOT_PASSWORD";
  * Moves the registration draft to the current page, because visitors only keep the draft of the page from which they
  * sign in.
  */
-function keepDraftForSignIn({ localStorage }: Kiv): void {
+function moveDraftToCurrentPage({ localStorage }: Kiv): void {
   const { [REGISTRATION_DRAFT]: registrationDraft, ...otherDrafts } = localStorage.get("drafts") ?? {};
   const page = localStorage.get("visitedPage") ?? "";
   if (registrationDraft)
@@ -40,7 +40,7 @@ function keepDraftForSignIn({ localStorage }: Kiv): void {
 
 function openPasswordRecovery(KIV: Kiv, username?: string): void {
   // Keeps the draft, because the clinic may lack some of the typed data.
-  keepDraftForSignIn(KIV);
+  moveDraftToCurrentPage(KIV);
   const route = username ? `login/forgot/username/${encodeQuery(username)}` : "login/forgot";
   KIV.changePage("login", route, getAnchorAfterRegistration(KIV, "profile"));
 }
@@ -51,7 +51,7 @@ function rememberRelativeAndLogin(KIV: Kiv, { password: _, ...data }: FormValues
   KIV.changePage("login", getClinicSignInRoute(KIV), getAnchorAfterRegistration(KIV));
 }
 
-async function askForRecovery(KIV: Kiv, message: string): Promise<void> {
+async function askForPasswordRecovery(KIV: Kiv, message: string): Promise<void> {
   const clickedAction = await showChoiceDialog(KIV, message, [
     { action: "ko", label: t("Cancel") },
     { action: "ok", label: t("Kiv Recover Password") },
@@ -60,10 +60,10 @@ async function askForRecovery(KIV: Kiv, message: string): Promise<void> {
 }
 
 /**
- * Explains that the contact belongs to another account. A visitor who mistakes it for their own would change somebody
+ * Explains that the contact belongs to another account. Otherwise visitors might recover that account, change somebody
  * else's password and book under that name.
  */
-async function askAboutContact(
+async function showUsedContactDialog(
   KIV: Kiv,
   [contact = "", message = ""]: string[],
   data: FormValues,
@@ -87,13 +87,13 @@ async function askAboutContact(
  * Explains that the document number belongs to another account. It may be the visitor's own, under a previous name.
  * Registering with another document would create a duplicate.
  */
-async function askAboutDocument(KIV: Kiv, number: string): Promise<void> {
+async function showUsedDocumentDialog(KIV: Kiv, number: string): Promise<void> {
   const clickedAction = await showChoiceDialog(KIV, t("Kiv Document Perhaps Own", [escapeMarkup(number)]), [
     { action: "check", label: t("Kiv Check Document") },
     { action: "signIn", label: t("Kiv Sign In To Go On") },
   ]);
   if (clickedAction !== "signIn") return;
-  keepDraftForSignIn(KIV);
+  moveDraftToCurrentPage(KIV);
   KIV.localStorage.set("forgotPasswordOptions", { phone: number });
   KIV.changePage("login", getClinicSignInRoute(KIV), getAnchorAfterRegistration(KIV));
 }
@@ -112,16 +112,16 @@ async function handleMatch(
   const [id = "", message] = details;
   switch (code) {
     case STRONG_MATCHING:
-      // The clinic knows the visitor, who has no account yet.
+      // The clinic has a record of the visitor but no account, so the new account uses that record.
       if (!message) return { ...(removeBlankValues(data) as FormValues), userid: id };
-      await askForRecovery(KIV, message);
+      await askForPasswordRecovery(KIV, message);
       return undefined;
     case CONTACT_MATCHING:
-      await askAboutContact(KIV, details, data, form);
+      await showUsedContactDialog(KIV, details, data, form);
       return undefined;
     case UNIQUE_MATCHING:
       if (data.idnumber && KIV.config.isSettingOn("idnumberKivRegistration")) {
-        await askAboutDocument(KIV, String(data.idnumber));
+        await showUsedDocumentDialog(KIV, String(data.idnumber));
         return undefined;
       }
       showError(KIV, t("User Signup Unique Matching"));
@@ -136,7 +136,7 @@ async function handleMatch(
  * Checks before a registration whether the clinic knows the visitor already. Resolves with the data to register, or
  * with undefined if the visitor has to do something else first. Calls `onRefused` with the reason.
  */
-export async function checkBeforeRegistration(
+export async function checkDuplicatesBeforeRegistration(
   KIV: Kiv,
   data: FormValues,
   form: FormHandle,

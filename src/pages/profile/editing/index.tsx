@@ -12,7 +12,7 @@ import type { CreateScreen } from "../open-screen.ts";
 import { getEditingSettings } from "./editing-settings.ts";
 import { ProfileOverview } from "./profile-overview.tsx";
 import { saveEditedProfile } from "./save-edited-profile.ts";
-import { canStoreCard, StoredCardRow } from "./stored-card-row.tsx";
+import { canSavePaymentCard, StoredCardRow } from "./stored-card-row.tsx";
 
 const TITLE_KEYS = declareTranslationKeys({
   details: "Kiv Profile My Details",
@@ -35,7 +35,7 @@ function EditProfile({ user, part }: { user: UserFields; part?: FormSettings["pa
         top: (
           <h1 className="qv-card__title">{t(part ? TITLE_KEYS[part] : "Change My Profile Information/Password")}</h1>
         ),
-        afterPayment: !part && canStoreCard(KIV, user) && <StoredCardRow user={user} />,
+        afterPayment: !part && canSavePaymentCard(KIV, user) && <StoredCardRow user={user} />,
       }}
     />
   );
@@ -49,7 +49,7 @@ function EditProfile({ user, part }: { user: UserFields; part?: FormSettings["pa
 }
 
 /** Returns whether there are unread notifications, and resets that, so that the mark is shown only once. */
-function takeHasUnreadNotifications(KIV: Kiv): boolean {
+function takeUnreadNotificationsFlag(KIV: Kiv): boolean {
   const hasUnread = Number(KIV.localStorage.get("unreadNotifications")) > 0;
   KIV.localStorage.unset("unreadNotifications");
   return hasUnread;
@@ -64,7 +64,7 @@ export const editProfile: CreateScreen<void> = (KIV) => {
   }
   KIV.trigger("showBack", false);
   const user = KIV.getLoggedUserData() ?? {};
-  const hasNewNotifications = takeHasUnreadNotifications(KIV);
+  const hasNewNotifications = takeUnreadNotificationsFlag(KIV);
   if (KIV.isAdminLoggedIn()) return [createKitView(KIV, <EditProfile user={user} />), "never ages"];
   return [createKitView(KIV, <ProfileOverview hasNewNotifications={hasNewNotifications} />), "never ages"];
 };

@@ -12,7 +12,7 @@ import { SignOutButton } from "../form/index.tsx";
 import { LinkRow } from "../link-row.tsx";
 import { openProfilePart } from "../profile-navigation.ts";
 import { getFamilyMembers } from "../relatives/family-settings.ts";
-import { canStoreCard, StoredCardRow } from "./stored-card-row.tsx";
+import { canSavePaymentCard, StoredCardRow } from "./stored-card-row.tsx";
 import "../form/profile-form.css";
 
 function FamilyRow() {
@@ -112,7 +112,7 @@ export function ProfileOverview({ hasNewNotifications }: { hasNewNotifications: 
           {t("Kiv Profile My Details")}
         </LinkRow>
         <FamilyRow />
-        {canStoreCard(KIV, user) && <StoredCardRow user={user} />}
+        {canSavePaymentCard(KIV, user) && <StoredCardRow user={user} />}
         <PrivacyRow user={user} />
         <InsuranceRow />
         <LinkRow

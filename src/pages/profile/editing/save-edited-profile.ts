@@ -43,7 +43,7 @@ export async function saveEditedProfile(KIV: Kiv, submission: Submission, form: 
     form,
     send: (requestContext) =>
       sendUserRecord(KIV, KIV.getLoggedUser(), parseEmptyData(data), form, false, requestContext),
-    goOn(alert) {
+    openNextPage(alert) {
       if (["fname", "lname", "lname_2"].some((name) => name in data)) KIV.trigger("header:show");
       const language = KIV.checkUserLanguage();
       if (language) KIV.changePage("profile", "profile/edit", { alert, language });

@@ -63,7 +63,7 @@ function ExpiredPasswordForm({ needsCode, onCompleted }: { needsCode: boolean; o
   const [code, setCode] = useState("");
   const [pendingAction, setPendingAction] = useState<"update" | "code">();
 
-  // Keeps the form with the typed password while the request is running.
+  // Keeps the typed password in the form until the request has succeeded.
   const savePassword = async () => {
     if (!newPassword.text || pendingAction) return;
     setPendingAction("update");

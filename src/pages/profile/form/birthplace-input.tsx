@@ -15,7 +15,7 @@ interface BirthplaceInputProps {
 }
 
 const SEARCH_DELAY_MS = 500;
-const MIN_LETTERS = 3;
+const MIN_SEARCH_LENGTH = 3;
 const MAX_CITIES = 50;
 
 async function searchCities(KIV: Kiv, textToSearch: string): Promise<string[]> {
@@ -38,7 +38,7 @@ function useCitySuggestions(searchText: string) {
   const isEnabled = !empty(KIV.config.get("instance")?.useWorldCities);
   const isSelected = cities.includes(searchText);
   useEffect(() => {
-    if (!isEnabled || isSelected || searchText.trim().length < MIN_LETTERS) return;
+    if (!isEnabled || isSelected || searchText.trim().length < MIN_SEARCH_LENGTH) return;
     let isLatest = true;
     const timer = setTimeout(async () => {
       setIsSearching(true);

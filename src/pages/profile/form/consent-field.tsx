@@ -94,7 +94,7 @@ export function ConsentField({ field, value, error, onChange }: ConsentFieldProp
           aria-invalid={error ? true : undefined}
           aria-required={isRequired || undefined}
           aria-describedby={error && `${id}error`}
-          // The consent's name includes the text of the link.
+          // Includes the text of the link in the checkbox's accessible name.
           aria-labelledby={`${id}text`}
           data-e2eid={field.e2eid}
         />

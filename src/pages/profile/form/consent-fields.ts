@@ -13,8 +13,8 @@ declare module "../../../core/config/instance-settings.ts" {
 }
 
 /**
- * Creates switches for the ways in which the clinic may contact the user. Each requires that the form has a field for
- * that contact.
+ * Creates a switch for each way in which the clinic may contact the user. Leaves out channels whose contact field is
+ * not in the form.
  */
 export function createChannelFields(context: FormContext): FormField[] {
   const isRelevant = isStaffForm(context) || (isRegistration(context) && context.settings.variant !== "oneTime");

@@ -67,7 +67,7 @@ export function getConsentLink(KIV: FormContext["KIV"], { properties = {} }: Cus
   return String(policy_type) === "2" ? { label, target: { text: policy_custom_text } } : undefined;
 }
 
-function isInForm(context: FormContext, name: string, customField: CustomField): boolean {
+function isCustomFieldShown(context: FormContext, name: string, customField: CustomField): boolean {
   const { variant, fieldsToComplete = [] } = context.settings;
   if (toWholeNumberOrZero(customField.enabled) === 0) return false;
   const isHidden = toWholeNumber(customField.policy) === constants.FIELD_INVISIBLE;
@@ -123,7 +123,7 @@ const E2E_IDS: Partial<Record<FieldKind, string>> = {
 function createCustomField(context: FormContext, name: CustomFieldName, customField: CustomField): FormField[] {
   const { properties = {}, specific } = customField;
   const kind = FIELD_KINDS[toWholeNumberOrZero(properties.type)];
-  if (!kind || !isSupportedCustomField(customField) || !isInForm(context, name, customField)) return [];
+  if (!kind || !isSupportedCustomField(customField) || !isCustomFieldShown(context, name, customField)) return [];
   const isRequiredByClinic = toWholeNumber(customField.policy) === constants.FIELD_COMPULSORY;
   const isReadOnly = !isRequiredByClinic && toWholeNumber(properties.editable) === 0;
   const title = properties.description_title || (specific ? t(specific) : "");

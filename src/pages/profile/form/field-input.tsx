@@ -33,7 +33,7 @@ const MAX_RADIO_OPTIONS = 3;
 function TextField({ field, value, error, onChange }: FieldInputProps) {
   const KIV = useKiv();
   const text = String(value);
-  // No limit here: the browser would cut a pasted number before its spaces are removed.
+  // Sets no limit for numbers, because the browser would cut a pasted number before its spaces are removed.
   const maxLength = field.digitsOnly ? undefined : field.maxLength;
   const isDate = field.kind === "birthday" || field.kind === "date";
   const handleChange = ({ target }: ChangeEvent<HTMLInputElement>) => {
@@ -55,7 +55,7 @@ function TextField({ field, value, error, onChange }: FieldInputProps) {
           autoComplete={field.autoComplete ?? "off"}
           autoCapitalize={AUTO_CAPITALIZE[field.kind]}
           placeholder={field.placeholder}
-          // Automatically filled-in dates can be longer than typed ones, and are shortened later.
+          // Allows 10 characters, because browsers fill in dates as 1990-12-31. `parseInput` then converts them.
           maxLength={isDate ? Math.max(getDateLength(getDateParts(KIV, field)), 10) : maxLength}
           disabled={field.isLocked}
           value={text}

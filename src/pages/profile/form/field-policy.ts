@@ -99,7 +99,8 @@ export function getFieldRule(context: FormContext, key: string): FieldRule {
     settings.variant === "oneTime"
       ? getOneTimePolicy(KIV, key)
       : (getFieldPolicy((name) => KIV.config.getInstanceConfig(name), key) ?? constants.FIELD_INVISIBLE);
-  // The completion form shows all fields that are missing, whichever setting requires them.
+  // Ignores hidden policies in the completion form, because it has to show all missing fields, whichever setting
+  // requires them.
   const isPolicyVisible = settings.variant === "completion" || policy !== constants.FIELD_INVISIBLE;
   const isShown = isPolicyVisible && isUsedByVariant(context, key);
   return { isShown, isRequired: isShown && policy === constants.FIELD_COMPULSORY && isRequiredForUser(context, key) };
@@ -126,7 +127,7 @@ function isDocumentTypeLocked(KIV: Kiv, { idtype }: UserFields): boolean {
  */
 export type LockReason = "signOn" | "once";
 
-/** Ignores other codes, which mean that the gender is unknown. */
+/** Returns "M", "F" or "". Other codes mean that the gender is unknown. */
 export const normalizeGender = (gender: unknown): string => (gender === "M" || gender === "F" ? gender : "");
 
 export function isFieldLocked(context: FormContext, name: keyof UserFields, locks: readonly LockReason[]): boolean {

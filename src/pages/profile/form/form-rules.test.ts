@@ -1,5 +1,5 @@
 import { describe, expect, it } from "vitest";
-import { profileParts } from "../../../core/config/profile-fields.ts";
+import { PROFILE_PARTS } from "../../../core/config/profile-fields.ts";
 import { findProfileGaps } from "../../../core/navigation/profile-check.ts";
 import { fakeKiv } from "../../../core/testing.ts";
 import type { UserFields } from "../../../records/user.ts";
@@ -242,7 +242,7 @@ it.each<[string, Record<string, unknown>]>([
 ])("the form contains all missing fields if the clinic requires everything and %s", (_, clinicSettings) => {
   const allSettings = {
     ...clinicSettings,
-    userInfoPolicy: Object.fromEntries(profileParts.map((profilePart) => [profilePart, 2])),
+    userInfoPolicy: Object.fromEntries(PROFILE_PARTS.map((profilePart) => [profilePart, 2])),
   };
   const { KIV } = createContext({ clinicSettings: allSettings });
   const { fields } = findProfileGaps({}, (name) => KIV.config.getInstanceConfig(name as never), true);
@@ -325,7 +325,7 @@ describe("the submitted data", () => {
     ["a contact of the relative's own", { phone: "+399" }, {}, { city: "Verona", phone: "+399" }],
     ["one that was typed", {}, { phone: "+397" }, { city: "Verona", phone: "+397" }],
   ])("of a family member contain %s", (_, user, typedValues, expectedValues) => {
-    const formSettings = { inherited: { phone: "123" }, proposed: { city: "Verona" } };
+    const formSettings = { inherited: { phone: "123" }, proposedValues: { city: "Verona" } };
     const { city, phone } = send({ variant: "relative", more: formSettings, user }, typedValues).values;
     expect({ city, ...(phone !== undefined && { phone }) }).toEqual(expectedValues);
   });

@@ -2,7 +2,7 @@ import { getCountryName } from "../../../core/formats/countries.ts";
 import type { UserFields } from "../../../records/user.ts";
 import { formatTwoDigits } from "../../../utilities/numbers.ts";
 import { normalizeFieldValue } from "../../../utilities/person-data.ts";
-import { getChannels } from "../communication-channels.ts";
+import { getCommunicationChannels } from "../communication-channels.ts";
 import { type FormContext, isNewPerson, normalizeGender } from "./field-policy.ts";
 import { documentTypes } from "./person-fields.ts";
 import type { FormField, FormValue, FormValues, FormVariant, Submission } from "./types.ts";
@@ -34,16 +34,17 @@ export function getInheritedText({ settings, user }: Pick<FormContext, "settings
 
 function getInitialText({ settings, user }: Pick<FormContext, "settings" | "user">, name: string): string {
   const record: Record<string, unknown> = { ...user };
-  const proposed: Record<string, unknown> = { ...settings.proposed };
+  const proposed: Record<string, unknown> = { ...settings.proposedValues };
   return toText(record[name]) || getInheritedText({ settings, user }, name) || toText(proposed[name]);
 }
 
 function getInitialValue({ settings, user }: FormContext, field: FormField): FormValue {
   const record: Record<string, unknown> = { ...user };
-  const channels: Record<string, boolean | undefined> = getChannels(user);
+  const channels: Record<string, boolean | undefined> = getCommunicationChannels(user);
   const isChannelEnabled = channels[field.name];
   if (isChannelEnabled !== undefined) return isChannelEnabled;
-  // Staff confirm the consent of a new patient, who is present. For existing patients, the record decides.
+  // Ticks the privacy consent for a new patient, because staff confirm it while the patient is present. For existing
+  // patients, the record contains the value.
   if (field.name === "privacy" && settings.variant === "newPatient") return true;
   if (field.kind === "consent" || field.kind === "switch") return isConsentGiven(record[field.name]);
   const text = getInitialText({ settings, user }, field.name);
@@ -61,7 +62,7 @@ export function getInitialValues(context: FormContext, fields: readonly FormFiel
 
 const isBlank = (value: FormValue | undefined) => typeof value === "string" && !value.trim();
 
-/** Always returns type and number of a document together, because neither is useful alone. */
+/** Returns type and number of a document together, because one is useless without the other. */
 function getDocumentValues(context: FormContext, values: FormValues, idnumber: FormValue): FormValues {
   // An invited user only types the number, to confirm their identity.
   if (!("idnumber" in values) || context.settings.variant === "invitation") return {};

@@ -8,7 +8,7 @@ import type { FormField, FormSettings } from "./types.ts";
  * are not separated. Consents are always visible.
  */
 export function getOptionalFields(context: FormContext, fields: readonly FormField[]): string[] {
-  // Other forms hide nothing: staff copy everything from paper, and short forms only contain missing fields.
+  // Other forms show all fields: staff copy everything from paper, and short forms only contain missing fields.
   if (!isRegistration(context) && !["editing", "relative"].includes(context.settings.variant)) return [];
   const record: Record<string, unknown> = { ...context.user };
   const inputFields = fields.filter(({ kind }) => kind !== "consent" && kind !== "switch");

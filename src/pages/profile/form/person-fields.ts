@@ -164,7 +164,10 @@ function createPersonalFields(context: FormContext): FormField[] {
   ];
 }
 
-/** Depends on a setting of its own, not on the clinic's field policies. */
+/**
+ * Creates the field for the user's language. A separate setting decides whether it is shown, not the clinic's field
+ * policies.
+ */
 function languageField(context: FormContext): FormField[] {
   const { KIV, settings } = context;
   const isOffered = !KIV.config.isSettingOn("disableKivLanguageChoice", true);

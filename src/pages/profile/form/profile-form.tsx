@@ -6,6 +6,7 @@ import { toWholeNumber } from "../../../utilities/numbers.ts";
 import { PasswordField } from "../password/index.tsx";
 import { AddressSuggestions } from "./address-suggestions.tsx";
 import { CalendarFeed } from "./calendar-feed.tsx";
+import { FieldGroup, SECTION_TITLE_KEYS } from "./field-group.tsx";
 import { FieldInput } from "./field-input.tsx";
 import { isAboutAnotherPerson, isRegistration, isStaffForm } from "./field-policy.ts";
 import { SECTION_ORDER } from "./form-fields.ts";
@@ -13,7 +14,6 @@ import { getInheritedText } from "./form-values.ts";
 import { goBackFromForm } from "./go-back-from-form.ts";
 import { isShownAsText } from "./optional-fields.ts";
 import { addDocumentTypeLabel } from "./person-fields.ts";
-import { FormPart, SECTION_TITLE_KEYS } from "./section.tsx";
 import { getTaxCodeKeys, TaxCodeButton } from "./tax-code.tsx";
 import type { FormSection, FormSettings, FormSlot, FormVariant, ProfileFormProps } from "./types.ts";
 import { UnsavedChangesNotice } from "./unsaved-changes-notice.tsx";
@@ -27,7 +27,10 @@ const SLOTS_BY_SECTION: Partial<Record<FormSection, FormSlot>> = {
 
 const SHORT_VARIANTS: FormVariant[] = ["completion", "invitation"];
 const SECTIONS_WITH_TITLE: FormSection[] = ["privacy", "channels"];
-/** Forms for existing records. They warn about restored changes, which would look like saved data. */
+/**
+ * Forms for existing records. They show a warning if a draft was restored, because its values would look like saved
+ * data.
+ */
 const EXISTING_RECORD_VARIANTS: FormVariant[] = ["patient", "editing", "relative"];
 
 /** Whether Enter was pressed in a text field that does not need this key itself, such as for a list of suggestions. */
@@ -50,7 +53,7 @@ function getSubmitLabel(settings: FormSettings): string {
 
 type Form = ReturnType<typeof useProfileForm>;
 
-interface PartProps {
+interface FormFieldsProps {
   form: Form;
   section: FormSection;
   /** Whether to show the fields behind "Add more", instead of the others. */
@@ -58,12 +61,12 @@ interface PartProps {
 }
 
 /** Shows the fields of one section, or nothing if there are none. */
-function FormFields({ form, section, isOptionalPart = false }: PartProps) {
+function FormFields({ form, section, isOptionalPart = false }: FormFieldsProps) {
   const { context, values, errors, change, password, passwordKind } = form;
   const fields = form.fields.filter(
     (field) =>
       field.section === section &&
-      form.later.includes(field.name) === isOptionalPart &&
+      form.optionalFields.includes(field.name) === isOptionalPart &&
       !isShownAsText(context.settings, field),
   );
   const hasPasswordField = section === "password" && passwordKind !== "none" && !isOptionalPart;
@@ -74,7 +77,10 @@ function FormFields({ form, section, isOptionalPart = false }: PartProps) {
   const title = SECTION_TITLE_KEYS[section];
   if (fields.length === 0 && !hasPasswordField) return null;
   return (
-    <FormPart fields={fields} title={hasTitle && title && context.settings.part !== "password" ? t(title) : undefined}>
+    <FieldGroup
+      fields={fields}
+      title={hasTitle && title && context.settings.part !== "password" ? t(title) : undefined}
+    >
       {fields.map((field) => (
         <FieldInput
           key={field.name}
@@ -102,7 +108,7 @@ function FormFields({ form, section, isOptionalPart = false }: PartProps) {
           error={errors.password}
         />
       )}
-    </FormPart>
+    </FieldGroup>
   );
 }
 
@@ -120,7 +126,7 @@ function ReadOnlyFields({ form: { context, fields, values }, isInherited }: { fo
   });
   if (readOnlyValues.length === 0) return null;
   return (
-    <FormPart title={t(isInherited ? "Kiv Profile Inherited Contacts" : "Kiv Profile Only Clinic Changes")}>
+    <FieldGroup title={t(isInherited ? "Kiv Profile Inherited Contacts" : "Kiv Profile Only Clinic Changes")}>
       <dl className="qv-profile__known">
         {readOnlyValues.map(({ name, label, text }) => (
           <div key={name}>
@@ -129,7 +135,7 @@ function ReadOnlyFields({ form: { context, fields, values }, isInherited }: { fo
           </div>
         ))}
       </dl>
-    </FormPart>
+    </FieldGroup>
   );
 }
 
@@ -137,11 +143,12 @@ function ReadOnlyFields({ form: { context, fields, values }, isInherited }: { fo
 function OptionalFields({ form }: { form: Form }) {
   const [isOpen, setOpen] = useState(false);
   const { settings } = form.context;
-  if (!form.fields.some((field) => form.later.includes(field.name) && !isShownAsText(settings, field))) return null;
+  if (!form.fields.some((field) => form.optionalFields.includes(field.name) && !isShownAsText(settings, field)))
+    return null;
   return (
     <details
       className="qv-profile__later"
-      open={isOpen || form.isLaterOpen}
+      open={isOpen || form.isOptionalPartOpen}
       onToggle={({ currentTarget: { open } }) => {
         setOpen(open);
         if (open) form.showOptionalPart();

@@ -21,7 +21,7 @@ const TAX_CODE_IDTYPE = "1";
 const ITALY_PREFIX = "+39";
 const FULL_DATE_LENGTH = 10;
 
-const labels = (): Record<string, string> => ({
+const getFieldLabels = (): Record<string, string> => ({
   fname: t("First Name"),
   lname: t("Last Name"),
   birthday: t("Birthday"),
@@ -41,7 +41,7 @@ export function getTaxCodeKeys(context: FormContext): readonly string[] {
 }
 
 const getIncompleteText = (missing: readonly string[]) =>
-  `${t("Ssn Calc Incomplete Alert")} ${missing.map((name) => labels()[name] ?? name).join(", ")}`;
+  `${t("Ssn Calc Incomplete Alert")} ${missing.map((name) => getFieldLabels()[name] ?? name).join(", ")}`;
 
 interface TaxCodeResult {
   code?: string;

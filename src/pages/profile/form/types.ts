@@ -121,7 +121,7 @@ export interface FormSettings {
    */
   inherited?: Partial<UserFields>;
   /** Initial values for fields that are empty in the record. They are saved with the form. */
-  proposed?: Partial<UserFields>;
+  proposedValues?: Partial<UserFields>;
   /** For `completion`: whether the data belong to a family member, who may be of any age. */
   isAboutFamilyMember?: boolean;
   /** Whether to ask for the consent to act for a family member. */
@@ -131,11 +131,11 @@ export interface FormSettings {
 export interface Submission {
   /** The values of all fields in the platform's format. "null" clears an optional field. */
   values: FormValues;
-  /** Only the values that differ from the record. */
+  /** Only the values that the user has changed. */
   changes: FormValues;
 }
 
-/** Lets a screen control the form while saving. */
+/** Lets the `onSubmit` function of a screen control the form. */
 export interface FormHandle {
   /**
    * Marks the fields and scrolls to the first one. Shows `fallbackText` as an alert if the form has none of these

@@ -1,14 +1,14 @@
 import { UiButton, UiNotice } from "../../../kit/index.ts";
 import { t } from "../../../translations/translator.ts";
 
-interface UnsavedProps {
+interface UnsavedChangesNoticeProps {
   /** Labels of the changed fields. Empty for a new person. */
   labels: readonly string[];
   onDiscard(): void;
 }
 
 /** Warns that the form contains restored changes that are not saved yet. */
-export const UnsavedChangesNotice = ({ labels, onDiscard }: UnsavedProps) => (
+export const UnsavedChangesNotice = ({ labels, onDiscard }: UnsavedChangesNoticeProps) => (
   <div role="status" data-e2eid="profile-unsaved">
     <UiNotice type="warning">
       <div className="qv-profile__unsaved">

@@ -44,8 +44,8 @@ export function useProfileForm({ settings, user, draft, onSubmit, onRefused }: P
   // Leaves out proposed values behind "Add more" that the user has not seen.
   const wasFieldShown = ([name]: [string, unknown]) =>
     wasOptionalPartShown || isOptionalPartOpen || !optionalFields.includes(name);
-  const proposedValues = Object.fromEntries(Object.entries(settings.proposed ?? {}).filter(wasFieldShown));
-  const context: FormContext = { KIV, settings: { ...settings, proposed: proposedValues }, user };
+  const proposedValues = Object.fromEntries(Object.entries(settings.proposedValues ?? {}).filter(wasFieldShown));
+  const context: FormContext = { KIV, settings: { ...settings, proposedValues }, user };
 
   const passwordKind = getPasswordKind(context);
   const password = useNewPassword({ isOptional: passwordKind === "change" });
@@ -109,8 +109,8 @@ export function useProfileForm({ settings, user, draft, onSubmit, onRefused }: P
         Object.entries(typed).filter(([name, value]) => value !== sentValues[name]),
       );
       const hasNewerValues = Object.keys(newerValues).length > 0;
-      // Deletes the draft only if it still contains these values. After leaving the form, it may belong to the next
-      // person.
+      // Deletes the draft only if it still contains these values. If the user has left the form since, the draft may
+      // belong to another person.
       if (!hasNewerValues) deleteSentDraft(KIV, draft, typed);
       setSavedValues(sentValues);
       setTypedValues(newerValues);
@@ -184,8 +184,8 @@ export function useProfileForm({ settings, user, draft, onSubmit, onRefused }: P
     unsavedFields: wasRestored ? fields.filter(({ name }) => values[name] !== initialValues[name]) : [],
     context,
     fields,
-    later: optionalFields,
-    isLaterOpen: isOptionalPartOpen,
+    optionalFields,
+    isOptionalPartOpen,
     showOptionalPart: () => setWasOptionalPartShown(true),
     values,
     errors,

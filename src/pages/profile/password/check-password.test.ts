@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import type { ResponseEnvelope } from "../../../core/platform-data.ts";
 import { fakeKiv } from "../../../core/testing.ts";
 import { extendPhrases } from "../../../translations/translator.ts";
-import { checkPassword } from "./check-password.ts";
+import { createPasswordCheck } from "./password-check.ts";
 import { getPasswordRules } from "./password-rules.ts";
 
 type Response = Partial<ResponseEnvelope<Record<string, unknown>>>;
@@ -44,7 +44,10 @@ it("names the clinic's rules, without those that only the platform can check", (
 
 it("checks half a second after the last key, and marks the broken rules", async () => {
   const { ajaxRest, answer: respond, asked: getCheckedPasswords } = platform();
-  const check = checkPassword(createClinic({ upper: 1, numeric: 1 }, ajaxRest), { role: "patient", onChange: vi.fn() });
+  const check = createPasswordCheck(createClinic({ upper: 1, numeric: 1 }, ajaxRest), {
+    role: "patient",
+    onChange: vi.fn(),
+  });
   for (const text of ["a", "ab", "ab1"]) check.type(text);
   await vi.advanceTimersByTimeAsync(499);
   expect(getCheckedPasswords()).toEqual([]);
@@ -57,7 +60,7 @@ it("checks half a second after the last key, and marks the broken rules", async 
 
 it("returns the same result to a user who saves at once, with a single request", async () => {
   const { ajaxRest, answer: respond, asked: getCheckedPasswords } = platform();
-  const check = checkPassword(createClinic({ upper: 1 }, ajaxRest), { role: "patient", onChange: vi.fn() });
+  const check = createPasswordCheck(createClinic({ upper: 1 }, ajaxRest), { role: "patient", onChange: vi.fn() });
   check.type("Good1");
   const results = [check.getResult(), check.getResult()];
   await respond(0, { result: "ERROR", return: { reuse_limit: 3 } });
@@ -69,7 +72,7 @@ it("returns the same result to a user who saves at once, with a single request",
 
 it("ignores the response for a previous text", async () => {
   const { ajaxRest, answer: respond } = platform();
-  const check = checkPassword(createClinic({ upper: 1 }, ajaxRest), { role: "patient", onChange: vi.fn() });
+  const check = createPasswordCheck(createClinic({ upper: 1 }, ajaxRest), { role: "patient", onChange: vi.fn() });
   check.type("Good1");
   await vi.advanceTimersByTimeAsync(500);
   check.type("bad");
@@ -83,7 +86,7 @@ it("ignores the response for a previous text", async () => {
 it("accepts an optional field that was cleared, without a request", async () => {
   const { ajaxRest, answer: respond, asked: getCheckedPasswords } = platform();
   const options = { role: "patient" as const, isOptional: true, onChange: vi.fn() };
-  const check = checkPassword(createClinic({ upper: 1 }, ajaxRest), options);
+  const check = createPasswordCheck(createClinic({ upper: 1 }, ajaxRest), options);
   expect(check.state.isAccepted).toBe(true);
   check.type("bad");
   await vi.advanceTimersByTimeAsync(500);
@@ -97,7 +100,10 @@ it("accepts an optional field that was cleared, without a request", async () => 
 
 it("neither accepts nor rejects a password if the request fails, and can check again", async () => {
   const ajaxRest = vi.fn().mockRejectedValueOnce(undefined).mockResolvedValue({ result: "OK" });
-  const check = checkPassword(createClinic({ upper: 1, numeric: 1 }, ajaxRest), { role: "patient", onChange: vi.fn() });
+  const check = createPasswordCheck(createClinic({ upper: 1, numeric: 1 }, ajaxRest), {
+    role: "patient",
+    onChange: vi.fn(),
+  });
   check.type("Good1");
   await vi.advanceTimersByTimeAsync(500);
   expect(check.state).toMatchObject({ isAccepted: false, isChecking: false, hasCheckFailed: true });

@@ -23,7 +23,10 @@ const RULE_LABEL_KEYS: Record<string, string | undefined> = declareTranslationKe
   special: "Kiv Password Special Character",
 });
 
-/** Not shown while the user types, because only the platform knows previous passwords. */
+/**
+ * Name of the rule against previous passwords. It is not shown while the user types, because only the platform knows
+ * previous passwords.
+ */
 const REUSE_LIMIT = "reuse_limit";
 
 export const getSignedInRole = (KIV: Kiv): PasswordRole => (KIV.isAdminLoggedIn() ? "admin" : "patient");

@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import { useKiv } from "../../../kit/index.ts";
 import { t } from "../../../translations/translator.ts";
-import { checkPassword, type PasswordState } from "./check-password.ts";
+import { createPasswordCheck, type PasswordState } from "./password-check.ts";
 import { getSignedInRole, type PasswordRole } from "./password-rules.ts";
 
 export interface NewPassword {
@@ -26,7 +26,7 @@ export function useNewPassword({ role, isOptional = false }: NewPasswordOptions 
   const KIV = useKiv();
   const [text, setText] = useState("");
   const [passwordCheck] = useState(() =>
-    checkPassword(KIV, {
+    createPasswordCheck(KIV, {
       role: role ?? getSignedInRole(KIV),
       isOptional,
       onChange: (nextState) => setState(nextState),

@@ -8,9 +8,7 @@ import type { CreateScreen } from "../open-screen.ts";
 import { ownDataChange, treatSavedAsOk } from "../profile-changes.ts";
 import { MIN_MOBILE_DIGITS } from "../validation/index.ts";
 
-/**
- * Always required, whatever the clinic's policy for patients is, because staff cannot sign in without a phone number.
- */
+/** Creates the phone field. It is always required, because staff cannot sign in without a phone number. */
 const createPhoneField = (): FormField => ({
   name: "phone",
   key: "kivMobile",

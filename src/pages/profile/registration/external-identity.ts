@@ -28,7 +28,7 @@ export function moveTokenToDraft(KIV: Kiv, tokenid: string): string {
 }
 
 /** Returns the user's data, or undefined if the external sign-in has expired. */
-export async function fetchIdentity(KIV: Kiv, tokenid: string): Promise<ExternalIdentity | undefined> {
+export async function fetchExternalIdentity(KIV: Kiv, tokenid: string): Promise<ExternalIdentity | undefined> {
   if (!tokenid) return undefined;
   const token = await getToken27(KIV, tokenid).catch(() => undefined);
   if (!token?.entity_data) return undefined;
@@ -40,8 +40,11 @@ export function leaveExpiredSignIn(KIV: Kiv): void {
   KIV.changePage("login", null, { alert: { type: "danger", msg: t("Sign On Registration Expired") } });
 }
 
-/** Names the services of the booking that requires this registration. */
-export function getBookingText(KIV: Kiv): string | undefined {
+/**
+ * Returns a text with the services of the booking that requires this registration. Returns undefined if there is no
+ * such booking.
+ */
+export function getPendingBookingText(KIV: Kiv): string | undefined {
   const serviceNames = getPendingServiceNames(KIV);
   return serviceNames ? t("KIV Currently Booking", [serviceNames]) : undefined;
 }

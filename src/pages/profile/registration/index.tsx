@@ -7,22 +7,22 @@ import { saveReturnRouteInHistory } from "../../../scheduling/booking-detour.ts"
 import { useHeaderBackButton } from "../../../shell/components/index.ts";
 import { t } from "../../../translations/translator.ts";
 import { formatCommunicationData } from "../communication-channels.ts";
-import { checkBeforeRegistration } from "../duplicates/index.ts";
+import { checkDuplicatesBeforeRegistration } from "../duplicates/index.ts";
 import { type FormHandle, type FormSettings, type FormValues, type FormVariant, ProfileForm } from "../form/index.tsx";
 import type { CreateScreen } from "../open-screen.ts";
 import { addSurveyAnswer, createSurveyFields } from "../survey/index.ts";
 import { ConfirmDataDialog } from "./confirm-data-dialog.tsx";
 import {
   type ExternalIdentity,
-  fetchIdentity,
-  getBookingText,
+  fetchExternalIdentity,
   getCallerPhone,
+  getPendingBookingText,
   leaveExpiredSignIn,
   moveTokenToDraft,
 } from "./external-identity.ts";
 import { createNewAccountChange, newAccountChange } from "./registration-changes.ts";
 import { RegistrationHeader } from "./registration-header.tsx";
-import { createRegistrationContext, saveNewUser, saveOneTimeUser, saveSpidUser } from "./save-registration.ts";
+import { createRegistrationContext, saveExternalUser, saveNewUser, saveOneTimeUser } from "./save-registration.ts";
 import "./registration.css";
 import "./settings.ts";
 
@@ -91,7 +91,7 @@ function Registration({ variant, user, settings, bookingText, externalSignIn }: 
     );
     const checkedData = hasEarlierAttempt
       ? dataToSend
-      : await checkBeforeRegistration(
+      : await checkDuplicatesBeforeRegistration(
           KIV,
           dataToSend,
           form,
@@ -108,7 +108,7 @@ function Registration({ variant, user, settings, bookingText, externalSignIn }: 
     AnalyticsSender.send(
       externalSignIn ? ANALYTICS_EVENTS.EXTERNAL_REGISTRATION_SENT : ANALYTICS_EVENTS.REGISTRATION_SENT,
     );
-    if (externalSignIn) return saveSpidUser(KIV, externalSignIn.tokenid, data, externalSignIn.identity, form);
+    if (externalSignIn) return saveExternalUser(KIV, externalSignIn.tokenid, data, externalSignIn.identity, form);
     const needsConfirmation = KIV.config.isSettingOn("patientCheckDataDuringRegistration");
     if (!needsConfirmation || variant !== "registration" || (await confirmData(data))) await registerUser(data, form);
   };
@@ -140,7 +140,7 @@ export const newProfile: CreateScreen<RegistrationOptions> = async (
   // Deletes a family member who was saved for the next sign-in, because that sign-in may be by another account holder.
   KIV.localStorage.unset("familyToAdd");
   const tokenid = fromSpid ? moveTokenToDraft(KIV, options.tokenid ?? "") : "";
-  const identity = fromSpid ? await fetchIdentity(KIV, tokenid) : undefined;
+  const identity = fromSpid ? await fetchExternalIdentity(KIV, tokenid) : undefined;
   if (fromSpid && !identity) return () => leaveExpiredSignIn(KIV);
   const variant = fromSpid ? "signOn" : showOTRegistration ? "oneTime" : "registration";
   const callerPhone = getCallerPhone(KIV);
@@ -154,7 +154,7 @@ export const newProfile: CreateScreen<RegistrationOptions> = async (
       variant={variant}
       user={{ ...identity?.user, ...(callerPhone && { phone: callerPhone }) }}
       settings={settings}
-      bookingText={getBookingText(KIV)}
+      bookingText={getPendingBookingText(KIV)}
       externalSignIn={identity && { tokenid, identity }}
     />
   );

@@ -33,13 +33,16 @@ export const newAccountChange: ChangeKind<NewAccount, true> = {
 };
 
 interface OneTimeUser extends NewAccount {
-  /** Id of a similar record that existed before. Empty if there was none, and undefined if that is unknown. */
+  /**
+   * Id of a similar record that existed before the registration. Empty if there was none, and undefined if the request
+   * has failed.
+   */
   known?: string;
 }
 
 /**
- * Registers a one-time user. The response contains the session, so a lost response means that the user has to register
- * again.
+ * Registers a one-time user. The session is only in the response, so the user has to register again if the response is
+ * lost.
  */
 export const oneTimeUserChange: ChangeKind<OneTimeUser> = {
   name: "oneTimeUserChange",
@@ -68,10 +71,11 @@ async function findRecordWithoutAccount(
 }
 
 /**
- * Saves in `data` which similar record exists before the registration, because that may be another patient. Returns
- * true if the clinic knows somebody with this name and birthday. Call this before the first attempt.
+ * Saves in `data` the id of a similar record that exists before the registration, because that record may belong to
+ * another patient. Returns true if the clinic knows somebody with this name and birthday. Call this before the first
+ * attempt.
  */
-export async function saveKnownRecord(KIV: Kiv, data: OneTimeUser): Promise<boolean> {
+export async function saveSimilarRecordId(KIV: Kiv, data: OneTimeUser): Promise<boolean> {
   const { record, isKnownPerson = false } = await findRecordWithoutAccount(KIV, data);
   if (record !== undefined) data.known = record;
   return isKnownPerson;

@@ -7,7 +7,7 @@ import type { FormValues } from "../form/index.tsx";
 import { selectCorrectVerificationField } from "../invitation/index.ts";
 import { newProfile } from "./index.tsx";
 import { findRecordOfPreviousAttempt } from "./registration-changes.ts";
-import { saveNewUser, saveOneTimeUser, saveSpidUser } from "./save-registration.ts";
+import { saveExternalUser, saveNewUser, saveOneTimeUser } from "./save-registration.ts";
 
 /** Creates a clinic that records what the user would see, in order. */
 function createClinic(
@@ -31,7 +31,7 @@ function createClinic(
     isLoggedIn: () => false,
     isKioskKiv: () => false,
     localStorage: {
-      of() {
+      findUserSection() {
         return this;
       },
       get: (key: string) => stored[key],
@@ -126,7 +126,7 @@ it.each([
     sessionid: "s1",
     return: { memberid: "9", phone: "123" },
   });
-  await saveSpidUser(KIV, "token", anaData, identity, form);
+  await saveExternalUser(KIV, "token", anaData, identity, form);
   const alert = expect.objectContaining({ type: "success" });
   expect(seen).toEqual([["saved"], ["session", "s1", "9"], [...page, { alert, replace: true }]]);
   expect(stored.fromRegister).toBe(fromRegister);
@@ -148,14 +148,14 @@ it.each([undefined, "availabilities"])(
     const { KIV, form, stored } = createClinic({ result: "OK", sessionid: "s1", return: {} });
     stored.anchorPage = "availabilities";
     const goToAnchorPage = vi.fn();
-    await saveSpidUser(Object.assign(KIV, { goToAnchorPage }), "token", anaData, { user: {}, forcedPage }, form);
+    await saveExternalUser(Object.assign(KIV, { goToAnchorPage }), "token", anaData, { user: {}, forcedPage }, form);
     expect(goToAnchorPage).toHaveBeenCalledOnce();
   },
 );
 
 it("opens the sign-in page if an external sign-in has expired", async () => {
   const { KIV, seen, form } = createClinic({ result: "ERROR", msg: "Expired" });
-  await saveSpidUser(KIV, "token", anaData, { user: {} }, form);
+  await saveExternalUser(KIV, "token", anaData, { user: {} }, form);
   expect(seen).toMatchObject([
     ["alert", "Expired"],
     ["page", "login", null, { alert: { type: "danger" } }],

@@ -19,14 +19,14 @@ import { type FieldErrors, type FormHandle, type FormValues, toUserRecord } from
 import { showRegistrationError } from "../registration-error.ts";
 import { sendUserRecord } from "../save-profile.ts";
 import { removeBlankValues } from "../validation/index.ts";
-import { type ExternalIdentity, fetchIdentity, leaveExpiredSignIn } from "./external-identity.ts";
+import { type ExternalIdentity, fetchExternalIdentity, leaveExpiredSignIn } from "./external-identity.ts";
 import {
   createNewAccountChange,
   createOneTimeUserChange,
   findRecordOfPreviousAttempt,
   newAccountChange,
   oneTimeUserChange,
-  saveKnownRecord,
+  saveSimilarRecordId,
 } from "./registration-changes.ts";
 
 /** Creates the request context of a registration. Call this when the user submits the form. */
@@ -145,8 +145,8 @@ async function confirmWithoutSignIn(KIV: Kiv, { phone, email }: FormValues): Pro
 export async function saveOneTimeUser(KIV: Kiv, data: FormValues, form: FormHandle): Promise<void> {
   const { change, isRetry } = createOneTimeUserChange(KIV, data);
   const page = createRegistrationContext(KIV, data);
-  // Must finish before the registration, because the check would find the new record itself.
-  const isKnownPerson = !isRetry && (await saveKnownRecord(KIV, change.data));
+  // Finishes this check before the registration. Otherwise it would find the new record itself.
+  const isKnownPerson = !isRetry && (await saveSimilarRecordId(KIV, change.data));
   // Only shows an alert if the visitor has left the page, because a dialog would cover another page.
   if (!page.isStillOnPage()) return page.notify({ type: "warning", msg: t("Kiv Registration Left") });
   if (isKnownPerson && !(await confirmWithoutSignIn(KIV, data))) return;
@@ -178,7 +178,7 @@ export async function saveOneTimeUser(KIV: Kiv, data: FormValues, form: FormHand
 }
 
 /** Creates the account of a user from an external identity provider, and opens its session. */
-export async function saveSpidUser(
+export async function saveExternalUser(
   KIV: Kiv,
   tokenid: string,
   data: FormValues,
@@ -194,7 +194,7 @@ export async function saveSpidUser(
       showRegistrationError(requestContext, refusal, form);
       if (refusal.exception === NO_RESPONSE || !requestContext.isStillOnPage()) return;
       // Each external sign-in can create only one account. If it is used up, the user has to sign in there again.
-      if (!(await fetchIdentity(KIV, tokenid))) leaveExpiredSignIn(KIV);
+      if (!(await fetchExternalIdentity(KIV, tokenid))) leaveExpiredSignIn(KIV);
       else if (refusal.exception === "VELQUIN_VALIDATION_ERROR")
         form.showErrors((refusal.return ?? {}) as FieldErrors, refusal.msg);
     },
@@ -208,7 +208,7 @@ export async function saveSpidUser(
     return;
   }
   KIV.setSession(registered.sessionid, registered.return);
-  // Prefers the return route of this window to the page in `identity`, because it contains more details.
+  // Uses this window's return route rather than the page in `identity`, because the route contains more details.
   const isReturnRouteKnown =
     hasReturnRoute(KIV) && (!identity.forcedPage || identity.forcedPage === getReturnRoute(KIV).page);
   const { forcedPage, forcedRoute } = isReturnRouteKnown ? {} : identity;

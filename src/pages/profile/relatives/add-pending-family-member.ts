@@ -12,7 +12,7 @@ import { t } from "../../../translations/translator.ts";
 import { getRouteWithPatient } from "../../../utilities/index.ts";
 import { isSamePhoneNumber } from "../../../utilities/phone-number.ts";
 import { createNewFamilyMemberChange, newFamilyMemberChange } from "./family-changes.ts";
-import { findInFamily, isAccountHolder, saveCompletionDraft } from "./same-name.ts";
+import { confirmIsAccountHolder, findFamilyMemberByName, saveCompletionDraft } from "./known-person.ts";
 
 type FamilyMember = Partial<UserFields>;
 
@@ -62,7 +62,7 @@ export async function addPendingFamilyMember(
     const alert = { type: "warning" as const, msg: t("Kiv Relative Of Another Account") };
     return KIV.goToAnchorPage(alert, KIV.getFirstActivePage().page);
   }
-  const isSignedInUser = await isAccountHolder(KIV, familyMember);
+  const isSignedInUser = await confirmIsAccountHolder(KIV, familyMember);
   if (isSignedInUser) {
     saveCompletionDraft(KIV, KIV.getLoggedUserId() ?? "", familyMember);
     return continueSignIn();
@@ -75,7 +75,7 @@ export async function addPendingFamilyMember(
     return KIV.changePage("login", "otp", { anchor: { page: "profile", route: "profile/family/new" } });
   }
 
-  const existingId = isSignedInUser === false && (await findInFamily(KIV, familyMember));
+  const existingId = isSignedInUser === false && (await findFamilyMemberByName(KIV, familyMember));
   if (existingId) {
     deleteSentDraft(KIV, NEW_FAMILY_MEMBER_DRAFT, familyMember);
     saveCompletionDraft(KIV, existingId, familyMember);

@@ -25,7 +25,7 @@ export async function fetchFamily(KIV: Kiv): Promise<Family | undefined> {
 
 const IDENTITY_FIELDS = ["fname", "social_name", "lname", "lname_2", "birthday"] as const;
 
-interface NewRelative {
+interface NewFamilyMember {
   named: Pick<UserFields, (typeof IDENTITY_FIELDS)[number]>;
   /** Ids of the family members who existed before. */
   known: string[];
@@ -38,12 +38,12 @@ interface AddedFamilyMember {
 
 export const normalizeName = (name: string) => name.trim().replace(/\s+/g, " ").toUpperCase();
 
-export const newFamilyMemberChange: ChangeKind<NewRelative, AddedFamilyMember> = {
+export const newFamilyMemberChange: ChangeKind<NewFamilyMember, AddedFamilyMember> = {
   name: "newFamilyMemberChange",
   invalidates: "family",
   createsRecord: true,
   isEasilyConfused: () => true,
-  // The user is asked whether it is the same person if the name differs.
+  // Always true, because the user is asked whether it is the same person if the names differ.
   isSameChange: () => true,
   async check(KIV, { named, known }) {
     const family = await fetchFamily(KIV);
@@ -68,11 +68,11 @@ export const newFamilyMemberChange: ChangeKind<NewRelative, AddedFamilyMember> =
 export function createNewFamilyMemberChange(KIV: Kiv, familyMember: UserFields) {
   const named = pickKeys(familyMember, IDENTITY_FIELDS);
   const name = normalizeName(getFullName(named));
-  const isSamePerson = ({ named: sentMember }: NewRelative) =>
+  const isSamePerson = ({ named: sentMember }: NewFamilyMember) =>
     normalizeName(getFullName(sentMember)) === name ||
     (!empty(sentMember.birthday) && sentMember.birthday === named.birthday);
   const pendingChange = getPendingChanges(KIV).find(
-    ({ kind, data }) => kind === newFamilyMemberChange.name && isSamePerson(data as NewRelative),
+    ({ kind, data }) => kind === newFamilyMemberChange.name && isSamePerson(data as NewFamilyMember),
   );
   return {
     subject: pendingChange?.subject ?? `relative:${name}`,

@@ -6,7 +6,7 @@ import type { Id } from "../../../core/platform-data.ts";
 import { goBackToAnchorPageWithUserID } from "../anchor-page.ts";
 
 /** Returns a function that goes back to the page that needed a patient, or undefined if no page did. */
-export function getReturnWithPatient(KIV: Kiv): ((userid: Id, alert?: AlertOptions) => void) | undefined {
+export function createReturnWithPatient(KIV: Kiv): ((userid: Id, alert?: AlertOptions) => void) | undefined {
   const { page, route } = getReturnRoute(KIV);
   const requestRoutePart = usesNewerPage(KIV, "search") ? "/deferred" : "/thanks";
   const isPatientNeeded =

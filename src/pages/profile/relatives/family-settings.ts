@@ -1,6 +1,6 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import type { Flag } from "../../../core/platform-data.ts";
-import { pickContactFields } from "../../../records/holder-contacts.ts";
+import { pickContactFields } from "../../../records/account-holder-contacts.ts";
 import type { UserFields } from "../../../records/user.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { toWholeNumber } from "../../../utilities/numbers.ts";
@@ -61,7 +61,7 @@ export function getFamilyMemberSettings(
     lockedFields: hasOwnContacts ? [] : ["phone", "email"],
     inherited: pickContactFields(accountHolder),
     // Proposes the account holder's address, because a new family member probably lives there.
-    proposed: familyMember ? undefined : getAddress(accountHolder),
+    proposedValues: familyMember ? undefined : getAddress(accountHolder),
     asksCaregiverConsent: config.isSettingOn("showCaregiverPrivacyPolicy") && empty(familyMember?.privacy_caregiver),
   };
 }

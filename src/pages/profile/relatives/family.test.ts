@@ -4,7 +4,7 @@ import { createSessionKiv } from "../../../core/session/session-testing.ts";
 import { fakeKiv } from "../../../core/testing.ts";
 import type { View } from "../../../screen/index.ts";
 import { extendPhrases } from "../../../translations/translator.ts";
-import { canLeaveFamily, getReturnWithPatient, leaveFamily } from "./family-navigation.ts";
+import { canLeaveFamily, createReturnWithPatient, leaveFamily } from "./family-navigation.ts";
 import { canAddFamilyMember, getFamilyMemberSettings, getFamilyMembers } from "./family-settings.ts";
 import { saveFamilyMember } from "./save-family-member.ts";
 
@@ -40,9 +40,9 @@ it("proposes the account holder's address only for a new family member, but alwa
     getFamilyMemberSettings(createClinic(), accountHolder, familyMember),
   );
   const expectedContacts = { phone: "1", email: "a@b.it" };
-  expect(newMemberSettings).toMatchObject({ inherited: expectedContacts, proposed: { city: "Roma" } });
+  expect(newMemberSettings).toMatchObject({ inherited: expectedContacts, proposedValues: { city: "Roma" } });
   expect(knownMemberSettings?.inherited).toEqual(expectedContacts);
-  expect(knownMemberSettings?.proposed).toBeUndefined();
+  expect(knownMemberSettings?.proposedValues).toBeUndefined();
 });
 
 it.each([
@@ -93,7 +93,7 @@ it.each([
   [{ lastPage: "profile" }, "", false],
 ])("%o needs a patient (newer search: '%s'): %s", (storedValues, enableNewSearch, isPatientNeeded) => {
   const { KIV, calls } = createPageKiv(storedValues, { newer: enableNewSearch });
-  getReturnWithPatient(KIV)?.("7", { type: "success" });
+  createReturnWithPatient(KIV)?.("7", { type: "success" });
   expect(calls.length > 0).toBe(isPatientNeeded);
 });
 

@@ -73,7 +73,7 @@ function useFamilyBanner(isNew: boolean): void {
 }
 
 /** Shows the form for a new family member if `familyMember` is undefined. */
-function FamilyMemberForm({ relative: familyMember }: { relative?: UserFields }) {
+function FamilyMemberForm({ familyMember }: { familyMember?: UserFields }) {
   const KIV = useKiv();
   useHeaderBackButton(canLeaveFamily(KIV) ? () => leaveFamily(KIV) : undefined);
   useFamilyBanner(!familyMember);
@@ -121,7 +121,7 @@ export const editFamily: CreateScreen<{ id: string }> = async (KIV, { id }) => {
   // wrong person.
   const isFamilyMember = id in (KIV.getLoggedUserData()?.parents ?? {}) || id in ((await fetchFamily(KIV)) ?? {});
   const familyMember = isFamilyMember ? await fetchUserIfPossible(KIV, id) : undefined;
-  if (familyMember) return [createKitView(KIV, <FamilyMemberForm relative={familyMember} />), "never ages"];
+  if (familyMember) return [createKitView(KIV, <FamilyMemberForm familyMember={familyMember} />), "never ages"];
   if (isFamilyMember) await fetchFamily(KIV);
   return () => {
     KIV.trigger("profile:family:list");

@@ -20,8 +20,8 @@ import {
   normalizeName,
   removedFamilyMemberChange,
 } from "./family-changes.ts";
-import { getReturnWithPatient } from "./family-navigation.ts";
-import { findInFamily, isAccountHolder, saveCompletionDraft } from "./same-name.ts";
+import { createReturnWithPatient } from "./family-navigation.ts";
+import { confirmIsAccountHolder, findFamilyMemberByName, saveCompletionDraft } from "./known-person.ts";
 
 /** Opens the list of family members, or only shows an alert if the user has left the page. */
 function showFamilyList(KIV: Kiv, requestContext: RequestContext, alert: AlertOptions): void {
@@ -42,9 +42,17 @@ function sendFamilyMember(
   return sendUserRecord(KIV, record, { ...parseEmptyData(data), ...holderField }, form, true, requestContext);
 }
 
-/** Returns to the page that needed a patient, or opens the family. Staying on the form could add the person twice. */
-function leaveForm(KIV: Kiv, id: Id | undefined, alert: AlertOptions, requestContext: RequestContext): void {
-  const returnWithPatient = getReturnWithPatient(KIV);
+/**
+ * Returns to the page that needed a patient, or opens the list of family members. If the form stayed open, the user
+ * might add the same person twice.
+ */
+function leaveFamilyMemberForm(
+  KIV: Kiv,
+  id: Id | undefined,
+  alert: AlertOptions,
+  requestContext: RequestContext,
+): void {
+  const returnWithPatient = createReturnWithPatient(KIV);
   if (id && returnWithPatient && requestContext.isStillOnPage()) returnWithPatient(id, alert);
   else showFamilyList(KIV, requestContext, alert);
 }
@@ -69,12 +77,15 @@ async function updateFamilyMember(
         KIV.updateLoggedUserDataParents(userid, updatedMember);
       return response;
     },
-    goOn: (alert, requestContext) => leaveForm(KIV, userid, alert, requestContext),
+    openNextPage: (alert, requestContext) => leaveFamilyMemberForm(KIV, userid, alert, requestContext),
   });
 }
 
-/** Asks if the names differ, because an equal birthday may belong to a twin. */
-async function isSamePerson(KIV: Kiv, previousName: string, currentName: string): Promise<boolean> {
+/**
+ * Whether both names belong to the same person. Asks the user if the names differ, because an equal birthday may belong
+ * to a twin.
+ */
+async function confirmIsSamePerson(KIV: Kiv, previousName: string, currentName: string): Promise<boolean> {
   if (normalizeName(previousName) === normalizeName(currentName)) return true;
   const choice = await showChoiceDialog(
     KIV,
@@ -92,13 +103,13 @@ async function isSamePerson(KIV: Kiv, previousName: string, currentName: string)
  * user has closed the question.
  */
 async function handleKnownPerson(KIV: Kiv, familyMember: UserFields, form: FormHandle): Promise<boolean> {
-  const isHolder = await isAccountHolder(KIV, familyMember, true);
+  const isHolder = await confirmIsAccountHolder(KIV, familyMember, true);
   if (isHolder === undefined) return true;
-  const existingId = isHolder ? String(KIV.getLoggedUserId()) : await findInFamily(KIV, familyMember);
+  const existingId = isHolder ? String(KIV.getLoggedUserId()) : await findFamilyMemberByName(KIV, familyMember);
   if (!existingId) return existingId === undefined;
   form.markSaved();
   saveCompletionDraft(KIV, existingId, familyMember);
-  const returnWithPatient = getReturnWithPatient(KIV);
+  const returnWithPatient = createReturnWithPatient(KIV);
   if (returnWithPatient) returnWithPatient(existingId);
   else if (isHolder) KIV.trigger("profile:family:list");
   else KIV.trigger("profile:family:edit", existingId);
@@ -115,7 +126,7 @@ async function addFamilyMember(KIV: Kiv, data: FormValues, form: FormHandle): Pr
     ...createNewFamilyMemberChange(KIV, familyMember),
     // If an earlier attempt without response has added the family member, updates that record.
     async send(requestContext, existingMember) {
-      const isSame = existingMember && (await isSamePerson(KIV, existingMember.name, getFullName(familyMember)));
+      const isSame = existingMember && (await confirmIsSamePerson(KIV, existingMember.name, getFullName(familyMember)));
       const response = treatSavedAsOk(
         await sendFamilyMember(KIV, isSame ? { id: existingMember.id } : undefined, data, form, requestContext),
       );
@@ -128,7 +139,12 @@ async function addFamilyMember(KIV: Kiv, data: FormValues, form: FormHandle): Pr
     show({ state, response, currentRecord }, alert, requestContext) {
       if (state === "made") {
         form.markSaved();
-        leaveForm(KIV, currentRecord?.id ?? (response && getCreatedPersonId(response)), alert, requestContext);
+        leaveFamilyMemberForm(
+          KIV,
+          currentRecord?.id ?? (response && getCreatedPersonId(response)),
+          alert,
+          requestContext,
+        );
       } else if (response?.exception === "VELQUIN_USER_MAX_RELATIVES_NUM") {
         showFamilyList(KIV, requestContext, alert);
       } else showSaveError(form, { state, response }, alert, requestContext);
@@ -147,7 +163,7 @@ export async function saveFamilyMember(
   const changes = familyMember ? getFieldsToSend(KIV, familyMember.id ?? "", submission) : {};
   if (familyMember && Object.keys(changes).length > 0) return updateFamilyMember(KIV, familyMember, changes, form);
   const alert = { type: "warning" as const, msg: t("KIV Edit Profile No Information Has Changed") };
-  const returnWithPatient = getReturnWithPatient(KIV);
+  const returnWithPatient = createReturnWithPatient(KIV);
   if (returnWithPatient && familyMember?.id) returnWithPatient(familyMember.id, alert);
   else KIV.execute("KIV:alert", alert);
 }

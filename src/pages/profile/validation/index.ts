@@ -36,7 +36,7 @@ interface CheckedField {
 interface CheckContext {
   /** Family members may be of any age. */
   isRelative: boolean;
-  /** Patients whom staff register may be of any age too. The age limits are for patients who register themselves. */
+  /** Whether staff fill in the form. The age limits only apply to patients who register themselves. */
   isByStaff?: boolean;
   /** Locked fields are also checked in a registration, because their values come from an identity provider. */
   isRegistration?: boolean;
@@ -68,7 +68,10 @@ function getPostcodeError(KIV: Kiv, code: string, country: unknown): string | un
  */
 const TAX_CODE_PATTERN = /^([A-Z]{6}[\dL-NP-V]{2}[A-EHLMPR-T][\dL-NP-V]{2}[A-Z][\dL-NP-V]{3}[A-Z]|\d{11})$/;
 
-/** Only checks the format if the clinic accepts other documents too, which the user could choose instead. */
+/**
+ * Returns an error for an invalid tax code, but only if the clinic accepts other documents too, which the user could
+ * choose instead.
+ */
 function getDocumentError({ config }: Kiv, number: string, idtype: unknown): string | undefined {
   const isTaxCode = Number(idtype) === NATIONAL_DOCUMENT_CODE && config.getInstanceConfig("defaultPrefix") === "+39";
   const hasOtherTypes = Object.keys(config.getInstanceConfig("idtypes") ?? {}).length > 1;
@@ -101,7 +104,7 @@ export function getFieldError(
   }
   const { minDigits = 0 } = field;
   if (text.replace(/\D/g, "").length < minDigits) return t("Kiv Phone Incomplete", [minDigits]);
-  // Skips locked numbers, which come from an identity provider.
+  // Skips locked numbers, because they come from an identity provider.
   if (minDigits && !isStored && !field.isLocked && !hasCountryCode(text)) {
     const prefix = KIV.config.getInstanceConfig("defaultPrefix");
     if (isAbroad(prefix, country)) return t("Kiv Phone Country Missing", [prefix]);

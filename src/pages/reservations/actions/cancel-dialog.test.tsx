@@ -61,7 +61,7 @@ function openDialog(ajaxRest: () => Promise<object>) {
     isFromKEZ111: () => false,
     getLoggedUserId: () => "1",
     permanentLocalStorage: {
-      get: () => ({ "reservation/5": [{ by: "provider", ownerid: "1", at: Date.now() }] }),
+      get: () => ({ "reservation/5": [{ step: "provider", ownerid: "1", startedAt: Date.now() }] }),
     },
     config: {
       getInstanceConfig: () => undefined,

@@ -3,7 +3,7 @@ import { createRequestContext, invalidateData } from "../../../core/page/request
 import { checkResponse } from "../../../core/requests/checked-response.ts";
 import { useCancellationReasons } from "../../../kit/clinic/use-cancellation-reasons.ts";
 import { UiAsyncSelect, UiButton, UiDialog, UiFormField, UiNotice, UiText, useKiv } from "../../../kit/index.ts";
-import { isCancellationImmediate, shouldAskForReason } from "../../../records/cancellation-reasons.ts";
+import { isCancellationImmediate, shouldAskForCancellationReason } from "../../../records/cancellation-reasons.ts";
 import { getCancellationRefusal } from "../../../records/cancellation-rules.ts";
 import { getPatientCompleteName } from "../../../records/reservation-patient.ts";
 import { fetchLatestReservation } from "../../../records/reservation-requests.ts";
@@ -25,7 +25,7 @@ export function CancelDialog({ reservation: pageReservation, open, onClose }: Ac
   const listedReservations = useReservationsState((state) => state.reservations.data);
   const [reservation, setReservation] = useState(pageReservation);
   const [isRefreshed, setRefreshed] = useState(false);
-  const needsReason = shouldAskForReason(KIV, reservation);
+  const needsReason = shouldAskForCancellationReason(KIV, reservation);
   const { reasons, reason, setReason } = useCancellationReasons(open && needsReason, reservation.resid);
 
   // Fetches the appointment again, because it may have been paid or rescheduled since the page was opened.

@@ -7,7 +7,7 @@ import { isCancellationImmediate, isCancellationOnRequest } from "../../../recor
 import { getRemainingOfferText } from "../../../records/earlier-appointment-terms.ts";
 import { getRefundIfCancelledNow, getRefundText } from "../../../records/refund.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
-import { isBundleReservation, isPaymentTaken } from "../../../records/reservation-status.ts";
+import { isBundleReservation, isPaymentReceived } from "../../../records/reservation-status.ts";
 import { createCancelDeferredForm, type DeferredCancellation } from "../../../services/deferred-requests.ts";
 import { handleFormRedirection } from "../../../services/form-posting.ts";
 import { t } from "../../../translations/translator.ts";
@@ -55,7 +55,7 @@ function getConsequencesText(
   }
   if (!isBundleReservation(reservation)) return refundInfo ?? `<div class="qv-text-bold">${t("Delete?")}</div>`;
   const paidOthers = patientReservations.filter(
-    (otherReservation) => isOtherInBundle(reservation, otherReservation) && isPaymentTaken(otherReservation),
+    (otherReservation) => isOtherInBundle(reservation, otherReservation) && isPaymentReceived(otherReservation),
   );
   const otherCount = Object.keys(reservation.bundle_set_info ?? {}).length - 1;
   const texts = [

@@ -4,7 +4,7 @@ import { getPatientId } from "../../../records/reservation-patient.ts";
 import { isPayButtonVisible } from "../../../records/reservation-payment.ts";
 import { isExternalPayment } from "../../../services/instance.ts";
 import { startPaymentFlow } from "../../../services/payment-flow.ts";
-import { findPendingPayment, paymentKey } from "../../../services/pending-payments.ts";
+import { buildPaymentKey, findPendingPayment } from "../../../services/pending-payments.ts";
 import { t } from "../../../translations/translator.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -18,7 +18,7 @@ export const pay: AppointmentAction = {
   icon: "CreditCardRegular",
   isShown: isPayButtonVisible,
   note(KIV, reservation) {
-    const isPending = findPendingPayment(KIV, paymentKey("reservation", reservation.resid ?? ""));
+    const isPending = findPendingPayment(KIV, buildPaymentKey("reservation", reservation.resid ?? ""));
     return [isPending && t("Kiv Payment Under Way"), formatPaymentDeadline(KIV, reservation)].filter(Boolean).join(" ");
   },
   run({ KIV, reservation }) {

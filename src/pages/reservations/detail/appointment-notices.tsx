@@ -1,6 +1,6 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiFlexBox, UiNotice, UiText, useKiv } from "../../../kit/index.ts";
-import { getKeptPaymentText } from "../../../records/refund.ts";
+import { getUnrefundedPaymentText } from "../../../records/refund.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { isPaymentMethodNoticeVisible } from "../../../records/reservation-notices.ts";
 import {
@@ -46,7 +46,7 @@ function getAdditionalInformation(KIV: Kiv, reservation: ReservationFields): str
 
 /** Returns a text about the money of a cancelled appointment, until it is refunded. */
 function getCancelledPaymentNotice(KIV: Kiv, reservation: ReservationFields): string {
-  const paymentText = getKeptPaymentText(KIV, reservation);
+  const paymentText = getUnrefundedPaymentText(KIV, reservation);
   return paymentText || (isPaymentPending(KIV, reservation) ? t("Kiv Payment Under Way Cancelled") : "");
 }
 

@@ -1,5 +1,5 @@
 import { useEffect, useId, useState } from "react";
-import { endLinkParameters } from "../../../core/navigation/page-url.ts";
+import { removeLinkParameters } from "../../../core/navigation/page-url.ts";
 import { UiButton, UiDialog, UiText, useKiv } from "../../../kit/index.ts";
 import { getEarlierAppointmentTermsText } from "../../../records/earlier-appointment-terms.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
@@ -35,7 +35,7 @@ export function ReplaceDialog({ reservation }: { reservation: ReservationFields 
   const close = () => {
     setOpen(false);
     // Removes the parameter from the URL, so that the dialog does not open again after a reload.
-    endLinkParameters(KIV, ["reason"]);
+    removeLinkParameters(KIV, ["reason"]);
   };
   const acceptOffer = () => {
     close();

@@ -1,4 +1,4 @@
-import { canShowPrice, isFree, showPrice } from "../../../core/formats/money.ts";
+import { canShowPrice, formatPrice, isFree } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiIcon, useKiv } from "../../../kit/index.ts";
 import { useRerenderOnPendingChange } from "../../../kit/use-rerender.ts";
@@ -26,15 +26,15 @@ import { BookAgainButton } from "./book-again-button.tsx";
 /** Returns the formatted price, or an empty text if the clinic hides prices. */
 export function getPriceText(KIV: Kiv, reservation: ReservationFields): string {
   const price = finalPrice(reservation);
-  return canShowPrice(KIV, reservation) && !isFree(price) ? showPrice(KIV, price) : "";
+  return canShowPrice(KIV, reservation) && !isFree(price) ? formatPrice(KIV, price) : "";
 }
 
 interface ReservationCardProps {
   reservation: ReservationFields;
-  isCancel: boolean;
+  isCancelList: boolean;
 }
 
-export function ReservationCard({ reservation: listedReservation, isCancel: isCancelList }: ReservationCardProps) {
+export function ReservationCard({ reservation: listedReservation, isCancelList }: ReservationCardProps) {
   const KIV = useKiv();
   const reservation = useReservationWithPendingPayment(listedReservation);
   const userid = useReservationsState((state) => state.userid);

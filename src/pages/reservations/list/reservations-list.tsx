@@ -18,10 +18,10 @@ import "./list.css";
 interface ReservationsListProps {
   /** Translation key of the page's title. */
   title: string;
-  isCancel: boolean;
+  isCancelList: boolean;
 }
 
-export function ReservationsList({ title, isCancel: isCancelList }: ReservationsListProps) {
+export function ReservationsList({ title, isCancelList }: ReservationsListProps) {
   const KIV = useKiv();
   const dispatch = useReservationsDispatch();
   const { requesting, data } = useReservationsState((state) => state.reservations);
@@ -37,7 +37,7 @@ export function ReservationsList({ title, isCancel: isCancelList }: Reservations
   return (
     <div className="qv-appointments" data-e2eid="reservations-container">
       <h1>{t(title)}</h1>
-      <ListNotices isCancel={isCancelList} />
+      <ListNotices isCancelList={isCancelList} />
       {isPortalFamilySelectorVisible(KIV) && <UserSelector />}
       <div className="qv-appointments__lists">
         <FadeTransition in={requesting} className="qv-appointments__spinner">
@@ -45,7 +45,7 @@ export function ReservationsList({ title, isCancel: isCancelList }: Reservations
         </FadeTransition>
         <FadeTransition in={!requesting}>
           {active.length > 0 ? (
-            <ReservationCards reservations={active} isCancel={isCancelList} />
+            <ReservationCards reservations={active} isCancelList={isCancelList} />
           ) : (
             <NoUpcomingAppointments />
           )}
@@ -56,7 +56,7 @@ export function ReservationsList({ title, isCancel: isCancelList }: Reservations
               <h2 className="qv-appointments__heading">
                 {isCancelList ? t("KIV Cancelled Appointments") : t("Past Appointments")}
               </h2>
-              <ReservationCards reservations={past} isCancel={isCancelList} />
+              <ReservationCards reservations={past} isCancelList={isCancelList} />
             </>
           )}
         </FadeTransition>
@@ -65,7 +65,7 @@ export function ReservationsList({ title, isCancel: isCancelList }: Reservations
   );
 }
 
-function ListNotices({ isCancel: isCancelList }: { isCancel: boolean }) {
+function ListNotices({ isCancelList }: { isCancelList: boolean }) {
   const KIV = useKiv();
   const canView =
     KIV.getLoggedUser().isUserCertified() || KIV.config.isExternalUserAllowed(KIV, "reservations", "view");
@@ -84,14 +84,14 @@ function ListNotices({ isCancel: isCancelList }: { isCancel: boolean }) {
 
 const ReservationCards = ({
   reservations,
-  isCancel: isCancelList,
+  isCancelList,
 }: {
   reservations: ReservationFields[];
-  isCancel: boolean;
+  isCancelList: boolean;
 }) => (
   <div className="qv-appointments__cards">
     {reservations.map((reservation) => (
-      <ReservationCard key={reservation.resid} reservation={reservation} isCancel={isCancelList} />
+      <ReservationCard key={reservation.resid} reservation={reservation} isCancelList={isCancelList} />
     ))}
   </div>
 );

@@ -1,7 +1,7 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import type { Id } from "../../../core/platform-data.ts";
 import { createKitView } from "../../../kit/index.ts";
-import { isUserOrFamilyMember, reopenLinkForItsUser } from "../../../records/link-for-other-user.ts";
+import { isUserOrFamilyMember, reopenLinkAfterUserSwitch } from "../../../records/link-for-other-user.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import type { ReservationsApp } from "../index.ts";
@@ -17,12 +17,12 @@ export function showList(KIV: Kiv, app: ReservationsApp, requestedUserId: Id | u
     KIV.navigate(isCancelList ? "reservations/cancel" : "reservations", { replace: true });
   app.store ??= createReservationsStore(KIV, userid);
   switchToRequestedUser(app.store, userid);
-  const page = <ReservationsList title={app.title} isCancel={isCancelList} />;
+  const page = <ReservationsList title={app.title} isCancelList={isCancelList} />;
   KIV.mainRegion.show(createKitView(KIV, page, app.store), () => refreshReservations(KIV, app));
   KIV.trigger("showBack", false);
   const isForUnrelatedUser =
     !empty(requestedUserId) && userid !== requestedUserId && !isUserOrFamilyMember(KIV, requestedUserId);
   if (!isForUnrelatedUser) return;
   KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Link Of Another Account") });
-  reopenLinkForItsUser(KIV, route);
+  reopenLinkAfterUserSwitch(KIV, route);
 }

@@ -7,18 +7,18 @@ import { isPayButtonVisible } from "../../../records/reservation-payment.ts";
 import { fetchLatestReservation } from "../../../records/reservation-requests.ts";
 import {
   isPaymentOpen,
+  isPaymentReceived,
   isPaymentSettled,
   isPaymentStarted,
-  isPaymentTaken,
   isReservationCancelled,
 } from "../../../records/reservation-status.ts";
-import { deletePendingPayment, findPendingPayment, paymentKey } from "../../../services/pending-payments.ts";
+import { buildPaymentKey, deletePendingPayment, findPendingPayment } from "../../../services/pending-payments.ts";
 import { pollPayment, takePaymentResult } from "../../../services/provider-return.ts";
 import { t } from "../../../translations/translator.ts";
 import { useReservationsDispatch } from "../store.ts";
 import { fetchReservationList } from "../thunks.ts";
 
-const getPaymentKey = ({ resid }: ReservationFields) => paymentKey("reservation", resid ?? "");
+const getPaymentKey = ({ resid }: ReservationFields) => buildPaymentKey("reservation", resid ?? "");
 
 /**
  * Returns whether the patient has paid, or started to pay in this browser, but the clinic has not received the money
@@ -35,13 +35,13 @@ export const isPaymentPending = (KIV: Kiv, reservation: ReservationFields): bool
  */
 export function useReservationWithPendingPayment(reservation: ReservationFields): ReservationFields {
   const KIV = useKiv();
-  const { isProviderUnpaid, known: updatedReservation } = useMemo(() => {
+  const { isProviderUnpaid, updatedReservation } = useMemo(() => {
     const key = getPaymentKey(reservation);
     const result = takePaymentResult(KIV, key);
     // Does not report a cancelled payment while an earlier attempt is still pending.
     return {
       isProviderUnpaid: result === "unpaid" && !findPendingPayment(KIV, key),
-      known: applyPendingPaymentToAppointment(KIV, reservation),
+      updatedReservation: applyPendingPaymentToAppointment(KIV, reservation),
     };
   }, [KIV, reservation]);
   const isPaymentCancelled = isProviderUnpaid && isPayButtonVisible(KIV, updatedReservation);
@@ -73,7 +73,7 @@ export function usePendingPaymentPolling(reservation: ReservationFields): void {
     (isCancelled || !isUnpaid || isPayButtonVisible(KIV, reservation)) &&
     isPaymentPending(KIV, reservation) &&
     findPendingPayment(KIV, key) !== undefined;
-  usePaymentConfirmation(key, isPaymentTaken(reservation), isCancelled);
+  usePaymentConfirmation(key, isPaymentReceived(reservation), isCancelled);
 
   useEffect(() => {
     if (!isPending) return;

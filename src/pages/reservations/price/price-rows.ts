@@ -1,7 +1,7 @@
 import { formatDayWithYear } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
-import { getPaymentDetails, type PriceRow, getPriceRows as rowsOf } from "../../../records/reservation-price.ts";
+import { getPaymentDetails, getPriceRows, type PriceRow } from "../../../records/reservation-price.ts";
 import { isPaymentSettled } from "../../../records/reservation-status.ts";
 import { t } from "../../../translations/translator.ts";
 import { SHORT_WEEK_DAYS } from "../../../utilities/date-names.ts";
@@ -10,7 +10,7 @@ import { empty } from "../../../utilities/emptiness.ts";
 export { isPriceVisible, type PriceRow } from "../../../records/reservation-price.ts";
 
 export const getReservationPriceRows = (KIV: Kiv, reservation: ReservationFields): PriceRow[] =>
-  rowsOf(KIV, reservation, { start: t("KIV Price Start"), total: t("Total: price") });
+  getPriceRows(KIV, reservation, { start: t("KIV Price Start"), total: t("Total: price") });
 
 /**
  * Returns the details of an online payment, such as its transaction number. Returns no rows for a payment at the

@@ -10,7 +10,7 @@ import {
   saveDeferredRequestDraft,
 } from "../../../scheduling/deferred/request-draft.ts";
 import { findDeferredRequestPatientId } from "../../../scheduling/deferred/request-patient.ts";
-import { saveWhileSending } from "../../../scheduling/deferred/save-while-sending.ts";
+import { saveDraftWhileSending } from "../../../scheduling/deferred/save-draft-while-sending.ts";
 import {
   type DeferredRequestResult,
   fetchPatientFormFields,
@@ -93,7 +93,7 @@ export async function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | nul
   let selectedPatientId: Id | undefined = User.getSelectedReservationUserid(patients);
   let isResultUnknown = draft?.isResultUnknown;
   let hasValuesOfOtherPatient =
-    draft && (draft.isAnsweredBefore || String(draft.patientId) !== String(selectedPatientId));
+    draft && (draft.hadValuesBefore || String(draft.patientId) !== String(selectedPatientId));
   let attempt = 0;
   let isSending = false;
   /** The part of the request that the clinic has not received yet. */
@@ -115,7 +115,7 @@ export async function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | nul
         patientId: selectedPatientId,
         answers,
         isResultUnknown,
-        isAnsweredBefore: hasValuesOfOtherPatient,
+        hadValuesBefore: hasValuesOfOtherPatient,
         work,
       },
       ownerid,
@@ -199,7 +199,7 @@ export async function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | nul
       isSending = true;
       deleteRequestAndForm();
       const sending = sendDeferredRequestToClinic(KIV, remainingRequest, { answers, patientId });
-      handleResult(await saveWhileSending(sending, () => saveRequestAndForm(form), deleteRequestAndForm), form);
+      handleResult(await saveDraftWhileSending(sending, () => saveRequestAndForm(form), deleteRequestAndForm), form);
       return;
     }
     const familyMemberFields = await fetchPatientFormFields(KIV, patientId);

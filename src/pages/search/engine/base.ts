@@ -1,7 +1,7 @@
 import { constants } from "../../../core/constants.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { updateDraftCriteria } from "../../../scheduling/booking-draft.ts";
-import { omitUnansweredInsurance } from "../../../scheduling/search-insurance.ts";
+import { omitEmptyInsuranceUnlessDeclined } from "../../../scheduling/search-insurance.ts";
 import type { Region } from "../../../screen/index.ts";
 import { realEmpty } from "../../../utilities/emptiness.ts";
 import { encodeFormData, encodeQuery } from "../../../utilities/query.ts";
@@ -158,7 +158,7 @@ export abstract class Base {
     // Saves the service in the booking draft. Otherwise a reload would find another service in the URL and start a new
     // booking.
     updateDraftCriteria(KIV, { type: "give", question: "service", fields: search.attributes });
-    const query = encodeFormData(omitUnansweredInsurance(KIV, search.attributes));
+    const query = encodeFormData(omitEmptyInsuranceUnlessDeclined(KIV, search.attributes));
     const route = `search/${KIV.SearchApp.entity}/query/${encodeQuery(query)}`;
     KIV.navigate(route, { replace: true, trigger: false }, true);
   }

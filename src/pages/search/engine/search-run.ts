@@ -75,7 +75,7 @@ export class SearchRun {
   }
 
   /** Resolves with whether all pending selections were allowed. Undefined if there are none. */
-  get choice(): Promise<boolean> | undefined {
+  get pendingSelection(): Promise<boolean> | undefined {
     if (this.pendingSelections.size === 0) return undefined;
     return Promise.all(this.pendingSelections.values()).then((taken) => taken.every(Boolean));
   }

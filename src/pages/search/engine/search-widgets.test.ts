@@ -56,7 +56,7 @@ function open(
   const catalogue = createFakeCatalogue(offered);
   const { KIV } = page;
   KIV.SearchApp.entity = entity;
-  updateBookingDraft(KIV, { several: several.map((activityid) => ({ activityid })) });
+  updateBookingDraft(KIV, { appointmentCriteria: several.map((activityid) => ({ activityid })) });
   initWidgetFlow(KIV, entity, catalogue.kinds, { areaid: "", ...criteria });
   search(KIV, encodeFormData(criteria));
   return { ...page, ...catalogue };

@@ -128,7 +128,7 @@ export class SearchAvailabilitiesLayout extends View {
    */
   private async runAfterPendingSelection(action: () => void): Promise<void> {
     if (document.activeElement instanceof HTMLInputElement) document.activeElement.blur();
-    const { choice: pendingSelection } = this.KIV.searchRun;
+    const { pendingSelection } = this.KIV.searchRun;
     if (!pendingSelection || (await runWithLoadingMask(this.KIV, () => pendingSelection))) action();
   }
 

@@ -25,7 +25,7 @@ export interface PageMessage extends TalkNote {
 }
 
 /** Manages the messages of a conversation, in their order. Calls `onChange` whenever the state of a message changes. */
-export function createConversationMessages(KIV: Kiv, issue: Conversation, onChange: () => void) {
+export function createMessageStore(KIV: Kiv, issue: Conversation, onChange: () => void) {
   const loggedUserId = KIV.getLoggedUserId() ?? "";
   const createMessage = (note: TalkNote, status: number): PageMessage => ({
     ...note,
@@ -38,7 +38,7 @@ export function createConversationMessages(KIV: Kiv, issue: Conversation, onChan
   const createDeliveredMessage = (note: TalkNote) =>
     createMessage({ ...note, created: formatPlatformDateTime(KIV, note.created) }, TALK_DOCTOR_STATUS_MESSAGE_OK);
   const notes = issue.notes.map(createDeliveredMessage);
-  const getNoteIdentity = ({ text }: TalkNote) => ({ writer: loggedUserId, text: hashText(text) });
+  const getNoteIdentity = ({ text }: TalkNote) => ({ writerId: loggedUserId, text: hashText(text) });
   const isOwn = ({ senderid }: TalkNote) => String(senderid) === String(loggedUserId);
   const isOther = (note: TalkNote) => !isOwn(note);
   const isFailed = ({ status }: PageMessage) => status === TALK_DOCTOR_STATUS_MESSAGE_ERROR;
@@ -54,14 +54,14 @@ export function createConversationMessages(KIV: Kiv, issue: Conversation, onChan
     setStatus(note, state === "made" ? TALK_DOCTOR_STATUS_MESSAGE_OK : TALK_DOCTOR_STATUS_MESSAGE_ERROR);
   };
 
-  const deliver = async (note: PageMessage) => {
+  const submitNote = async (note: PageMessage) => {
     const identity = getNoteIdentity(note);
     const isEqualDelivered = (other: PageMessage) => !isFailed(other) && isSameNote(other, identity);
     const earlierEqualCount = notes.slice(0, notes.indexOf(note)).filter(isEqualDelivered).length;
     const { state } = await submitChange(KIV, newMessageChange, {
       subject: `message:${issue.id}:${identity.text}:${earlierEqualCount}`,
       subjectName: issue.patient || issue.resource_name,
-      data: { issueid: issue.id, ...identity, before: earlierEqualCount },
+      data: { issueid: issue.id, ...identity, earlierEqualCount },
       send: async (requestContext, existingRecord) =>
         existingRecord ? { result: "OK" } : sendNote(KIV, note.issueid, note.text, requestContext),
       onOutcomeKnown: (result) => applyResult(note, result.state),
@@ -104,14 +104,14 @@ export function createConversationMessages(KIV: Kiv, issue: Conversation, onChan
       const note = createMessage({ text, senderid: loggedUserId, created: null }, TALK_DOCTOR_STATUS_MESSAGE_LOADING);
       notes.push(note);
       onChange();
-      await deliver(note);
+      await submitNote(note);
     },
 
     async resend(fakeId: string | null): Promise<void> {
       const note = notes.find(({ fake_id }) => fake_id === fakeId);
       if (!note || !isFailed(note)) return;
       setStatus(note, TALK_DOCTOR_STATUS_MESSAGE_LOADING);
-      await deliver(note);
+      await submitNote(note);
     },
   };
 }

@@ -7,7 +7,7 @@ import { registerIcons } from "../../../shell/icons.ts";
 import { declareTranslationKeys, t } from "../../../translations/translator.ts";
 import { isIssueOpen } from "../doctor-contacts.ts";
 import type { Conversation } from "../requests.ts";
-import { createConversationMessages } from "./conversation-messages.ts";
+import { createMessageStore } from "./conversation-messages.ts";
 import "../../../shell/common/way-back.hbs";
 import "./conversation.css";
 import "./issue.hbs";
@@ -23,27 +23,27 @@ const MIN_FIELD_HEIGHT_PX = 32;
 /** Page of one conversation between a patient and a doctor. They can write while it is open. */
 export class Issue extends View {
   override template = "issue";
-  private readonly messages: ReturnType<typeof createConversationMessages>;
+  private readonly messages: ReturnType<typeof createMessageStore>;
 
   constructor(
     private readonly KIV: Kiv,
     private readonly issue: Conversation,
     /** Draft of the next message, which stays in browser storage when the user leaves the page. */
-    private readonly unsent: { read(): string; keep(text: string): void },
+    private readonly savedDraft: { read(): string; keep(text: string): void },
   ) {
     super();
-    this.messages = createConversationMessages(KIV, issue, () => this.renderMessages());
+    this.messages = createMessageStore(KIV, issue, () => this.renderMessages());
   }
 
   override data() {
-    return { ...this.issue, unsent: this.unsent.read(), isOpen: isIssueOpen(this.issue) };
+    return { ...this.issue, unsent: this.savedDraft.read(), isOpen: isIssueOpen(this.issue) };
   }
 
   override events() {
     return {
       "input .js-text-area": () => {
         this.updateFieldAndButton();
-        this.unsent.keep(this.getUnsentText());
+        this.savedDraft.keep(this.getUnsentText());
       },
       "click .js-send-note-btn": () => {
         const field = this.field;
@@ -92,7 +92,7 @@ export class Issue extends View {
    * True if the saved draft is no longer the text on the page. This happens if a message that was being sent on an
    * earlier page has failed and its text has returned to the draft.
    */
-  readonly hasDraftChanged = (): boolean => this.unsent.read() !== this.getUnsentText();
+  readonly hasDraftChanged = (): boolean => this.savedDraft.read() !== this.getUnsentText();
 
   /**
    * Adds new messages without touching the text field. Returns false if the whole page must be rendered instead: the
@@ -100,7 +100,7 @@ export class Issue extends View {
    */
   addNewNotes(newIssue: Conversation): boolean {
     const newNotes = this.messages.getNewNotes(newIssue.notes);
-    const draftText = this.unsent.read();
+    const draftText = this.savedDraft.read();
     const hasArrived = newNotes.some(({ text }) => text.trim() === draftText.trim());
     if (hasArrived || this.hasDraftChanged() || isIssueOpen(newIssue) !== isIssueOpen(this.issue)) return false;
     const wasAtEnd = this.isScrolledToEnd();
@@ -157,7 +157,7 @@ export class Issue extends View {
 
   private readonly goBack = () => {
     // The user has seen that the conversation is closed, so the draft can be deleted.
-    if (!isIssueOpen(this.issue)) this.unsent.keep("");
+    if (!isIssueOpen(this.issue)) this.savedDraft.keep("");
     void (goBackToList(this.KIV) || this.KIV.changePage("talk_doctor"));
   };
 
@@ -183,7 +183,7 @@ export class Issue extends View {
       this.returnFailedMessagesToDraft();
       return;
     }
-    if (isIssueOpen(this.issue)) this.unsent.keep(this.getUnsentText());
+    if (isIssueOpen(this.issue)) this.savedDraft.keep(this.getUnsentText());
     if (!container) return;
     const { notes } = this.messages;
     container.innerHTML = drawMessages({ notes, other: this.other });
@@ -198,9 +198,9 @@ export class Issue extends View {
   /** The user has left the page. Adds messages that could not be sent to the draft, which may have new text by now. */
   private returnFailedMessagesToDraft(): void {
     // If the session has expired, the draft cannot be read. The text field's content is then the latest text.
-    const draftText = this.KIV.isLoggedIn() ? this.unsent.read() : (this.field?.value ?? "");
+    const draftText = this.KIV.isLoggedIn() ? this.savedDraft.read() : (this.field?.value ?? "");
     const missingTexts = this.messages.failed().filter((text) => !draftText.includes(text));
-    if (missingTexts.length > 0) this.unsent.keep([...missingTexts, draftText].filter(Boolean).join("\n"));
+    if (missingTexts.length > 0) this.savedDraft.keep([...missingTexts, draftText].filter(Boolean).join("\n"));
   }
 
   private scrollToEnd(): void {

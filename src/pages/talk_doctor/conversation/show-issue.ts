@@ -21,7 +21,7 @@ function showConversation(KIV: Kiv, issue: Conversation, selection?: [number, nu
   if (latestOwnNote?.text.trim() === text.trim()) draft.keep("");
   const view = new Issue(KIV, issue, draft);
   const fetchNewNotes = async () => {
-    // No refresh while a message is being sent, because the page already shows what happens to that message.
+    // Skips the refresh while a message is being sent, because the page already shows what happens to that message.
     const settledCount = view.getSettledNoteCount();
     const response =
       settledCount === undefined ? undefined : await fetchConversation(KIV, issue.id, silentRequestContext);
@@ -47,7 +47,7 @@ function showConversation(KIV: Kiv, issue: Conversation, selection?: [number, nu
  * Fetches the conversation's subject, and the patient's name if a doctor is signed in. Only the list of conversations
  * has them.
  */
-async function fetchTopic(KIV: Kiv, issueid: Id): Promise<Pick<Conversation, "subject" | "patient">> {
+async function fetchSubjectAndPatient(KIV: Kiv, issueid: Id): Promise<Pick<Conversation, "subject" | "patient">> {
   const response = await fetchIssues(KIV);
   const issue = getResponseItems(response?.return).find(({ id }) => String(id) === String(issueid));
   return { subject: issue?.subject, patient: KIV.isResourceLoggedIn() ? issue?.user_name : undefined };
@@ -62,8 +62,11 @@ export async function showIssue(KIV: Kiv, issueid: Id): Promise<void> {
   }
   // Removes the error message of an earlier attempt.
   KIV.execute("KIV:clearAlert");
-  const [response, topic] = await Promise.all([fetchConversation(KIV, issueid), fetchTopic(KIV, issueid)]);
+  const [response, subjectAndPatient] = await Promise.all([
+    fetchConversation(KIV, issueid),
+    fetchSubjectAndPatient(KIV, issueid),
+  ]);
   if (!isStillLoading() || !response) return;
-  if (response.result === "OK" && response.return) showConversation(KIV, { ...response.return, ...topic });
+  if (response.result === "OK" && response.return) showConversation(KIV, { ...response.return, ...subjectAndPatient });
   else KIV.changePage("talk_doctor", null, { alert: { type: "danger", msg: response.msg && t(response.msg) } });
 }

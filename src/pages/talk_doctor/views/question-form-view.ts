@@ -28,10 +28,10 @@ export class StartTalk extends View {
     return {
       "input .js-send-issue-check": () => {
         this.updateSendButton();
-        this.trigger("typed", this.typed());
+        this.trigger("typed", this.getFormValues());
       },
       "click .js-send-issue-btn": () =>
-        this.trigger("send:issue", { resourceid: this.doctor.resourceid, ...this.typed() }),
+        this.trigger("send:issue", { resourceid: this.doctor.resourceid, ...this.getFormValues() }),
       "click .js-back": this.goBack,
     };
   }
@@ -48,12 +48,12 @@ export class StartTalk extends View {
 
   /** Enables the send button only if subject and message are filled in. */
   private updateSendButton() {
-    const { subject, note } = this.typed();
+    const { subject, note } = this.getFormValues();
     const button = this.find<HTMLButtonElement>(".js-send-issue-btn");
     if (button) button.disabled = !subject.trim() || !note.trim();
   }
 
-  private typed() {
+  private getFormValues() {
     return {
       subject: this.find<HTMLInputElement>(".js-send-issue-subject")?.value ?? "",
       note: this.find<HTMLTextAreaElement>(".js-send-issue-note")?.value ?? "",

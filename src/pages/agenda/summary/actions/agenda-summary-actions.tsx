@@ -9,7 +9,7 @@ import {
 } from "../../../../records/reservation-status.ts";
 import { startBooking } from "../../../../scheduling/booking-draft.ts";
 import { saveOngoingAppointment } from "../../../../staff/ongoing-appointment.ts";
-import { needsColleagueToChange } from "../../../../staff/staff-permissions.ts";
+import { canOnlyColleaguesChange } from "../../../../staff/staff-permissions.ts";
 import { t } from "../../../../translations/translator.ts";
 import { empty } from "../../../../utilities/emptiness.ts";
 import { getPatientIdOrNull, isOwnAppointment } from "../appointment-patient.ts";
@@ -32,7 +32,7 @@ export function AgendaSummaryActions({ onStart, onOutcome }: AgendaSummaryAction
   const { setSendLinkModalVisibility } = useOperations();
   const [isStarting, setStarting] = useState(false);
   const canAct = KIV.config.canAdvancedResourceSeeRelatedActions(KIV, reservation.resourceid ?? "");
-  const colleagueHint = needsColleagueToChange(KIV, reservation, canAct) && (
+  const colleagueHint = canOnlyColleaguesChange(KIV, reservation, canAct) && (
     <p className="qv-agenda-visit__hint">{t("Kiv Change By Colleague")}</p>
   );
   if (!canAct) return colleagueHint;

@@ -3,10 +3,13 @@ import { useKiv } from "../../../kit/index.ts";
 import type { BookableUser } from "../../../scheduling/store/index.ts";
 import { t } from "../../../translations/translator.ts";
 
-export const BOOKED_PATIENT = "qv-booked-patient";
+export const BOOKED_PATIENT_ELEMENT_ID = "qv-booked-patient";
 
-/** Tells the style sheets how high the element is, because the page has to end above the bar that contains the element. */
-export function watchHeight(element: HTMLElement | null) {
+/**
+ * Writes the element's height into a CSS variable, because the page has to end above the bar that contains the element.
+ * Returns a function that stops this.
+ */
+export function syncCssHeight(element: HTMLElement | null) {
   if (!element || typeof ResizeObserver === "undefined") return undefined;
   const { style } = document.documentElement;
   const observer = new ResizeObserver(() => style.setProperty("--booked-patient-height", `${element.offsetHeight}px`));
@@ -17,7 +20,7 @@ export function watchHeight(element: HTMLElement | null) {
   };
 }
 
-interface AppointmentForProps {
+interface PatientAboveButtonProps {
   people: readonly BookableUser[];
   chosen: unknown;
   /** A warning about the chosen person. */
@@ -25,15 +28,15 @@ interface AppointmentForProps {
 }
 
 /**
- * Names the chosen person above the button that books, because the button's bar may cover "Who is the appointment for?".
- * Users without relatives see no name.
+ * Shows the chosen patient's name above the book button, because the button's bar may cover the question "Who is the
+ * appointment for?". Users without family members see no name.
  */
-export function AppointmentFor({ people, chosen, children }: AppointmentForProps) {
+export function PatientAboveButton({ people, chosen, children }: PatientAboveButtonProps) {
   const KIV = useKiv();
   const person = people.find(({ id }) => String(id) === String(chosen));
   const isObvious = people.length === 1 && String(chosen) === String(KIV.getLoggedUserId()) && !KIV.isOneTimeUser();
   return (
-    <div ref={watchHeight} id={BOOKED_PATIENT} className="qv-booked-patient">
+    <div ref={syncCssHeight} id={BOOKED_PATIENT_ELEMENT_ID} className="qv-booked-patient">
       {person && !isObvious && (
         <div>
           {t("Kiv Booked For")} <strong>{person.name}</strong>

@@ -36,7 +36,7 @@ function haveDifferentBirthdays(person: UserFields, otherPerson: UserFields): bo
  * Whether the typed person is the account holder. Asks if the names are equal, because father and son may share a name.
  * For a registration, the birthday can decide without a question. Returns undefined if the user closes the question.
  */
-export async function isAccountHolder(
+export async function confirmIsAccountHolder(
   KIV: Kiv,
   typedPerson: UserFields,
   isNewFamilyMember = false,
@@ -56,7 +56,7 @@ export async function isAccountHolder(
  * Returns the id of a family member with the same name if the user confirms that it is the same person. Returns "" for
  * a new person, and undefined if the user has closed the question or left the page.
  */
-export async function findInFamily(KIV: Kiv, typedPerson: UserFields): Promise<string | undefined> {
+export async function findFamilyMemberByName(KIV: Kiv, typedPerson: UserFields): Promise<string | undefined> {
   const requestContext = createRequestContext(KIV, { subjectName: getFullName(typedPerson).trim() });
   // Fetches the family, because another window or the clinic may have added somebody.
   const family = (await fetchFamily(KIV)) ?? KIV.getLoggedUserData()?.parents ?? {};

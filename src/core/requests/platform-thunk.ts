@@ -6,7 +6,7 @@ import type { Kiv } from "../kiv.ts";
  * argument)`. The object itself is not stored in the action. Reducers match `action.pending`, `.fulfilled` and
  * `.rejected`.
  */
-export function createPlatformAction<Value, Argument>(
+export function createPlatformThunk<Value, Argument>(
   type: string,
   run: (KIV: Kiv, argument: Argument, state: () => unknown) => Promise<Value>,
 ) {

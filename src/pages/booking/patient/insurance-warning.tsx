@@ -3,7 +3,7 @@ import { UiNotice, useKiv } from "../../../kit/index.ts";
 import { getBookingDraft } from "../../../scheduling/booking-draft.ts";
 import type { ChosenInsurance } from "../../../scheduling/insurance-warning.ts";
 import { type BookableUser, isInsuranceChosen, useAvailabilities } from "../../../scheduling/store/index.ts";
-import { isPaidByPrescription } from "../rules.ts";
+import { isInsuranceFromPrescription } from "../rules.ts";
 
 interface InsuranceWarningProps extends ChosenInsurance {
   person: BookableUser | null | undefined;
@@ -45,7 +45,7 @@ export function SlotInsuranceWarning() {
   const person = useAvailabilities(({ usersList, bookingData: { userid } }) =>
     usersList.find(({ id }) => String(id) === String(userid)),
   );
-  const hasPrescriptionInsurance = useAvailabilities((state) => isPaidByPrescription(KIV, state));
+  const hasPrescriptionInsurance = useAvailabilities((state) => isInsuranceFromPrescription(KIV, state));
   if (!slot || hasPrescriptionInsurance) return null;
   const insurance = { insuranceid: slot.insuranceid, title: slot.insurance_title ?? "", isChosen };
   return <InsuranceWarning person={person} {...insurance} />;

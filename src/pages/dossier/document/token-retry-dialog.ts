@@ -2,7 +2,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { View } from "../../../screen/index.ts";
 import { t } from "../../../translations/translator.ts";
 
-class TokenDialog extends View {
+class TokenRetryDialog extends View {
   override template = "retry_dialog";
 
   constructor(
@@ -29,9 +29,9 @@ class TokenDialog extends View {
 }
 
 /** Tells the user that the document's token has expired or was refused. `retry` fetches a new token. */
-export function showTokenDialog(KIV: Kiv, retry: () => void, isRefused = false): void {
+export function showTokenRetryDialog(KIV: Kiv, retry: () => void, isRefused = false): void {
   const close = () => KIV.execute("KIV:dialog:destroy");
-  const dialog = new TokenDialog(() => {
+  const dialog = new TokenRetryDialog(() => {
     close();
     KIV.execute("KIV:clearAlert");
     retry();

@@ -40,7 +40,7 @@ interface StrengthResponse {
   brokenRules?: string[];
 }
 
-export async function fetchStrength(KIV: Kiv, password: string, role: PasswordRole): Promise<StrengthResponse> {
+export async function fetchPasswordStrength(KIV: Kiv, password: string, role: PasswordRole): Promise<StrengthResponse> {
   const response = await KIV.ajaxRest<Record<string, unknown>>({
     searchPath: "password/_validatestrength",
     ajax: { options: { method: "POST" }, data: { password, role } },
@@ -53,7 +53,10 @@ export async function fetchStrength(KIV: Kiv, password: string, role: PasswordRo
 }
 
 /** Checks a password with the platform while the user types. Ignores responses for previous texts. */
-export function checkPassword(KIV: Kiv, { role, isOptional = false, onChange }: PasswordCheckOptions): PasswordCheck {
+export function createPasswordCheck(
+  KIV: Kiv,
+  { role, isOptional = false, onChange }: PasswordCheckOptions,
+): PasswordCheck {
   const uncheckedRules = getPasswordRules(KIV, role);
   const initialState = { rules: uncheckedRules, isChecking: false, isAccepted: isOptional, hasCheckFailed: false };
   let state: PasswordState = initialState;
@@ -67,7 +70,7 @@ export function checkPassword(KIV: Kiv, { role, isOptional = false, onChange }: 
   };
 
   async function fetchState(password: string): Promise<PasswordState> {
-    const { isStrong, brokenRules }: StrengthResponse = await fetchStrength(KIV, password, role).catch(() => ({
+    const { isStrong, brokenRules }: StrengthResponse = await fetchPasswordStrength(KIV, password, role).catch(() => ({
       isStrong: false,
     }));
     const hasCheckFailed = !isStrong && !brokenRules;

@@ -11,12 +11,12 @@ import {
   WEBSITE_REQUEST_ID_NAMES,
 } from "../../../staff/website-request.ts";
 import { t } from "../../../translations/translator.ts";
-import { fillRequestAnswers } from "./staff-patient.ts";
+import { fillWebsiteRequestAnswersWithMask } from "./staff-patient.ts";
 
 /** Tells staff whether this booking answers a request from the website. They can change that until they book. */
 export function WebsiteRequestNotice() {
   const KIV = useKiv();
-  const fillAnswers = useStoreAction(fillRequestAnswers);
+  const fillAnswers = useStoreAction(fillWebsiteRequestAnswersWithMask);
   // A booking of several appointments cannot answer the website's request form, so only leads count.
   const idFields = useAvailabilities((state) => state.isMultiple) ? ["lead_id"] : WEBSITE_REQUEST_ID_NAMES;
   const lacksAnswers = useAvailabilities((state) => state.bookingData.isWebsiteRequestMissing);
@@ -31,7 +31,7 @@ export function WebsiteRequestNotice() {
   if (!request || !getWebsiteRequestKey(request, idFields)) return null;
   const toggleRequest = () => {
     setWebsiteRequestAnswered(KIV, request, !isAnswered);
-    // Renders again, because this notice gets no change events while the page is covered.
+    // Renders again, because this notice gets no change events while the loading mask covers the page.
     void fillAnswers().then(() => rerender({}));
   };
   return (

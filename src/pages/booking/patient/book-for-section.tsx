@@ -15,12 +15,12 @@ import { ChosenPatientText, FamilyPatientChoice } from "./family-patient-choice.
 import { KeptValuesNotice } from "./kept-values-notice.tsx";
 import { hasFormValues, selectPatient } from "./select-patient.ts";
 
-/** Lets a patient choose for whom to book. */
+/** Lets a patient choose for which family member to book. */
 export function BookForSection() {
   const KIV = useKiv();
   const bookableUsers = useAvailabilities((state) => state.usersList);
   const userid = useAvailabilities((state) => state.bookingData.userid);
-  const hadValuesBefore = useAvailabilities((state) => state.bookingData.isAnsweredBefore && hasFormValues(state));
+  const hadValuesBefore = useAvailabilities((state) => state.bookingData.hadValuesBefore && hasFormValues(state));
   const isOtherPrescription = useAvailabilities((state) => isOtherPatientsPrescription(KIV, state));
   const dispatch = useAvailabilitiesDispatch();
   const selectUser = useStoreAction(selectPatient);

@@ -7,7 +7,7 @@ export const pickContactFields = (holder: UserFields): Partial<UserFields> =>
   Object.fromEntries(CONTACT_FIELDS.map((name) => [name, holder[name]]));
 
 /** Adds the account holder's contacts to a family member's record, where the family member has none. */
-export const addHolderContacts = (holder: UserFields | undefined, relative: UserFields): UserFields => {
+export const addAccountHolderContacts = (holder: UserFields | undefined, relative: UserFields): UserFields => {
   const missingContacts = Object.entries(pickContactFields(holder ?? {})).filter(
     ([name]) => !relative[name as keyof UserFields],
   );

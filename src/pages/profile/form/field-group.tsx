@@ -18,14 +18,14 @@ export const SECTION_TITLE_KEYS: Record<FormSection, string | undefined> = decla
   privacy: "Privacy",
 });
 
-interface FormPartProps {
+interface FieldGroupProps {
   title?: string;
   children: ReactNode;
   fields?: readonly FormField[];
 }
 
 /** A group of fields with a title. */
-export function FormPart({ title, children, fields }: FormPartProps) {
+export function FieldGroup({ title, children, fields }: FieldGroupProps) {
   const id = useId();
   const isAddress = fields?.some(({ section }) => section === "address");
   return (

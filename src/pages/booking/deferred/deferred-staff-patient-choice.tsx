@@ -9,7 +9,7 @@ import { clearStaffPatient, openNewPatientPage, selectStaffPatient } from "./req
 import { useDeferred, useDeferredDispatch } from "./store.ts";
 
 /** Lets staff choose the patient of a request. */
-export function DeferredPatient() {
+export function DeferredStaffPatientChoice() {
   const KIV = useKiv();
   const dispatch = useDeferredDispatch();
   const patient = useDeferred((state) => state.userSelect.selectedUser);

@@ -4,7 +4,7 @@ import type { DeferredRequestResult } from "./send-request.ts";
  * Waits until the request is sent. If the page is reloaded meanwhile, `saveDraft` saves the form, so that the user
  * finds it again. If the page continues after all, `deleteDraft` deletes the draft.
  */
-export async function saveWhileSending(
+export async function saveDraftWhileSending(
   sendingRequest: Promise<DeferredRequestResult>,
   saveDraft: () => void,
   deleteDraft: () => void,

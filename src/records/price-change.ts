@@ -1,7 +1,0 @@
-import { type Price, showPrice } from "../core/formats/money.ts";
-import type { Kiv } from "../core/kiv.ts";
-import { formatDecimal, toWholeNumber } from "../utilities/numbers.ts";
-
-/** Formats a discount or a surcharge, for example "-10%" or "+€ 5". */
-export const formatPriceChange = (KIV: Kiv, sign: "+" | "-", type: unknown, amount: Price): string =>
-  `${sign}${toWholeNumber(type) === 0 ? `${formatDecimal(amount ?? "")}%` : showPrice(KIV, amount)}`;
