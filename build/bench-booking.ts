@@ -18,12 +18,12 @@ const slot = "[data-e2eid=availabilities-slot-btn]";
 const book = "[data-e2eid=summary-book-btn]:not([disabled])";
 const appointment = "[data-e2eid=print-activity-title]";
 
-/** A page that is not rendered after this time is waiting for code. */
+/** If the expected element is not painted after this time, the page is waiting for code. */
 const TIMEOUT_MS = 15_000;
 
 /**
- * Taps a button and measures the time until the expected element is painted. Requests for code are paused meanwhile.
- * `files` contains the paused files if the page could not be rendered without them, otherwise nothing.
+ * Taps a button and measures the time until the expected element is painted. Holds back all requests for code
+ * meanwhile. `files` lists them if the element did not appear without them, and is otherwise empty.
  */
 async function measureTap(
   page: Page,

@@ -12,13 +12,16 @@ const documents = 1000;
 const rounds = 7;
 /** A mid-range phone is about four times slower than this machine. */
 const CPU_SLOWDOWN = 4;
-/** Maximum work on such a phone as multiples of the baseline. Users notice more than this as a pause. */
+/**
+ * Maximum processor time on a phone for the list and for each scrolling step, as multiples of the baseline. Users
+ * notice a longer pause.
+ */
 const maxRatios = { opens: 3, scrolls: 0.7 };
 
-/** Each row of the list shows an episode with two documents. */
+/** Number of rows in the list. Each row shows an episode with two documents. */
 const rowCount = documents / 2;
 
-/** Waits until the list has this number of rows and they are painted. */
+/** Waits until the list has at least this number of rows and they are painted. */
 const waitForRows = (page: Page, count: number): Promise<void> =>
   page.evaluate(async (minRows) => {
     const list = document.getElementById("main-region")?.getElementsByTagName("li");

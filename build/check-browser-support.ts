@@ -1,7 +1,6 @@
 /**
- * Searches the built files for features that the oldest supported browsers lack. Methods can only be found by their
- * name, so the check is limited to those of the language and of page elements, and to names that no supported object
- * has.
+ * Searches the built files for features that the oldest supported browsers lack. Methods are found by name only, so
+ * names that other objects also have are not checked.
  */
 import { readdirSync, readFileSync } from "node:fs";
 import { oldestBrowsers } from "./oldest-browsers.ts";
@@ -67,9 +66,8 @@ function* findScriptFeatures(script: string): Generator<string> {
 }
 
 /**
- * Finds new CSS features without a fallback. A browser ignores a declaration with an unknown value, so an older
- * declaration must come first. This does not work with variables. An unknown selector disables its whole rule. Styles
- * inside `@supports` are skipped.
+ * Finds new CSS features that have no fallback for older browsers: an older declaration of the same property before the
+ * new one. Variables and selectors cannot have such a fallback. Skips styles inside `@supports`.
  */
 function* findStyleFeatures(sheet: string): Generator<string> {
   const unconditionalStyles = sheet.replace(/@supports[^{]*\{(?:[^{}]*\{[^{}]*\})*[^{}]*\}/g, "");

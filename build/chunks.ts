@@ -39,7 +39,7 @@ function createImportGroup(files: string[], name: string, priority: number): Rol
   };
 }
 
-/** True for an icon that belongs in the chunk of the code that uses it. */
+/** Returns true if an icon needs no shared file: one file uses it, or only the kit does. */
 const isUsedByOneFileOrKit = (importers: readonly string[] = []) =>
   importers.length === 1 || importers.every((importer) => importer.includes("/src/kit/"));
 

@@ -1,19 +1,22 @@
 import type { Plugin } from "vite";
 
-/** Versions that the last updates of old phones contain: an iPhone 7 stops at Safari 15. */
+/**
+ * Oldest browser versions that the app supports. Old phones cannot be updated further: an iPhone 7 stops at Safari 15.
+ */
 export const oldestBrowsers = { chrome: 100, safari: 15.4, firefox: 115 };
 
 const LOOKBEHIND_CODE = "/(?<=[^-]-)(?=[^-])/";
 
 /**
- * Splits a word at the same dashes without a lookbehind, because Safari before 16.4 rejects the whole file otherwise.
+ * Splits a word at the same dashes without a lookbehind. Safari before 16.4 rejects a whole file that contains a
+ * lookbehind.
  */
 const LOOKBEHIND_REPLACEMENT = `{
   test: (word) => /[^-]-[^-]/.test(word),
   [Symbol.split]: (word) => word.replace(/([^-]-)(?=[^-])/g, "$1\\0").split("\\0"),
 }`;
 
-/** Replaces a regular expression in the library that creates PDF receipts. */
+/** Replaces the lookbehind in the library that creates PDF receipts. */
 export function replaceLookbehind(): Plugin {
   return {
     name: "without-lookbehind",

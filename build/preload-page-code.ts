@@ -7,8 +7,8 @@ interface ChunkWithStyles {
 }
 
 /**
- * Runs in the page. It begins to preload only after the first part of the app's own code has arrived, so that the app
- * can send its first request early.
+ * Runs in the page. Preloads files only after the first part of the app's own code has arrived, so that they do not
+ * delay this code and the app's first request.
  */
 const preloadPage = (
   base: string,

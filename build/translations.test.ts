@@ -72,11 +72,11 @@ const loadTranslations = (file: string): Translations =>
   JSON.parse(readFileSync(join(source, "translations", file), "utf8"));
 
 /**
- * Folders whose translations a page uses, if it is not its own. Both versions of the health record share one, and so do
- * the staff pages.
+ * Other folders whose translations a page also uses. Both versions of the health record share one, and so do the staff
+ * pages.
  */
 const translationFolders: Record<string, string> = {
-  // The page with free slots opens the booking page, so it loads the texts of both.
+  // Patients reach the booking page through the page with free slots, whose texts are then already loaded.
   booking: "availabilities",
   dossier: "health-record",
   "new-dossier": "health-record",
@@ -120,7 +120,10 @@ it("has an Italian text for every English one", () => {
   expect(missing).toEqual([]);
 });
 
-/** Texts without the clinic's number: one contains a link to the contact page, the other the number as a link. */
+/**
+ * Texts that ask patients to call but do not contain the clinic's number as text: one links to the contact page, the
+ * other contains the number as a link.
+ */
 const WITHOUT_NUMBER = ["Center Contact For Password", "Delay Call"];
 
 it("contains the clinic's phone number in every text that asks patients to call", () => {
@@ -172,7 +175,7 @@ it("has a separate text for staff wherever patients are asked to call the clinic
   expect(missing).toEqual([]);
 });
 
-/** Texts that only staff see, or that refer to a real prescription by a doctor. */
+/** Returns true for texts that only staff see, and for texts about a prescription that a doctor has really written. */
 const isStaffOrPrescriptionText = (folder: string, key: string) =>
   ["agenda", "patients", "staff"].includes(folder) || / Staff$|^Prescription Doctor/.test(key);
 

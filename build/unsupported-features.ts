@@ -8,7 +8,10 @@ import { oldestBrowsers } from "./oldest-browsers.ts";
 export interface ObjectMember {
   owner: string;
   name: string;
-  /** True for a static member. For the objects of the language, the data do not contain this. */
+  /**
+   * True for a static member, such as `AbortSignal.timeout`. Always false for the objects of the language, because the
+   * data do not mark their static members.
+   */
   isStatic: boolean;
 }
 

@@ -87,7 +87,7 @@ test("an offered earlier slot is no second appointment until the patient accepts
   const terms = page.getByText(
     /Your later appointment will be cancelled: .+, Tue 24 February, 11:00\. You still have to pay €\s100 for the earlier appointment\./,
   );
-  // The appointment can no longer be cancelled, and need not be.
+  // It is too late to refuse the offered slot. The patient can ignore the offer and keep the appointment.
   await terms.filter({ hasText: /If you do not take this time, your appointment stays as it is\.$/ }).waitFor();
   for (const name of ["I am coming", "Change date", "Add to my calendar", "Refuse this time"])
     expect(await button(page, name).count()).toBe(0);

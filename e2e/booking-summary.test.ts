@@ -182,7 +182,8 @@ test.each(sizes)("on %s a double tap does not accept a prepayment", async (_, vi
   await page.getByPlaceholder("Coupon code").fill("WELCOME10");
   await getByTestId(page, "coupon-redeem").click();
   await getByTestId(page, "coupon-remove-icon").waitFor();
-  // The service must be paid online, so the page has no message about other ways to pay.
+  // This service must always be paid online, so the page does not say that the coupon is valid only for online
+  // payments.
   expect(await getByTestId(page, "coupon-message").count()).toBe(0);
   await bookButton(page).dblclick();
   await getByTestId(page, "summary-book-dialog-proceed").waitFor();

@@ -47,7 +47,8 @@ test("a booking for a relative survives a reload, and the next booking is for th
   await expect.poll(() => leoOption.getAttribute("aria-selected")).toBe("true");
   await bookButton(page).click();
   await page.waitForURL(/reservations\/userid\/1002\/print/);
-  // Going back from the summary shows a list without the slot, because it is booked.
+  // Going back shows the summary of the booked appointment, and then the list. Its first slot is now another one,
+  // because the chosen slot is booked.
   await page.goBack();
   await page.getByText("Your appointment is booked.").waitFor();
   await page.goBack();

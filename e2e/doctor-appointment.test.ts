@@ -38,7 +38,7 @@ test("a doctor's note survives a lost connection and a reload, and the video app
   );
   await page.getByRole("button", { name: "Add note" }).click();
   await page.getByRole("textbox", { name: "Note on this appointment" }).fill("Contact eczema.\nCream twice a day.");
-  // The page refreshes the waiting room every 30 seconds.
+  // The page refreshes its data every 30 seconds.
   const refreshResponse = page.waitForResponse(/observations/);
   await app.pass(31);
   await refreshResponse;
@@ -395,7 +395,7 @@ test("on a phone going back from an appointment shows the day, not the follow-up
   await backButton.click();
   await page.getByRole("heading", { name: /^Wednesday 4 February/ }).waitFor();
 
-  // Going back from the appointment shows the new appointment and then the finished booking.
+  // Going back shows the current appointment, then the new one, and then the finished booking.
   await page.goBack();
   await page.getByText("Wednesday 4 February, 10:25").waitFor();
   await page.goBack();

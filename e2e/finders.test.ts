@@ -58,7 +58,7 @@ test("favourite doctors are listed first, and the heart shows the saved state", 
   await expect.poll(() => favourites.count()).toBe(3);
   await entry(page, "Doctors you have seen").click();
   await entry(page, "Dr. Paolo Ferrante").waitFor();
-  // The patient's first appointment with this doctor is still to come today.
+  // The patient's first appointment with Dr. Moretti is later today, so she has not seen him yet.
   expect(await entry(page, "Dr. Luca Moretti").count()).toBe(0);
 });
 

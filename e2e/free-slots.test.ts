@@ -112,8 +112,8 @@ test.each(sizes)("on %s doctors without a free slot this week are listed with th
   const { clinic } = run.platform;
   const now = clinic.wallSeconds();
   externallyBookedSlots(clinic).push({ resourceid: "303", areaid: "1", start: now, end: now + 12 * 86_400 });
-  // Other doctors are listed although the search fallback is enabled, because that applies only to the search for
-  // slots.
+  // The search fallback, which ignores the location in a clinic's link, applies only to the search for slots and not to
+  // this list of doctors.
   run.platform.control({ settings: { searchAvailabilitiesFallback: { enabled: 1 } } });
   const page = await run.open(`?areaid=1${createDermatologyRoute()}`, size);
   await page.getByRole("heading", { name: "Later times with other doctors" }).waitFor();

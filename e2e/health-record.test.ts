@@ -202,14 +202,14 @@ test.each(versionsAndViewports)(
     const isOpened = () => page.waitForURL(/(episodes|documents)\/\d+$/);
     await row.click();
     await isOpened();
-    // The code is asked for on the way back …
+    // After half an hour, going back to the list requires a new code.
     await app.pass(31 * 60);
     await page.goBack();
     await enterCode(page);
     await expect.poll(() => isInViewport(row)).toBe(true);
     await row.click();
     await isOpened();
-    // … or already on the page that was opened from the list.
+    // If the app was in the background for half an hour, the open page already requires the code.
     await app.hideAndReturn(page, 31 * 60);
     await enterCode(page);
     await isOpened();
@@ -222,13 +222,13 @@ test.each(versionsAndViewports)(
 test("a list that is drawn again on the way back stays where it was", async () => {
   app.platform.control({ healthDocuments: 100 });
   const page = await openHealthRecord(classicRecord, "", phone);
-  // Only a phone's browser chooses its scroll anchor in such a way that the list could jump.
+  // Emulates a phone's browser, because only there the browser's scroll anchoring could make the list jump.
   const browser = await page.context().newCDPSession(page);
   await browser.send("Emulation.setDeviceMetricsOverride", { ...phone, deviceScaleFactor: 1, mobile: true });
   const row = page.getByText("Dr. Elena Marchetti");
   await row.click();
   await page.locator("[data-document]").click();
-  // The clinic counts how often a document is opened, which makes the next list another one.
+  // The clinic counts how often a document is opened, so the refreshed list differs from the previous one.
   await button(page, "Open").click();
   await page.locator(".document-viewer__paging").waitFor();
   await app.pass(31);
@@ -237,7 +237,7 @@ test("a list that is drawn again on the way back stays where it was", async () =
   await waitForRoute(page, "/documents/9212");
   await back.click();
   await waitForRoute(page, "/episodes/8306");
-  // Time stands still, so that the next list comes while the first one is still protected from a double tap.
+  // Stops the clock, so that the refreshed list arrives while the first list is still protected from a double tap.
   app.platform.control({ delay: 300 });
   await page.clock.pauseAt(app.platform.clinic.now().getTime() + 60_000);
   await back.click();

@@ -395,7 +395,8 @@ test("a kiosk reports a cancelled payment only to the patient, not to the next u
   const patientPage = await cancelPayment(0);
   await patientPage.getByText("not paid yet").waitFor();
   await expectAccessible(patientPage);
-  // The patient can pay again, and the page with the thanks does not end the session meanwhile.
+  // The patient can pay again. The final page ends the session after ten seconds, but not once the patient has left
+  // this page.
   await patientPage.getByRole("button", { name: "Pay now" }).click();
   await patientPage.getByRole("button", { name: /^Pay €/ }).waitFor();
   await run.pass(11);

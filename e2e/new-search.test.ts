@@ -153,7 +153,7 @@ test("the keyboard moves from one criterion to the next while its list is still 
   const list = page.getByRole("option", { name: "Salus Mutua" });
   for (const [keys, focusedElement] of [
     [["Escape"], insuranceCriterion],
-    // Tabbing back from the list goes to the previous criterion.
+    // The first Shift+Tab leads from the list to its own criterion, the second one to the previous criterion.
     [["Shift+Tab", "Shift+Tab"], page.locator("[data-e2eid=criterion-activities]:focus")],
   ] as const) {
     await insuranceCriterion.press("Enter");

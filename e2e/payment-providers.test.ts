@@ -190,7 +190,7 @@ describe("a payment page of the provider", () => {
   });
 });
 
-/** Seconds until the session expires: before the user returns from the payment, or after it. */
+/** Seconds until the platform's session expires: together with the one-time user's session in the app, or later. */
 it.each([1200, 3600])(
   "says after the one-time user's session has expired that the payment is being confirmed (%i)",
   async (idleSeconds) => {

@@ -207,7 +207,7 @@ test("an unpaid request can be paid from its success page, and an expired one sh
   await button(page, /^Pay €/).click();
   await page.getByText("The time to pay this is over.").waitFor();
   expect(await page.getByRole("main").getByRole("button").count()).toBe(0);
-  // The request can be paid again, because the clinic may have extended the time.
+  // After the page is opened again, it offers the payment, because the clinic may have extended the time.
   await page.goto(`${app.platform.url}/kiv/index.php#payment/request/8108/userid/1017`);
   await button(page, /^Pay €/).waitFor();
 });

@@ -66,8 +66,8 @@ function allowPopupsOnlyOnPress(): void {
 /**
  * Prepares a new clinic and a new browser profile for each test of a file. Each test also fails if the app has sent an
  * unknown request or a page has raised an error. Clinic and browser start at the time of `clock`, because slots that
- * begin soon, or a holiday, would change the results. `advanceTime` moves both clocks. The default time is some seconds
- * after a full minute, so that the first calls fall into the same minute.
+ * begin soon, or a holiday, would change the results. `pass` moves both clocks forward. The default time is some
+ * seconds after a full minute, so that the first calls fall into the same minute.
  */
 export function setUpBrowserTests({
   clock = "2026-02-04T09:00:10Z",
@@ -125,8 +125,8 @@ export function setUpBrowserTests({
       contexts.push(context);
       context.setDefaultTimeout(STEP_TIMEOUT_MS);
       await context.addInitScript(allowPopupsOnlyOnPress);
-      // Registers an unused route at the start. Otherwise a busy page can miss that a test begins to intercept
-      // requests, and the next request is not intercepted.
+      // Without a route from the start, a busy page can miss the first request that a test wants to intercept. This
+      // route matches nothing.
       await context.route(/^never:/, () => {});
       context.on("weberror", (event) => errors.push(String(event.error().stack ?? event.error())));
       await context.clock.install({ time: platform.clinic.now() });

@@ -96,7 +96,7 @@ test("a failure of the platform during a sign-in is not reported as a wrong pass
   }
 });
 
-/** The platform processes the request, but its response is lost. */
+/** Aborts these requests. The platform still processes changes (PUT), but their responses are lost. */
 const loseResponse = (page: Page, path: string) =>
   page.route(`**/${path}?*`, async (route) => {
     if (route.request().method() === "PUT") await route.fetch();

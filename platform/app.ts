@@ -23,7 +23,10 @@ type PlatformContext = Context<{ Bindings: HttpBindings }>;
 
 const localOrigin = /^https?:\/\/(localhost|127\.0\.0\.1)(:\d+)?$/;
 
-/** Translates the response to Italian when the request asks for it. Requests without a language get the clinic's. */
+/**
+ * Translates the response to Italian if the request asks for Italian. Requests without a language get the clinic's
+ * default language.
+ */
 const translateResponse = (context: PlatformContext, { settings }: Clinic, envelope: unknown): unknown =>
   (context.req.query("lang") || settings.defaultLanguage) === "it" ? translateToItalian(envelope) : envelope;
 

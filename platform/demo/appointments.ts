@@ -58,7 +58,8 @@ export const createDemoAppointments = (clinic: Clinic): Appointment[] => {
   });
 
   /**
-   * Fields of an appointment that must be paid in advance. It was booked an hour ago, so the payment is still accepted.
+   * Fields of an appointment that must be paid in advance. It was booked an hour ago, so the time limit for paying has
+   * not passed.
    */
   const awaitingPaymentFields = { is_pending: pending.toApprove, created: clinic.unixSeconds() - HOUR };
 
@@ -136,7 +137,7 @@ export const createDemoAppointments = (clinic: Clinic): Appointment[] => {
     ),
     add(anna, "501", "305", getDoctorTime("305", -100), { is_pending: cancelledByPatient }),
     add(anna, "601", "307", getDoctorTime("307", -120), { is_pending: approved }),
-    // The front desk has changed this payment (`payment_mode` 5) and applied a coupon.
+    // Paid at the front desk (`payment_mode` 5), which has deducted a coupon from the price.
     add(
       anna,
       "202",
@@ -155,8 +156,8 @@ export const createDemoAppointments = (clinic: Clinic): Appointment[] => {
     add(userid, "101", "301", getDoctorTime("301", -7 * (position + 1), 1), { is_pending: completed }),
   ]);
 
-  // New appointments belong at the end, so that the ids of the others do not change. This one is the later appointment
-  // of a patient on the waiting list, who is offered an earlier slot below.
+  // Add new appointments at the end, so that the ids of the others stay the same. Anna is on the waiting list with
+  // `laterAppointment`, and `offeredAppointment` is the earlier slot that she is offered.
   const laterAppointment = future.find((appointment) => appointment.activityid === "601");
   const cancelledByFormAppointment = add(anna, "702", "308", getDoctorTime("308", 11, 2), {
     deferred_cancel_enabled: 2,
@@ -175,7 +176,8 @@ export const createDemoAppointments = (clinic: Clinic): Appointment[] => {
     }),
   );
 
-  // Elena Marchetti has two appointments a day outside her bookable hours, and a video patient who is waiting.
+  // Elena Marchetti has two appointments a day outside her bookable hours, and a video appointment whose patient is
+  // already waiting.
   const dailyAppointments = [1, 2, 3, 4, 5, 6, 7].flatMap((days) =>
     ["1012", "1015"].map((userid, position) => {
       const start = startOfDay(now) + days * DAY + 8 * HOUR + position * 30 * MINUTE;

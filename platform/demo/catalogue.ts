@@ -199,7 +199,7 @@ export interface Catalogue {
   insurances: Insurance[];
   typologies: Typology[];
   activities: Activity[];
-  /** Changes with every change of the catalogue, so that the app deletes its cached lists. */
+  /** Unix seconds when the catalogue was created. The app deletes its cached lists when this value changes. */
   stamp: number;
 }
 

@@ -17,7 +17,10 @@ export interface HealthDocument {
   state: "ready" | "toPay" | "onRequest" | "withheld" | "expired";
   /** Seconds until the clinic's own system delivers the content. Undefined if the content is available at once. */
   fetchSeconds?: number;
-  /** Unix seconds when the patient requested the content (`fetchStarted`) or the document itself (`demanded`). */
+  /**
+   * `fetchStarted`: Unix seconds when the patient requested the content of a listed document. `demanded`: Unix seconds
+   * when the patient asked the clinic for the document.
+   */
   fetchStarted?: number;
   demanded?: number;
   content(): Buffer;
@@ -37,7 +40,7 @@ export interface HealthEpisode {
   price: string;
   duration: string;
   notes: string;
-  /** The episode is missing until the next synchronisation. */
+  /** The episode appears in the list only after the next synchronisation with the clinic's own system. */
   arrivesWithSync?: boolean;
   /** The episode and its documents come from an older system without categories. */
   hasNoCategory?: boolean;

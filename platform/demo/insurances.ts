@@ -15,7 +15,7 @@ export interface Insurance {
   hidesPrice: boolean;
   /** The insurance card: number of digits (0 for any) and photos of the card (0 none, 1 optional, 2 required). */
   card: { digits: number; photos: 0 | 1 | 2 } | null;
-  /** Bookings must contain the prescription that the search began with. */
+  /** Whether the insurance accepts prescription codes. */
   prescription: boolean;
   /** Number of days until the first slot for patients with this insurance. */
   minDaysAhead: number;

@@ -136,7 +136,7 @@ const translations: Record<string, string> = {
   "<p>Previdenza Nord confirms each visit first. Send us a request and we will call you back.</p>":
     "<p>Previdenza Nord conferma prima ogni visita. Ci mandi una richiesta e la richiameremo.</p>",
 
-  // Booking questions
+  // Booking questions, documents and reasons for cancelling
   "Is this your first visit to this doctor?": "È la sua prima visita da questo medico?",
   Choose: "Scelga",
   "Yes,No,I don't know": "Sì,No,Non lo so",

@@ -3,7 +3,7 @@ import { flag } from "../kernel/fields.ts";
 import { DAY, formatDate } from "../kernel/time.ts";
 import { operatorRights } from "./rights.ts";
 
-/** Password of all demo users. */
+/** Password of the demo users who have one. */
 export const demoPassword = "demo-clinic";
 
 /** The code in all text messages and emails of the demo. */
@@ -121,7 +121,8 @@ const createPatients = (): Person[] => [
   patient("1009", ["Gaia", "Serra", "F", "2001-06-09"], "SRRGAI01H49L781B", verona, { mustRenewFirst: true }),
   patient("1010", ["Hugo", "Bianchi", "M", "1979-10-14"], "BNCHGU79R14G224P", padova, {
     trustability: -1,
-    // The clinic has another phone number for this patient. It receives a code before the health record opens.
+    // The clinic knows another phone number for this patient. A code is sent to that number when he activates his
+    // health record.
     clinicPhone: "+39 *** *** 77",
   }),
   patient("1011", ["Ines", "Costa", "F", "1987-08-25"], "CSTNSI87M65G224C", padova, { certified: 0 }),
@@ -223,7 +224,10 @@ export const people: (clinic: Clinic) => Map<string, Person> = defineClinicState
 /** Returns true for staff: the profiles 1 to 4. */
 export const mayUseBackOffice = (person: Person): boolean => person.is_admin >= 1 && person.is_admin <= 4;
 
-/** Returns false for one-time users, who booked without an account. */
+/**
+ * Returns false for people without a password, such as relatives, and for one-time users, who booked without an
+ * account.
+ */
 export const hasAccount = (person: Person): boolean => person.password !== "" && !flag(person.onetime_user);
 
 export const relativesOf = (clinic: Clinic, id: string): Person[] =>

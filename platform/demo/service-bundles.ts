@@ -5,7 +5,7 @@ export interface ServiceBundle {
   typologyid: string;
   notice: string;
   activityids: string[];
-  /** Id of the only service for which patients can choose a doctor. */
+  /** Id of the only service for which patients can choose a doctor, or empty if there is none. */
   doctorChoiceActivityid: string;
   /** A service of the bundle that cannot be booked now, with the reason. */
   unavailableService?: { activityid: string; reason: string };

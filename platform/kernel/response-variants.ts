@@ -45,8 +45,8 @@ const flagNamePattern =
   /^(is_(cancellable|reschedulable|machine|expired|(on|sso|saml|spid).*|(operator_)?(kiv_)?allowed.*)|.*[hH]idden.*|isAuxiliary|isActivityWebTitle|show(Notices|Checkin.*(Page|App))|kivClients.*|(?!deferred_cancel).*_?(disabled|enabled)|reserved|resource_is_machine|resources_privacy_review|fallbacked|expired|onetime)$/;
 
 /**
- * Returns a number that selects how a record's fields are written. It depends only on the record, so every run gives
- * the same result.
+ * Returns a number that selects how a record's fields are written. It depends only on the record's id and its position
+ * in the list, so every run gives the same result.
  */
 const getVariantNumber = (record: Fields, position: number): number => {
   const [, id] = Object.entries(record).find(([name, value]) => name.endsWith("id") && Number(value) > 0) ?? [];
@@ -54,7 +54,8 @@ const getVariantNumber = (record: Fields, position: number): number => {
 };
 
 /**
- * Writes every second list as a record with numbered fields and a gap, as if an item had been removed from the list.
+ * Writes lists with an odd number of items as objects whose keys have a gap, {"0": a, "2": b, "3": c}, as PHP does
+ * after an item was removed.
  */
 const varyList = (list: unknown[]): unknown => {
   const items = list.map(varyValue);
@@ -84,7 +85,7 @@ const varyValue = (value: unknown, position: number): unknown => {
   return Object.fromEntries(Object.entries(value).map(([name, field]) => [name, varyField(name, field, form)]));
 };
 
-/** Removes the `results` record around every second list. */
+/** Removes the `results` record around some lists, depending on their length. */
 const unwrapResults = (value: unknown): unknown => {
   if (!isRecord(value) || Object.keys(value).length !== 1 || !Array.isArray(value.results)) return value;
   return value.results.length % 4 > 1 ? value.results : value;
@@ -92,7 +93,10 @@ const unwrapResults = (value: unknown): unknown => {
 
 const emptyLists = [{}, "", null];
 
-/** Writes lists in settings as records with numbered fields, and empty records as empty lists. */
+/**
+ * Writes lists in settings as records with numbered fields, empty records as empty lists, and empty lists as {}, "" or
+ * null.
+ */
 const varySetting = (name: string, value: unknown): unknown => {
   if (typeof value !== "object" || value === null) return value;
   if (Object.keys(value).length === 0) return Array.isArray(value) ? emptyLists[name.length % emptyLists.length] : [];

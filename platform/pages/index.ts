@@ -125,7 +125,7 @@ export const addPages = (
     ),
   );
 
-  // The link in an invitation email signs the patient in until a password has been chosen.
+  // The link in an invitation email signs the patient in, unless a password has already been chosen.
   app.get("/demo/invitation", (context) => {
     const { clinic } = state;
     const invited = people(clinic).get(invitedPerson);

@@ -35,8 +35,8 @@ const requirePayable = ({ clinic, person, path }: SignedInCall, kind: PayableKin
 };
 
 /**
- * Creates a payment order and returns the fields that the app needs for it. Returns no fields when nothing can be paid
- * online.
+ * Creates a payment order and returns the fields that the app needs for it. Returns no fields if the request lacks
+ * `from_payment`, or if nothing can be paid online.
  */
 export const startPayment = (call: SignedInCall, kind: PayableKind, id: string): Fields => {
   const payable = flag(call.data.from_payment) ? findPayable(call.clinic, kind, id) : undefined;

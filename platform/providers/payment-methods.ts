@@ -181,7 +181,7 @@ const methods: Record<string, PaymentMethod> = {
 
 export const getApiMethodName = (name: string): string => methods[name]?.apiName ?? name;
 
-/** Payment pages that receive a form. The other methods use a link or a script. */
+/** Methods whose payment page receives a form. The other methods use a link or a script. */
 const methodsWithForm = new Set(["paypal", "paypal-pro", "cartasi", "redsys", "ingenico", "transbank"]);
 
 /** Creates the fields of a record that the app needs to start the payment. */

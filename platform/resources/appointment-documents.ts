@@ -17,11 +17,14 @@ const findAppointmentByDocument = (clinic: Clinic, downloadid: string) =>
     appointment.documents.some((document) => document.downloadid === downloadid),
   );
 
-/** Returns the id of the patient whose appointment contains the document. */
+/** Returns the id of the patient whose appointment contains the document, or undefined if no appointment does. */
 export const findDocumentOwner = (clinic: Clinic, downloadid: string): string | undefined =>
   findAppointmentByDocument(clinic, downloadid)?.userid;
 
-/** Files that belong to an appointment. */
+/**
+ * Endpoints that list, add and delete the files of an appointment. The last one opens any document by its token,
+ * including health documents and results.
+ */
 export const appointmentDocumentEndpoints: Endpoint[] = [
   rest("GET", "reservations/:id/downloads", "signedIn", {}, (call) =>
     ok({ results: requireAppointment(call).documents.map(({ content: _, ...document }) => document) }),

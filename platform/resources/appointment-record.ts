@@ -24,7 +24,10 @@ const CONFIRMABLE_HOURS = 72;
 
 const checkInLimits = { checkinMaxMinutesBeforeAppointment: 90, checkinMaxAdvanceTime: 15 };
 
-/** Returns the settings that responses with appointments contain, by the database name of the appointment's clinic. */
+/**
+ * Returns the settings for check-in and confirmation, which responses with appointments contain. The keys are the
+ * database names of the clinics, because a portal has several.
+ */
 export const getAppointmentSettings = (clinic: Clinic) => {
   const { settings } = clinic;
   const createForEachClinic = (createFields: (name: string) => Fields) =>
@@ -64,7 +67,10 @@ export const canCheckIn = (clinic: Clinic, appointment: Appointment): boolean =>
   );
 };
 
-/** Returns 2 if the patient can confirm the appointment now, 1 if it is too early, 0 if it is too late. */
+/**
+ * Returns 2 if the patient can confirm the appointment now and 1 if it is too early. Returns 0 if the appointment has
+ * begun, was cancelled, is already confirmed or still needs the clinic's approval.
+ */
 export const getConfirmability = (clinic: Clinic, appointment: Appointment): 0 | 1 | 2 => {
   const secondsUntilStart = appointment.start - clinic.wallSeconds();
   if (appointment.is_pending !== pending.approved || secondsUntilStart < 0) return 0;
@@ -95,7 +101,10 @@ const createReceiptFields = (clinic: Clinic, appointment: Appointment) => {
   };
 };
 
-/** Returns the question whether this earlier slot should replace the patient's later appointment. */
+/**
+ * Returns the question whether this earlier slot should replace the patient's later appointment, and that appointment's
+ * id. Both are empty if there is nothing to replace.
+ */
 const createReplacementFields = (clinic: Clinic, appointment: Appointment) => {
   const laterAppointment = appointments(clinic).get(appointment.replaceable_resid);
   return laterAppointment && isActive(laterAppointment) && isActive(appointment)
@@ -254,7 +263,7 @@ const createPlainRecord = (clinic: Clinic, appointment: Appointment, lang: strin
         : 0,
     is_confirmable: getConfirmability(clinic, appointment),
     deferred_cancel_enabled: appointment.deferred_cancel_enabled,
-    // Physiotherapy appointments are cancelled in a form on the clinic's website.
+    // For physiotherapy, patients request a cancellation in a form on the clinic's website.
     deferred_cancel_url:
       appointment.deferred_cancel_enabled === 2 && activity?.typologyid === "70" ? getRequestFormUrl(clinic) : "",
     app_request_enable: 0,

@@ -40,13 +40,14 @@ export interface Appointment {
   payment_mode: number;
   /** Unix seconds of the booking. */
   created: number;
-  /** Unix seconds of the payment. Undefined if the patient paid with the booking. */
+  /**
+   * Unix seconds of the payment. Undefined if the appointment is unpaid, and for paid demo appointments, which use
+   * `created` instead.
+   */
   paidAt?: number;
   creatorid: string;
   legacyid: string;
-  /**
-   * Id in the clinic's own system, for appointments that the platform can change only under this id. Otherwise empty.
-   */
+  /** Id in the clinic's own system. Only set for appointments that can be changed under this id alone. */
   reserved_legacyid: string;
   checked_in: string;
   checked_out: string;
@@ -70,7 +71,10 @@ export interface Appointment {
 /** Returns the appointment's id without the clinic's name. */
 export const getLocalId = (resid: string): string => resid.split("@")[0] ?? "";
 
-/** Compares the clinic only in a portal, because there several clinics can use the same number. */
+/**
+ * Returns whether the appointment belongs to the clinic with this name. Always true outside a portal, because the ids
+ * contain a clinic's name only there.
+ */
 export const belongsToClinic = (clinic: Clinic, { resid }: Appointment, name: string): boolean =>
   !isPortal(clinic) || resid === `${getLocalId(resid)}@${name}`;
 
@@ -109,7 +113,10 @@ export const createAppointment = (
     : appointment;
 };
 
-/** First id in the clinic's own system. Each of these ids is also another appointment's `resid`, to reveal mix-ups. */
+/**
+ * First `reserved_legacyid`. These ids are also the `resid` of other appointments, so that it is noticed if the app
+ * confuses the two.
+ */
 export const FIRST_RESERVED_ID = "7003";
 
 export const isNotCancelled = ({ is_pending }: Appointment): boolean =>

@@ -15,7 +15,8 @@ import { enforceThroughputLimit } from "./throughput-limit.ts";
 const searchFields = `${criteriaFields} mergerType localization distance orders searchid providerSessionId bypass_availabilities_fallback prefiltered_area prefiltered_reseource prescription_priority return_reserved`;
 
 /**
- * Adds the service and insurance of the appointment that is rescheduled, because such a search contains only its id.
+ * Adds the service and insurance of the appointment that is being rescheduled, because the app may send only the
+ * appointment's id.
  */
 const addAppointmentCriteria = ({ clinic, person: user }: EndpointCall, criteria: Fields): Fields => {
   const resid = text(criteria.reservationid);
@@ -38,7 +39,10 @@ const isCurrentSlot = ({ clinic }: EndpointCall, { reservationid }: Fields, slot
 
 const searchid = (criteria: Fields, next: number) => `${toTextList(criteria.areaid).join("_") || "all"}-${next}`;
 
-/** Returns the day on which the previous search response ended, unless the criteria contain a date. */
+/**
+ * Returns the day after the last one that the previous search response covered. Returns undefined for a first search,
+ * or if the criteria contain a date.
+ */
 const getNextDay = (criteria: Fields) =>
   text(criteria.start_date) ? undefined : Number(text(criteria.searchid).split("-").at(-1)) || undefined;
 
@@ -48,8 +52,8 @@ const findWeekSlots = (call: EndpointCall, criteria: Fields) =>
     .filter((slot) => !isCurrentSlot(call, criteria, slot));
 
 /**
- * Removes criteria that the embedding page has set, so that the search can find other slots. Returns undefined if this
- * is not allowed.
+ * Removes the location and doctor that the embedding page has set, so that the search can find other slots. Returns
+ * undefined if the page has set neither, or if the clinic does not allow this.
  */
 const removePrefilteredCriteria = ({ clinic }: EndpointCall, criteria: Fields): Fields | undefined => {
   const fallback = clinic.settings.searchAvailabilitiesFallback;
@@ -65,8 +69,8 @@ const removePrefilteredCriteria = ({ clinic }: EndpointCall, criteria: Fields): 
 };
 
 /**
- * Returns additional fields of a search response: how patients request a service that cannot be booked, or another
- * insurance for comparison.
+ * Returns additional fields of a search response: how patients request a service that they cannot book online, and
+ * another insurance for comparison.
  */
 const additionalData = ({ clinic }: EndpointCall, criteria: Fields): Fields => {
   const { activities, insurances } = catalogue(clinic);

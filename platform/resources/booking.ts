@@ -42,7 +42,10 @@ export const getBookingAnswers = (data: Fields): Record<string, string> =>
 const createConflictRefusal = (code = "VELQUIN_RESERVATION_CONFLICT") =>
   refusal("This time has just been taken. Please choose another one.", code);
 
-/** Finds the service, doctor and time that a slot record describes. Throws a refusal if they do not exist. */
+/**
+ * Finds the service and doctor of a slot record and calculates its time. Throws a refusal if the doctor does not offer
+ * the service, or if the service can only be requested. Does not check whether the slot is free.
+ */
 export const resolveSlot = (clinic: Clinic, data: Fields) => {
   const clinicCatalogue = catalogue(clinic);
   const areaid = text(data.areaid);
@@ -68,7 +71,10 @@ export const resolveSlot = (clinic: Clinic, data: Fields) => {
 
 type ResolvedSlot = ReturnType<typeof resolveSlot>;
 
-/** Throws a conflict if the slot is not free, or if only staff may book it. */
+/**
+ * Throws a conflict if the slot is not free, or if it is reserved for the front desk and the user may not book such
+ * slots.
+ */
 export const requireFreeSlot = (call: SignedInCall, { time, reserved }: ResolvedSlot, rescheduledResid = ""): void => {
   const { clinic, session } = call;
   const isReservedForStaff = reserved && !canUseReservedSlots(call);
@@ -77,8 +83,8 @@ export const requireFreeSlot = (call: SignedInCall, { time, reserved }: Resolved
 };
 
 /**
- * Throws a conflict if another system has booked the slot. Call this last, because external systems accept only
- * complete bookings.
+ * Throws a conflict if another system has booked the slot. Call this after all other checks, because external systems
+ * accept only complete bookings.
  */
 export const checkExternalSystems = (clinic: Clinic, { time }: ResolvedSlot): void => {
   const exceptionCode = findExternalConflict(clinic, time);
@@ -100,7 +106,7 @@ const prepareBooking = (call: SignedInCall, data: Fields, isBookedWithOthers: bo
   if (!insurance) throw refusal("We do not know this insurance.");
   const isTrusted =
     mayUseBackOffice(person) || Number(person.trustability) >= Number(clinic.settings.trustabilityMinThreshold);
-  // Patients below the clinic's trust threshold can still book if they pay online.
+  // Patients below the clinic's trust threshold can book only a single appointment, and only if it can be paid online.
   if (!isTrusted && (isBookedWithOthers || !canPayOnline(activity, insurance))) {
     throw refusal("Please ask the clinic for this appointment.");
   }
@@ -235,8 +241,7 @@ export const booking: Endpoint[] = [
     const slots = data.availabilities === undefined ? [data] : list(data.availabilities).filter(isRecord);
     const requestedSlots = slots.map((slot) => resolveSlot(clinic, slot).time);
     if (!requestedSlots.every((slot) => isSlotFree(clinic, slot, session))) throw createConflictRefusal();
-    // Visitors get no lock on the slot, because signing in opens another session, which would then find the slot
-    // locked.
+    // Locks the slots only for signed-in users, because a lock belongs to a session and visitors have none.
     if (session) for (const slot of requestedSlots) lockSlot(clinic, slot, session.sessionid);
     return ok();
   }),

@@ -32,7 +32,7 @@ const createActivityRecord = (clinic: Clinic, activity: Activity, typologyTitle:
   showDescription: toFlag(activity.description !== ""),
   kivNotice: activity.description,
   preparation: activity.preparation,
-  // A hidden service with a visible notice can only be requested.
+  // The platform marks a service that can only be requested as hidden, and shows its notice.
   isHidden: toFlag(activity.hidden || activity.isRequestOnly),
   isHiddenArea: String(activity.remote),
   isHiddenResource: toFlag(activity.typologyid === "80"),
@@ -204,7 +204,8 @@ export const catalogueEndpoints: Endpoint[] = [
   list("insurances", "insurance_showResources card_auth_enabled", (call) =>
     distinct(findRequestedOffers(call).map((offer) => offer.insurance))
       .filter((insurance) => insurance.card || !flag(call.data.card_auth_enabled))
-      // Omits insurances that hide the doctor when the patient is looking for a doctor.
+      // With `insurance_showResources`, the patient wants to choose a doctor. Insurances that do not show doctors are
+      // then left out.
       .filter((insurance) => !insurance.hidesDoctor || !flag(call.data.insurance_showResources))
       .map(createInsuranceRecord),
   ),

@@ -47,7 +47,7 @@ const createBundleDetails = (clinic: Clinic, { unavailableService, ...bundle }: 
   }),
 });
 
-/** Endpoints that only the newer search page uses. */
+/** Endpoints for service bundles, prescribed services and the doctors of the newer search page. */
 export const criteriaSearchEndpoints: Endpoint[] = [
   rest("GET", "resources/_distinct", "anyone", { accepts: `${criteriaFields} group_by` }, ({ clinic, data }) => {
     if (data.group_by !== "resource_consumerid") throw refusal("Doctors cannot be grouped by this field.");

@@ -51,7 +51,10 @@ export const findOffers = (clinic: Clinic, searchCriteria: Fields, includesHidde
   const requiredActivities = toTextList(criteria.all_activityids).map((id) =>
     clinicCatalogue.activities.find((activity) => activity.activityid === id),
   );
-  /** Several services in one search may have different doctors, but need the same location and insurance. */
+  /**
+   * Returns whether all requested services are available at this location with this insurance. Each service may have a
+   * different doctor.
+   */
   const offersAllActivities = (area: Area, insurance: Insurance) =>
     requiredActivities.every(
       (activity) =>

@@ -9,7 +9,10 @@ import { requireManagedPerson } from "./verification-codes.ts";
 
 const attempts = 5;
 
-/** Field with which patients prove their identity in the newer front end. */
+/**
+ * Returns the name of the profile field with which patients prove their identity on the newer health record page. The
+ * older page always asks for the ID number.
+ */
 const getIdentityField = (clinic: Clinic) => text(clinic.settings.fieldToUseForDossierActivation) || "idnumber";
 
 const getPersonField = (clinic: Clinic, person: Person, field: string) =>

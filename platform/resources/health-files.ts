@@ -24,7 +24,8 @@ const createFileResponse = (document: HealthDocument, isInline: boolean): Respon
 };
 
 /**
- * Returns the document's file, or an error response if the document is closed or the clinic's own system has no file.
+ * Returns the document's file. Returns an error response if the document cannot be opened, for example before it is
+ * paid, or if the clinic's own system has no file.
  */
 const createDocumentResponse = (clinic: Clinic, document: HealthDocument, data: Fields): Response => {
   if (!canOpenDocument(clinic, document)) return createExpiredLinkResponse();
@@ -34,7 +35,7 @@ const createDocumentResponse = (clinic: Clinic, document: HealthDocument, data: 
   return createFileResponse(document, flag(data.readonly));
 };
 
-/** Returns the file that a patient's own token opens, or undefined if the document is not in a health record. */
+/** Returns the response with a health document's file, or undefined if no health record contains the document. */
 export const getHealthFileResponse = (clinic: Clinic, downloadid: string, data: Fields): Response | undefined => {
   const match = findHealthDocument(clinic, downloadid);
   return match && createDocumentResponse(clinic, match.document, data);

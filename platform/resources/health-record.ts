@@ -16,7 +16,10 @@ const requireRecordOwner = ({ clinic, person, data }: SignedInCall) => {
   return owner;
 };
 
-/** Returns the document whose id is in the path. Throws a refusal for another person's document too. */
+/**
+ * Returns the document whose id is in the path. Throws a refusal if the user may not see it, or if it belongs to
+ * another person than the requested `userid`.
+ */
 export const requireDocument = (call: SignedInCall) => {
   const match = findHealthDocument(call.clinic, call.path.id ?? "");
   const owner = people(call.clinic).get(match?.episode.userid ?? "");

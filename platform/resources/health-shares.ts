@@ -9,7 +9,10 @@ import { canOpenDocument, createDocumentRecord, findHealthDocument } from "./hea
 interface Share {
   download_sharingid: string;
   downloadid: string;
-  /** Token in the recipient's link. It opens the file after the recipient has entered the passcode, if there is one. */
+  /**
+   * Token in the recipient's link. It opens the file only after the app has validated the share, with the passcode if
+   * the share has one.
+   */
   token: string;
   email: string;
   passcode: string;

@@ -78,7 +78,8 @@ const sendRecoveryCode = ({ clinic, data }: EndpointCall) => {
   if (sendsCodes && isRecentCode) {
     throw refusal("The code that we sent you is still good.", "VELQUIN_FORGOT_PASSWORD_WAITING");
   }
-  // A request soon after the last password is not refused. The response says that the password is on its way.
+  // Some clinics send a new password instead of a code. They do not refuse a repeated request: the response says that
+  // the password is on its way.
   const attemptNum = isRecentCode ? sentCodes : Math.min(sentCodes + 1, MAX_CODES);
   if (!isRecentCode) {
     Object.assign(person, {

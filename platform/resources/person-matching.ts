@@ -12,7 +12,7 @@ const getLocalDigits = (value: unknown) =>
     .replace(/\D/g, "")
     .replace(/^(00)?39(?=\d{9,})/, "");
 
-/** Compares phone numbers without spaces and the Italian country code. */
+/** Returns whether two phone numbers have the same digits, with or without the Italian country code. */
 export const isSamePhoneNumber = (first: unknown, second: unknown): boolean =>
   getLocalDigits(first).length > 6 && !text(first).includes("@") && getLocalDigits(first) === getLocalDigits(second);
 

@@ -6,7 +6,10 @@ import { type Fields, text } from "../kernel/fields.ts";
 
 const toCents = (amount: number) => Math.round(amount * 100);
 
-/** Returns the part of a price in cents that a discount or surcharge amounts to. */
+/**
+ * Returns the amount of a discount or surcharge in cents. With type 0, `amount` is a percentage of the price, otherwise
+ * it is in euros.
+ */
 const share = ({ type, amount }: PriceAdjustment, priceInCents: number) =>
   type === 0 ? Math.round((priceInCents * amount) / 100) : toCents(amount);
 

@@ -31,8 +31,8 @@ export const requestsToClinic: Endpoint[] = [
     return ok(id, { msg: isCancellation ? "The clinic has received your request." : "We will call you back." });
   }),
 
-  // Patients below the clinic's trust threshold send the slots that they would like instead of booking. The body is a
-  // plain list.
+  // Patients below the clinic's trust threshold cannot book every service. Instead they send the slots that they would
+  // like, and the clinic calls them. The request body is a list, not an object.
   rest("POST", "users/_untrustablemail", "signedIn", { accepts: "*" }, ({ clinic, data, person }) => {
     const requestedSlots = list(data).filter(isRecord);
     if (!requestedSlots.length) throw refusal("Please choose at least one time.");

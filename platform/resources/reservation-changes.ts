@@ -85,10 +85,7 @@ const setAppointmentOutcome = (call: SignedInCall, appointment: Appointment, sta
   return createBookingResponse(call, appointment, "The appointment is up to date.");
 };
 
-/**
- * Returns true only if the day, time, location or doctor differs, because the app may send the whole record for other
- * changes.
- */
+/** Returns true if the day, time, location or doctor changes. The app may send these fields unchanged. */
 const isRescheduled = (clinic: Clinic, appointment: Appointment, data: Fields): boolean => {
   const day = data.start_date === undefined ? startOfDay(appointment.start) : clinic.parseDate(text(data.start_date));
   const hour = data.startTime === undefined ? appointment.start % DAY : parseTime(text(data.startTime));

@@ -33,8 +33,8 @@ export const requireAppointment = (call: SignedInCall): Appointment =>
   requireVisibleAppointment(call, appointments(call.clinic).get(call.path.id ?? ""));
 
 /**
- * Returns an appointment that can be changed by its `resid`. Appointments of the clinic's own system are refused here,
- * because they can be changed only through `reserved` and that system's id.
+ * Returns the appointment whose `resid` is in the path. Throws a refusal if it has a `reserved_legacyid`, because such
+ * appointments can be changed only through `reserved` and that id.
  */
 export const requirePlatformAppointment = (call: SignedInCall): Appointment => {
   const appointment = requireAppointment(call);
@@ -160,8 +160,8 @@ export const reservations: Endpoint[] = [
       ...createAppointmentRecord(call.clinic, appointment, call.lang),
       ...startPayment(call, "reservations", appointment.resid),
     };
-    // Sends the record in `results` to payment pages, and for appointments with an odd id. For all others it sends the
-    // record directly, because the real platform uses both forms.
+    // The real platform sends the record either directly or in `results`. Here payment pages and appointments with an
+    // odd id get `results`.
     return ok(flag(call.data.from_payment) || Number(getLocalId(appointment.resid)) % 2 ? { results: record } : record);
   }),
 ];

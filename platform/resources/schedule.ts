@@ -97,8 +97,9 @@ export const lockSlot = (clinic: Clinic, slot: FreeSlot, sessionid: string): voi
 };
 
 /**
- * Returns the exception for a slot that another system has booked, or an empty text. Such a slot then disappears from
- * the lists. For some doctors this happens with the last slot of each day.
+ * Returns the error code if another system has booked the slot, otherwise an empty text. For some doctors this
+ * simulates a conflict for the last slot of each day. The slot disappears from the lists after the first attempt to
+ * book it.
  */
 export const findExternalConflict = (clinic: Clinic, slot: FreeSlot): string => {
   const doctor = findDoctor(clinic, slot.resourceid);

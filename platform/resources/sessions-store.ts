@@ -39,7 +39,7 @@ export const closeUserSessions = (clinic: Clinic, userid: string): void => {
   }
 };
 
-/** Returns an active session, or undefined. Deletes the session if it has expired. */
+/** Returns an active session, or undefined. Deletes the session if it has expired or its user no longer exists. */
 export const findSession = (clinic: Clinic, sessionid: string): Session | undefined => {
   const session = sessions(clinic).get(sessionid);
   if (!session) return undefined;
@@ -50,8 +50,8 @@ export const findSession = (clinic: Clinic, sessionid: string): Session | undefi
 };
 
 /**
- * Restarts the idle time. Call this only for a sign-in, a page load or "stay signed in", because the app counts the
- * same way.
+ * Restarts the idle time. Call this only for a page load or "stay signed in", because other requests do not restart the
+ * app's countdown either.
  */
 export const extendSession = (clinic: Clinic, session: Session): void => {
   session.idleEnd = limit(clinic, clinic.sessionLimits.idle);

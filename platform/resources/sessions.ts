@@ -35,7 +35,7 @@ export const findAccounts = (clinic: Clinic, name: string, code = ""): Person[] 
   return accounts.length ? accounts : matchingPeople;
 };
 
-/** Creates the response to every successful sign-in and sets the session cookie. */
+/** Creates the response to a successful sign-in and sets the session cookie. */
 export const createSignInResponse = (call: EndpointCall, person: Person, session: Session) => {
   call.setSessionCookie(session.sessionid);
   return ok(createUserRecord(call.clinic, person, session.auth_mode), {

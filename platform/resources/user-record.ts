@@ -44,8 +44,8 @@ const varyPersonRecord = createRecordVarier({
 });
 
 /**
- * Sends the birthday in the clinic's format. Every second person has it in another format, with `birthday_formatted` in
- * addition.
+ * Returns the birthday in the clinic's format. People with an odd id get an ISO date instead, and the clinic's format
+ * in `birthday_formatted`, so that the app meets both forms.
  */
 const createBirthdayFields = (clinic: Clinic, person: Person): Fields => {
   const birthday = birthdayText(clinic, person);
@@ -115,7 +115,7 @@ export const createRightsFields = (person: Person): Fields =>
 
 const textFieldNames = new Set(textFields.concat("fname lname idnumber phone email communication".split(" ")));
 
-/** Combines the form's check boxes into one value, as the app's pages expect it. */
+/** Combines the check boxes for text messages, calls and emails into one value: "all", "email", "sms" or "none". */
 const channels = (data: Fields): string => {
   const isByPhone = flag(data.wants_sms) || flag(data.wants_voice);
   if (flag(data.wants_email)) return isByPhone ? "all" : "email";

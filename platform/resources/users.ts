@@ -149,7 +149,8 @@ export const users: Endpoint[] = [
       text(data.password) || (onetime_user ? createOneTimeCode(clinic, data, existingPerson) : clinic.newSecret());
     const person = existingPerson ?? addPerson(clinic, data, { password, onetime_user });
     if (existingPerson) {
-      // Stores the password of a patient who was invited by the clinic.
+      // Adds the password to the existing record, for example of a patient whom the clinic has invited. A password that
+      // the patient has chosen is not expired.
       Object.assign(existingPerson, {
         password,
         validated: "",

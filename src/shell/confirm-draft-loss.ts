@@ -35,7 +35,8 @@ function getBookingsAndRequests({ localStorage }: Kiv): UnfinishedWork[] {
 
 /** Finds all texts, forms, bookings and requests that a sign-out would delete. */
 export function findUnfinishedWork(KIV: Kiv): UnfinishedWork[] {
-  // Finds nothing at a kiosk, because a question would keep the session open for the next person.
+  // Finds nothing at a kiosk, so that the user is signed out without a question. An unanswered question would keep the
+  // session open for the next person.
   if (isUnverified(KIV) || KIV.isKioskKiv()) return [];
   KIV.vent.trigger("signout:asked");
   const work = [...getOwnFreeTexts(KIV), ...getUnsavedForms(KIV), ...getBookingsAndRequests(KIV)];

@@ -81,7 +81,10 @@ export function keepElementPosition(KIV: Kiv, element: Element, previousTop: num
   KIV.TM.scrollTo(0, Math.max(1, currentTop + window.scrollY - SPACE_ABOVE_ITEM_PX));
 }
 
-/** Call this after a page has been opened from the list. */
+/**
+ * Marks the current page as opened from the list, so that its back button returns there. Call this after the page has
+ * been opened.
+ */
 export const markAsOpenedFromList = (): void =>
   window.history.replaceState({ ...window.history.state, isFromList: true }, "");
 

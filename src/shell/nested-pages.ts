@@ -39,7 +39,7 @@ export function writeSelection(control: HTMLElement): void {
   }
 }
 
-/** A view that contains several pages and shows one at a time, with a back button. */
+/** Creates the behavior of a view that contains several pages and shows one at a time, with a back button. */
 export function createNestedPageBehavior(KIV: Kiv): BehaviorFactory {
   return (view: View & { pagesHistory?: string[] }) => {
     const pagesHistory: string[] = [];

@@ -7,7 +7,10 @@ import { fetchSignedInUser } from "../records/user-requests.ts";
 import { isMobileApp } from "../utilities/browser.ts";
 import { pickKeys } from "../utilities/record-keys.ts";
 
-/** Fields that may change on another device. The session depends on the others. */
+/**
+ * Fields that the user may have changed on another device. Most other fields are not refreshed, because the session
+ * depends on them.
+ */
 const REFRESHED_FIELDS = [
   "fname",
   "social_name",

@@ -11,7 +11,7 @@ export interface ScrollHelpers {
   resizeThisFrame(extra?: number): void;
   /** Like `resizeThisFrame`, but can be locked while a list extends beyond the end of the page. */
   oldResizeThisFrame(extra?: number, lock?: boolean, unlock?: boolean): void;
-  /** Sends the height in the way that the current version of the search page needs. */
+  /** Calls `resizeThisFrame` on the newer search page and `oldResizeThisFrame` on the older one. */
   resizeFrameForSearch(): void;
   getScrollPosition(): number;
   /** Scrolls the app itself, never the parent page. */

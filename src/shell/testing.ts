@@ -15,7 +15,7 @@ export interface ShellOptions {
 }
 
 /**
- * Creates an application object with the real page helpers. `parentMessages` contains the messages to the parent page.
+ * Creates an application object with the real page helpers. `told` contains the messages to the parent page.
  */
 export function createShellKiv({ settings = {}, config = {}, stored = {}, members = {} }: ShellOptions = {}) {
   const parentMessages: { fn: string; value?: unknown; resp?: { x: number; y: number } }[] = [];

@@ -63,7 +63,7 @@ export const newDocumentChange: ChangeKind<NewDocumentData, UploadedDocument> = 
   invalidates: "documents",
   createsRecord: true,
   isEasilyConfused: (previous, next) => String(previous.resid) === String(next.resid),
-  // Compares no data, because the subject already contains the filename and size.
+  // Treats all changes with the same `subject` as the same change, because the subject contains the filename and size.
   isSameChange: () => true,
   async check(KIV, { resid, filename, existingIds }) {
     const documents = await fetchDocuments(KIV, resid, true);

@@ -110,7 +110,7 @@ export const addDocument = createPlatformThunk(
     const document = { downloadid: nanoid(), token: "", id, filename, type, content };
     if (isOffline(KIV, uploadState)) return { document };
     const resid = uploadState.reservation?.resid ?? "";
-    // Identifies a picture without its date, because an iPhone sets a new date each time.
+    // Leaves out the file's date, because an iPhone sets a new date each time the same picture is chosen.
     const subject = `document:${resid}:${filename}:${size}`;
     const existingIds = await fetchExistingIds(KIV, uploadState);
     const {

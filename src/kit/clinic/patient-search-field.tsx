@@ -142,7 +142,7 @@ function SearchField(props: PatientSearchFieldProps) {
             lastClickedPatient.current === selectedUser && event.currentTarget === document.activeElement;
           if (!selectedUser || (isSecondClick && event.detail < 2)) return;
           lastClickedPatient.current = selectedUser;
-          // Selects the whole name, because the browser would place the cursor in it and the next name would be added.
+          // Selects the whole name, so that typing replaces it. The browser would only place the cursor in the name.
           event.preventDefault();
           event.currentTarget.focus();
           event.currentTarget.select();

@@ -4,7 +4,10 @@ import { fetchCancellationReasons } from "../../records/cancellation-reasons.ts"
 import type { CancellationReason } from "../../records/reservation-requests.ts";
 import { useKiv } from "../kiv-context.ts";
 
-/** Fetches the reasons for each cancellation. `reasons` is undefined until then, or if none is required. */
+/**
+ * Fetches the reasons from which the user can choose when cancelling an appointment. `reasons` is undefined while they
+ * load, or if no reason is required.
+ */
 export function useCancellationReasons(shouldAskReason: boolean, resid: Id | null | undefined) {
   const KIV = useKiv();
   const [reasons, setReasons] = useState<CancellationReason[]>();

@@ -9,7 +9,10 @@ export interface AvailabilitiesApp extends SubApp {
   searchObject: SearchObject | null;
   /** Created by the first page that needs it. */
   store: AvailabilitiesStore | undefined;
-  /** The forced criteria of the route. The page only passes them on to the next search. */
+  /**
+   * The criteria after "forceQuery" in the route. This page does not use them, but adds them to the route of the next
+   * search.
+   */
   forceQueryStringRoute: Record<string, unknown> | null;
   /** True if the route contains several services. Ignores an unfinished search for several services. */
   isMultipleSearch(query?: SearchCriteria): boolean;

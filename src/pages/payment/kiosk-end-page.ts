@@ -4,8 +4,9 @@ import type { Id } from "../../core/platform-data.ts";
 import { encodePathSegment } from "../../utilities/path-segment.ts";
 
 /**
- * Returns the page that shows the payment status of an appointment and signs the patient out. `unpaid` is for patients
- * who cancel the payment. The page checks access, because the next person may use the kiosk by then.
+ * Returns the kiosk's last page, which shows the payment status of an appointment and then signs the patient out. Pass
+ * "unpaid" if the patient has cancelled the payment. If nobody is signed in any more, the page opens the search
+ * instead.
  */
 export const getKioskEndPage = (id: Id, pageName: "payment" | "unpaid" = "payment"): [page: string, route: string] => [
   "availabilities",

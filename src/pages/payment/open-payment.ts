@@ -200,7 +200,8 @@ function showProvider(
 const PAYMENT_ITEM_BY_KIND = { reservation: "reservation", document: "download", request: "request" } as const;
 
 /**
- * Reloads a page that the browser has restored from its cache, because the form to the provider would still be open.
+ * Reloads the payment page if the browser restores it from its cache, for example after "back". Otherwise the page
+ * would look as it did when the patient left for the provider's page.
  */
 function reloadWhenRestoredFromCache(view: Pay): void {
   const reloadIfRestored = ({ persisted }: PageTransitionEvent) => {

@@ -18,7 +18,7 @@ type OptionalUserId = Id | null | undefined;
 
 /**
  * Returns whether the user can store a card. Staff cannot, because they pay for many patients. Users of a payment link
- * cannot either, because somebody else may have opened it, unless the link came from the patient's phone app.
+ * cannot, because they may not be the patient. Links from the patient's phone app are an exception.
  */
 export const canStoreCards = (KIV: Kiv): boolean =>
   !KIV.isAdminLoggedIn() && (!KIV.isFromAuthModePayment() || getCallingAppScheme(KIV, "reservation") !== undefined);
@@ -40,7 +40,8 @@ function getReturnPages(KIV: Kiv, kind: PaymentKind, entityId: Id, patientId: Op
       cancel: ["patients", kind === "document" ? patientRoute : `${patientRoute}/print/${id}`],
     };
   }
-  // Returns the patient to the paid record, which shows the payment status even after a cancelled payment.
+  // Returns the patient to a page that shows the payment status of the record, even if the patient has cancelled the
+  // payment.
   switch (kind) {
     case "reservation": {
       const appointmentPage = ["reservations", `${userPath && `${userPath}/`}print/${id}`];

@@ -143,9 +143,9 @@ async function checkAndSendPayment(
 ): Promise<void> {
   const { kind, id, view, resultHandlers, provider, key } = payment;
   const { progress } = view;
-  // Checks the record again, because another window may have paid while the patient was entering the card. A further
-  // step (such as a bank code) stops only if the record is surely paid, because the platform already reports the
-  // payment as started.
+  // Checks the record again, because another window may have paid while the patient was entering the card. During a
+  // further step (such as a bank code), the platform already reports the payment as started, so only a received payment
+  // stops this step.
   const isFurtherStep = !empty(data.payment_ongoing);
   const previousRecord = await (isFurtherStep ? fetchPayableSilently : fetchRecordBeforePayment)(KIV, payment);
   if (payment.isPageLeft()) {
@@ -179,7 +179,7 @@ async function checkAndSendPayment(
   else if (response) deleteAttempt(KIV, payment);
   invalidatePaidData(KIV, payment.kind);
   if (payment.isPageLeft()) {
-    // Does not wait for the notification, so that the patient can open the payment again immediately.
+    // Notifies the patient in the background, so that the patient can open the payment again immediately.
     void notifyPaymentResult(KIV, payment, response);
     return;
   }

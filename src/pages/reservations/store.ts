@@ -67,7 +67,7 @@ const slice = createSlice({
       reservations.hasCompleteList = true;
       reservations.requesting = false;
     },
-    /** Updates an appointment after a change, before the list is fetched again. */
+    /** Updates some fields of an appointment in the list and on its page, without fetching the list again. */
     updateReservationFields(state, { payload }: PayloadAction<{ resid: Id; fields: ReservationFields }>) {
       for (const reservation of [...state.reservations.data, state.reservation]) {
         if (reservation?.resid === payload.resid) Object.assign(reservation, payload.fields);

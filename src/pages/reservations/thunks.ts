@@ -74,8 +74,8 @@ const fetchAndSelectReservation =
     if (KIV.getCurrentPage() !== "reservations" || KIV.getCurrentRoute() !== route) return false;
     const { reservation: shownReservation } = getState();
     if (response?.result !== "OK" && shownReservation?.resid === resid) {
-      // Keeps showing the appointment after a failed refresh, unless the platform reports it as deleted. An error code
-      // means another reason, such as an expired session.
+      // Keeps showing the appointment if only the refresh failed. For a deleted appointment, the platform returns an
+      // error without a code. A code means another reason, such as an expired session.
       const isDeleted = response?.result === "ERROR" && !response.exception;
       if (isDeleted && !isReservationCancelled(shownReservation)) {
         const msg = t("Kiv Visit Removed", [getAppointmentNameWithTime(KIV, shownReservation)]);

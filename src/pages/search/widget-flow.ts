@@ -114,7 +114,7 @@ export function initWidgetFlow(
 
   const layout = new SearchAvailabilitiesLayout(KIV);
   KIV.searchAppLayout = layout;
-  // Stops the search when another page replaces this one, because `resetWidgetsFlow` may be called later.
+  // Stops the search as soon as another page replaces this one, because `resetWidgetsFlow` may run later.
   layout.on("destroy", () => KIV.searchRun.stop());
   KIV.mainRegion.show(layout, "never ages");
   if (KIV.config.isAllowMultipleReservationsEnabled()) {

@@ -10,7 +10,7 @@ interface ContentDialogProps {
   title?: string;
   /** Accessible name of a dialog that has no title. */
   label?: string;
-  /** Id of the text that screen readers read with the name. */
+  /** Id of the element whose text screen readers read after the dialog's name. */
   describedBy?: string;
   fullScreen?: boolean;
   showCloseButton?: boolean;

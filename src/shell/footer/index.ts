@@ -46,7 +46,8 @@ export function getFooterData(KIV: Kiv) {
     ...(showsFirstAvailabilities && { showFirstAvailabilities: true }),
     ...(kivIframeReturnPage && {
       kivIframeReturnPage,
-      // Shows the website's host, because a link can contain any URL.
+      // Shows the host of the return URL, so that the user knows where the button leads. A link to the app can set any
+      // return URL.
       returnHost: parseUrl(kivIframeReturnPage)?.host,
       btnReturnPageBottomStyle: KIV.getCurrentPage() === "find_location" ? "65px" : 0,
     }),

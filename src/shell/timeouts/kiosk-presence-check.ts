@@ -58,7 +58,7 @@ const hasKioskSessionEnded = (KIV: Kiv): boolean =>
 async function checkReturningUser(KIV: Kiv, inactiveMs: number): Promise<boolean> {
   const hasEnded = hasKioskSessionEnded(KIV);
   if (inactiveMs < INACTIVITY_MS && !hasEnded) return true;
-  // Also asks a user who has cancelled an external sign-in, whose search criteria are still there.
+  // Also asks after a cancelled external sign-in, because that user's search criteria are still saved.
   const hasUserData = KIV.isLoggedIn() || KIV.localStorage.has("externalSignInStartedAt");
   let close = () => {};
   const answer = new Promise<boolean>((resolve) => {
@@ -135,7 +135,8 @@ export async function startPresenceCheck(KIV: Kiv): Promise<void> {
   const handleInput = (event: Event) => {
     if (isDialogOpen) return;
     if (Date.now() - lastTouchedAt <= INACTIVITY_MS || !isPaymentFrameOpen(KIV)) return restartTimer();
-    // Blocks the tap and asks first, because the next person may be returning from the previous user's payment.
+    // Blocks the tap and asks whether the user is still there. The previous user may have left during a payment, and
+    // the next person may have tapped.
     event.stopPropagation();
     event.preventDefault();
     showDialog();
@@ -159,7 +160,7 @@ export async function startPresenceCheck(KIV: Kiv): Promise<void> {
     if (lastTouchedAt === 0 && KIV.isLoggedIn()) restartTimer();
   });
   window.addEventListener("pagehide", () => {
-    // Never replaces a later time by an earlier one, because the back button may pass through older pages.
+    // Keeps the later time, because the back button may open an old page that remembers an earlier touch.
     if (lastTouchedAt > 0)
       localStorage.set("lastTouchedAt", Math.max(lastTouchedAt, localStorage.get("lastTouchedAt") ?? 0));
   });

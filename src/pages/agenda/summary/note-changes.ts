@@ -38,7 +38,7 @@ const getAlert: ChangeKind<AppointmentNotes & { text?: string }>["getAlert"] = (
   { state, response },
 ) => {
   if (state !== "made") return {};
-  // Quotes the saved text if the result arrives late, because the editor may contain another text by then.
+  // Quotes the saved text in the alert if the result arrives late, because the editor may contain another text by then.
   return {
     msg: text && !response ? t("KIV Note Text Stored", [escapeMarkup(getNotePlainText(text))]) : t("KIV Note Stored"),
   };

@@ -49,7 +49,7 @@ export function createNoteOperations({
    * change on the page.
    */
   let latestRequest = 0;
-  /** Texts by colleagues that the user has already been shown, by note id. */
+  /** Texts written by colleagues that the user has already been shown. The keys are note ids. */
   const notifiedTexts = new Map<string, string>();
   const { getState, dispatch } = store;
   const resid = getState().reservationid;

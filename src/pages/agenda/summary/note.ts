@@ -11,7 +11,7 @@ export interface ResourceNote {
   body: string;
   createDate: string;
   id: Id;
-  /** `constants.NOTE_OWNER_…` */
+  /** Who wrote the note: one of `constants.NOTE_OWNER_…`. */
   owner: number;
 }
 

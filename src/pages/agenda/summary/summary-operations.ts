@@ -209,7 +209,8 @@ export function createSummaryOperations(KIV: Kiv, store: AgendaSummaryStore): Su
   });
 
   /**
-   * Sends a message to the patient. It is not retried without a response, because the patient might then get it twice.
+   * Sends a message to the patient. If no response arrives, the message is not sent again, because the patient might
+   * get it twice.
    */
   const sendMessageAndNotify = async (data: Parameters<typeof sendMessage>[2], successText?: string) => {
     const requestContext = getRequestContext();

@@ -36,7 +36,7 @@ type SurveyStep = "closed" | "choices" | "text" | "thanks";
 interface SurveyQuestionsProps {
   step: SurveyStep;
   setStep: (next: SurveyStep) => void;
-  /** True while another dialog is open. */
+  /** If true, the survey is hidden until the other dialog is closed. */
   hasOtherDialog: boolean;
 }
 

@@ -58,7 +58,7 @@ const DayColumns = memo(function DayColumns({ days, showsAllSlots, rowName }: Da
 
 interface DesktopResourceRowProps {
   row: WeekRow;
-  /** False leaves out the slots that a collapsed row hides. */
+  /** If false, a collapsed row does not render its hidden slots. */
   showsAllSlots?: boolean;
 }
 

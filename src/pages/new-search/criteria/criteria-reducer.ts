@@ -65,7 +65,7 @@ function updateCombinedCriteria(criterion: Criterion, response: ListContent[]): 
   };
 }
 
-/** Returns the fields of the criterion that an action changes. */
+/** Returns the new values of the fields that an action changes. */
 function change(criterion: Criterion, action: CriterionAction): Partial<Criterion> | undefined {
   switch (action.type) {
     case "SELECT":

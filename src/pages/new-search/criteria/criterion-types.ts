@@ -35,7 +35,7 @@ export interface SearchAddress {
 export interface Item {
   id: string;
   title: string;
-  /** HTML of the clinic. */
+  /** A text that the clinic has written, as HTML. */
   description?: string | null;
   bookability?: unknown;
   raw?: PlatformRecord;
@@ -92,7 +92,9 @@ export type PreviousSelection = PartialItem | PreviousGroupedItem | PreviousArea
 export interface PreviousGroupedItem {
   item: PartialItem;
   subItem: PartialItem;
-  /** Several services. `item` and `subItem` are the first of them. */
+  /**
+   * Set if several services were selected. `item` and `subItem` are then the group and the service of the first one.
+   */
   services?: CartService[];
 }
 
@@ -124,7 +126,7 @@ export interface Bundle {
   activityid: string;
   activityTitle: string;
   typologyTitle: string;
-  /** HTML of the clinic. */
+  /** A text that the clinic has written, as HTML. */
   description: string;
   /** The service whose doctor the patient can choose. */
   bundle_nominal_search_for: string;

@@ -85,7 +85,10 @@ export function filterTwoLevelItems(groups: readonly Item[], text: string): Item
 
 const isInsurancePlan = (entry: Item | undefined) => entry !== undefined && !entry.insurance_id;
 
-/** Returns each plan of a group as a group of its own with both titles, so that every group contains insurances. */
+/**
+ * Finds insurances in groups that may contain plans. Each plan becomes a group with the title "Group: Plan", so that
+ * every group contains insurances.
+ */
 export function filterThreeLevelItems(groups: readonly Item[], text: string): Item[] {
   const textFilter = createTextFilter(text);
   return groups.flatMap((group): Item[] => {

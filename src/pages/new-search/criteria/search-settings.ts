@@ -48,7 +48,7 @@ export interface PartOfDay {
 /** The settings of the clinic and the user for the search. They are read once, when the page opens. */
 export interface SearchSettings {
   entryEntity: SearchEntity;
-  /** If set, one field searches the first and the second entity. */
+  /** If set, one text field finds items of both entities, such as services and doctors. */
   secondEntity: SearchEntity | undefined;
   locationName: LocationName;
   isEnabled(widget: string): boolean;

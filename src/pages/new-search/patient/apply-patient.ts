@@ -62,7 +62,8 @@ export function resetSelectedUser(search: Search): void {
   const { KIV, searchObject } = search;
   const code = searchObject.get("prescription_code") || getPrescriptionSearch(KIV)?.prescription_code;
   const userid = searchObject.get("userid");
-  // Saves to whom the prescription belongs, so that the next patient's booking leaves it out and says so.
+  // Saves whose prescription this is. If the next patient books, the booking page leaves the prescription out and shows
+  // a notice.
   if (code && userid) KIV.localStorage.set("prescriptionPatient", { code, userid });
   search.store.dispatch(setSelectedUser(null));
   clearCart(search);

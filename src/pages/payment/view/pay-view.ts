@@ -195,8 +195,8 @@ export abstract class Pay extends View {
   }
 
   /**
-   * Replaces the payment form by a notice with a "check again" button, while it is unknown whether the patient has
-   * paid. Without a callback, the form is shown again.
+   * Hides the payment form and shows a notice with a "check again" button, while it is unknown whether the patient has
+   * paid. Pass undefined to remove the notice and show the form again.
    */
   toggleCheckAgainNotice(onCheckAgain: (() => void) | undefined): void {
     const { KIV } = this;

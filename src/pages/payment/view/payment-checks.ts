@@ -62,8 +62,8 @@ export async function saveBillingInformation(KIV: Kiv, userid: Id | null | undef
 }
 
 /**
- * Checks whether there is still time to pay for an appointment that requires payment. Returns null if there is,
- * otherwise an alert. Returns "unknown" after a failed request, which the patient has been told about.
+ * Returns null if the appointment can still be paid or needs no payment in advance, otherwise the alert to show.
+ * Returns "unknown" if the request failed. The patient has then already seen an alert.
  */
 export async function checkPaymentTimeout(
   KIV: Kiv,

@@ -56,7 +56,7 @@ export function CancelDialog({ reservation: pageReservation, open, onClose }: Ac
       }
       const currentFields = { ...response.return, resid: pageReservation.resid };
       setReservation({ ...pageReservation, ...currentFields });
-      // Updates the page too, so that it is correct if the patient keeps the appointment.
+      // Updates the appointment behind the dialog, too, so that it is correct if the patient does not cancel.
       dispatch(updateReservationFields({ resid: pageReservation.resid ?? "", fields: currentFields }));
       setRefreshed(true);
     });

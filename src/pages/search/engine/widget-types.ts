@@ -10,7 +10,7 @@ export interface WidgetOptions {
   question: WidgetRules;
   region: Region;
   is_off?: boolean;
-  /** True if the patient can switch to the other widget of the same region. */
+  /** True if the user can switch between the list of locations and the search near an address. */
   switch_enabled?: boolean;
 }
 

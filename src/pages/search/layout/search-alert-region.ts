@@ -5,7 +5,7 @@ import type { View } from "../../../screen/index.ts";
 /** Shows alerts above the criteria. They close automatically, except errors that block the search. */
 export class SearchAlertRegion extends AlertRegion {
   constructor(selector: string) {
-    // Does not scroll. The command "KIV:search:notify" scrolls to the alert, even if it was already visible.
+    // Does not scroll to a new alert, because the command "KIV:search:notify" does.
     super(selector, () => {});
   }
 

@@ -103,7 +103,7 @@ export class Workingtimes extends BaseCollection<Workingtime> {
   override get model() {
     return Workingtime;
   }
-  /** The platform returns the start and end of the working day. */
+  /** Creates the parts of the day to choose from. The platform returns only the start and end of the working day. */
   override specializeParse(response: unknown): WorkingtimeFields[] & Record<string, unknown>[] {
     const { dayStart, dayEnd } = response as { dayStart?: unknown; dayEnd?: unknown };
     const [start, end] = [dayStart, dayEnd].map((minutes) => toWholeNumber(minutes));
