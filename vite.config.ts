@@ -23,17 +23,17 @@ export default defineConfig({
     compressedFiles(),
     writeScriptPolicy(),
   ],
-  // Its own modules: the ready-made ones also serve older tools, which makes them larger.
+  // Uses the source modules of Handlebars, because its prebuilt files are larger.
   resolve: { alias: { "handlebars/runtime": "handlebars/lib/handlebars.runtime.js" } },
   build: {
     target: Object.entries(oldestBrowsers).map(([name, version]) => `${name}${version}`),
     sourcemap: false,
     manifest: true,
-    // The writer of receipts is the largest piece; it comes only when somebody prints one.
+    // Allows the library that creates receipts, which is loaded only when somebody prints one.
     chunkSizeWarningLimit: 1300,
     rolldownOptions: {
       output: { codeSplitting: chunks },
-      // The kit is imported by its index: without this, each page would load the controls of all.
+      // Lets the bundler drop unused components. Otherwise each page would load the whole kit, because it imports the index.
       treeshake: {
         moduleSideEffects: [
           { test: /\/src\/(kit|shell\/components)\/[^?]*\.tsx?$/, sideEffects: false },

@@ -24,9 +24,9 @@ export default defineConfig({
       },
       { extends: true, test: { name: "own process", include: testsInOwnProcess } },
     ],
-    // A clinic's zone never is the machine's: dates must hold in a zone with clock changes of its own.
+    // Uses a time zone with daylight saving time, so that tests find wrong dates on every machine.
     env: { TZ: "Europe/Rome" },
-    // Ends a test that hangs. A busy machine is many times slower, and no fault of the test.
+    // Ends a test that hangs. The limit is high, because a busy machine can be many times slower.
     testTimeout: 30_000,
     hookTimeout: 30_000,
     restoreMocks: true,

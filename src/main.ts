@@ -25,21 +25,21 @@ const KIV = createKiv({
   loadShell: async (KIV) => {
     const { startShell } = await KIV.retryLoad(() => import("./shell/start-shell.ts"));
     await startShell(KIV);
-    // The page was loaded anew while the outcome of a change was open, perhaps after its person's session had ended.
-    let person: unknown = null;
-    const goOn = () => {
-      // The phone app opens a new session for the same person in the middle of what is being sent.
-      if (KIV.getLoggedUserId() === person) return;
-      person = KIV.getLoggedUserId();
+    // Checks changes that were still pending when the page was reloaded or the session expired.
+    let checkedUserId: unknown = null;
+    const resumeAfterSignIn = () => {
+      // Skips a renewed session of the same user, because the phone app can renew it while a change is being sent.
+      if (KIV.getLoggedUserId() === checkedUserId) return;
+      checkedUserId = KIV.getLoggedUserId();
       for (const alert of KIV.localStorage.take("unread") ?? []) KIV.execute("KIV:alert", alert);
       loadPendingChanges(KIV);
       if (pendingChanges.size > 0)
         import("./pages/changes.ts").then((code) => code.resumeInterruptedChanges(KIV)).catch(KIV.log);
     };
-    KIV.vent.on("session:set", goOn).on("session:reset", () => {
-      person = null;
+    KIV.vent.on("session:set", resumeAfterSignIn).on("session:reset", () => {
+      checkedUserId = null;
     });
-    goOn();
+    resumeAfterSignIn();
     KIV.partRefreshes.add(async () => (await import("./shell/refresh-user-details.ts")).refreshUserDetails(KIV));
   },
 });

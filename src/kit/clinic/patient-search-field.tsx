@@ -95,7 +95,7 @@ function SearchField(props: PatientSearchFieldProps) {
     return () => clearTimeout(searchTimer.current);
   }, [text]);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the list follows the search, whoever closed it meanwhile
+  // biome-ignore lint/correctness/useExhaustiveDependencies: opens or closes the list only when the status of the search changes
   useEffect(() => {
     if (selectOnlyResult()) return;
     const isDone = patients.status === ApiStatus.fulfilled || patients.status === ApiStatus.rejected;

@@ -12,7 +12,7 @@ export function useCancellationReasons(shouldAskReason: boolean, resid: Id | nul
   const KIV = useKiv();
   const [reasons, setReasons] = useState<CancellationReason[]>();
   const [reason, setReason] = useState<Id>();
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each appointment is asked about anew
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the reasons are fetched once for each appointment
   useEffect(() => {
     setReasons(undefined);
     setReason(undefined);

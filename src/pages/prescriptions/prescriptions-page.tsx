@@ -59,7 +59,7 @@ function Prescriptions({ person }: { person: CriteriaFields }) {
     return newPrescription !== undefined;
   };
   useRefresh(refreshPrescription);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once, for whoever comes back to it
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs once, when the page is shown
   useEffect(() => void refreshPrescription().catch(KIV.log), []);
 
   const openPrescription = (prescription: PrescriptionSearch) => {
