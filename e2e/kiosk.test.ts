@@ -122,7 +122,7 @@ test("a kiosk offers no files or external pages, and refers to the front desk wh
   expect(await countFileButtons(await openAppointment(""))).toBe(2);
   const page = await openAppointment("?kiosk=7");
   expect(await countFileButtons(page)).toBe(0);
-  // A kiosk opens no external page either, because nobody could close it.
+  // A kiosk opens no external page either, because its users have no button to close the page.
   expect(await page.getByRole("button", { name: /reviews/ }).isDisabled()).toBe(true);
 
   await page.evaluate((url) => location.assign(url), `#availabilities/query/${query}`);

@@ -125,7 +125,7 @@ type PoliciesAction = ReturnType<
 
 const isSameId = (firstId: unknown, secondId: unknown) => String(firstId ?? "") === String(secondId ?? "");
 
-/** Removes the cards if the user changes, so that nobody books with another patient's card. */
+/** Removes the cards if another patient is selected. Otherwise the booking could contain the previous patient's card. */
 const applyUserChange = (state: PoliciesState, userid: Id | null): PoliciesState =>
   isSameId(state.userid, userid) ? state : { ...state, userid, selected: null, userPolicies: [] };
 

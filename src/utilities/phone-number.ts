@@ -1,4 +1,4 @@
-/** Shorter mobile numbers do not exist, so nobody could sign in with one. */
+/** The fewest digits that a mobile number can have. */
 export const MIN_MOBILE_DIGITS = 7;
 
 /** Spaces, dashes and invisible characters that copied numbers contain. */

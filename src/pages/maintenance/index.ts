@@ -14,7 +14,7 @@ class Maintenance extends View {
     super();
   }
 
-  /** Checks regularly whether the maintenance is over, and reloads the app then. At a kiosk nobody would reload it. */
+  /** Reloads the app as soon as the maintenance is over, because a kiosk has no reload button. */
   override onShow(): void {
     this.timer = setInterval(async () => {
       if (!this.KIV.isMaintenanceMode) return;

@@ -23,8 +23,8 @@ export const invalidatePaidData = (KIV: Kiv, kind: PaymentKind): void =>
   invalidateData(KIV, kind === "document" ? "documents" : "appointments");
 
 /**
- * Kind of change for the change tracker, used after the patient has left the payment page. While the page is open, it
- * checks the payment by itself, because the next step depends on the provider.
+ * Kind of change for the change tracker, used after the patient has left the payment page. While the page is open,
+ * the page checks the payment instead, because the next step depends on the provider.
  */
 export const paymentChange: ChangeKind<SentPaymentData, PaymentEntity> = {
   name: "paymentChange",

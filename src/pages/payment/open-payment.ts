@@ -179,7 +179,7 @@ function showProvider(
   reloadWhenRestoredFromCache(view);
 
   KIV.mainRegion.show(view, () => refreshPayment(KIV, payment));
-  // Stops the change tracker, because this page checks the payment by itself.
+  // Stops the change tracker, because this page now checks the payment.
   untrackChange(KIV, subject);
   const previousAttempt = findPendingPayment(KIV, key);
   if (previousAttempt?.step === "sent" && view.progress.advance("reopen")) {

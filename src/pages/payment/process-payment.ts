@@ -85,7 +85,7 @@ export function warnAboutProviderAttempt(KIV: Kiv, payment: PaymentSession, { st
   pollInBackground(KIV, payment);
 }
 
-/** Saves that the patient is paying at the provider, which charges by itself. */
+/** Saves that the patient is paying on the provider's page, so that the app can check the payment later. */
 export function saveProviderAttempt(KIV: Kiv, payment: PaymentSession, previousAttempt?: number): void {
   payment.attempt = savePendingPayment(KIV, payment.key, "provider", previousAttempt);
   payment.notifiedAttempt = payment.attempt;
@@ -259,7 +259,7 @@ export async function checkUnknownPayment(KIV: Kiv, payment: PaymentSession, sen
   pollInBackground(KIV, payment);
 }
 
-/** Waits until the platform knows of the payment, because the provider charges by itself. */
+/** Waits until the provider has reported the payment to the platform. */
 export function waitForProvider(KIV: Kiv, payment: PaymentSession): void {
   const { view, resultHandlers, key } = payment;
   if (payment.isPageLeft() || !view.progress.advance("wait")) return;

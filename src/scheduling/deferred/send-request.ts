@@ -85,7 +85,7 @@ function getPartlySentAlert(
 /** Returns the message about a result, or undefined if the user has been notified already. */
 export function getDeferredRequestAlert(result: DeferredRequestResult): AlertOptions | undefined {
   const alert = getStatusAlert(result);
-  // On another page, the notification adds the name of the request by itself.
+  // On another page, `notify` adds the name of the request.
   const needsSubjectName =
     result.kind === "sent" && !result.patient && result.subjectName && result.requestContext?.isStillOnPage();
   if (alert && needsSubjectName) return { ...alert, msg: `${escapeMarkup(result.subjectName)}: ${alert.msg}` };

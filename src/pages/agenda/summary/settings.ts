@@ -12,7 +12,7 @@ declare module "../../../core/config/instance-settings.ts" {
   interface InstanceSettings {
     /** Set if the clinic offers video appointments. */
     defaultMeetingGateway: unknown;
-    /** The video service reports by itself how an appointment ended. */
+    /** Set if the video service reports to the platform how an appointment ended, so that the doctor need not. */
     enableAutoStatusChangeInVideoconsultations: Flag;
     /** Whether doctors see their patients' contact data. */
     patientContactDataVisibility: Flag;

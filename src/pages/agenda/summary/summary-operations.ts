@@ -160,8 +160,7 @@ export function createSummaryOperations(KIV: Kiv, store: AgendaSummaryStore): Su
   };
 
   /**
-   * Returns whether the appointment still has the time that the doctor sees. If not, it tells the doctor what has
-   * changed.
+   * Returns whether the appointment still has the time that the page shows. If not, a message names the change.
    */
   const checkStartUnchanged = async (messageKey: "KIV Summary Moved" | "KIV Summary Not Called"): Promise<boolean> => {
     const requestContext = getRequestContext();

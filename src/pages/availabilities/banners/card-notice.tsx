@@ -22,7 +22,7 @@ export function CardNotice() {
   const [isCardMissing, setCardMissing] = useState(false);
   useEffect(() => {
     if (!isNeeded) return;
-    // Fetches the user's record, because the session of a one-time user contains only what was typed.
+    // Fetches the user's record, because the session of a one-time user contains only the fields of the registration form.
     fetchSignedInUser(KIV).then(
       (userFields) =>
         setCardMissing(

@@ -78,7 +78,7 @@ function findOnlyItem(data: Item[]): Item | undefined {
 }
 
 /**
- * True if the user has rejected the item that the app would select by itself. The app then does not select it again.
+ * True if the user has removed the automatically selected item. The app then does not select it again.
  */
 export function hasDeclinedSuggestion({ name, data, selected, prevSelection }: Criterion): boolean {
   if (selected) return false;

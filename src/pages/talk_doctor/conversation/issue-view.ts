@@ -15,7 +15,7 @@ import drawMessages from "./issue_messaging.hbs";
 
 registerIcons({ "paper-plane": faPaperPlane });
 
-/** Texts for screen readers that say what has happened to the latest message. */
+/** Texts for screen readers: whether the latest message is being sent, was sent or failed. */
 const STATUS_TEXTS = declareTranslationKeys(["Talk Doctor Sent", "Talk Doctor Sending", "Talk Doctor Error"]);
 
 const MIN_FIELD_HEIGHT_PX = 32;
