@@ -6,7 +6,7 @@ export interface Insurance {
   /** Share of the price that the patient pays. */
   share: number;
   /** Ids of the service groups that the insurance does not cover. */
-  excludedTypologies: string[];
+  without: string[];
   /** Patients send a request to the clinic instead of booking a slot. */
   isRequestOnly: boolean;
   /** Whether the patient checks the request, and chooses the person it is for, before it is sent. */
@@ -34,7 +34,7 @@ const insurance = (
   tags: "Insurance",
   notice: "",
   share,
-  excludedTypologies: [],
+  without: [],
   isRequestOnly: false,
   showsRequestSummary: true,
   hidesDoctor: false,
@@ -52,7 +52,7 @@ export const selfPayInsuranceid = "1";
 export const insurances = [
   insurance(selfPayInsuranceid, "I pay myself", 1, { tags: "Private" }),
   insurance("2", "Salus Mutua", 0.3),
-  insurance("3", "Fondo Adige", 0.5, { excludedTypologies: ["60", "70"] }),
+  insurance("3", "Fondo Adige", 0.5, { without: ["60", "70"] }),
   insurance("4", "Previdenza Nord", 0, {
     isRequestOnly: true,
     notice: "<p>Previdenza Nord confirms each visit first. Send us a request and we will call you back.</p>",

@@ -89,7 +89,7 @@ const additionalData = ({ clinic }: EndpointCall, criteria: Fields): Fields => {
     ...(comparisonInsurance &&
     activity &&
     !activity.isRequestOnly &&
-    !comparisonInsurance.excludedTypologies.includes(activity.typologyid)
+    !comparisonInsurance.without.includes(activity.typologyid)
       ? {
           insurance_comparison_insuranceid: comparisonInsurance.insuranceid,
           insurance_comparison_insurance_title: comparisonInsurance.insurance_title,

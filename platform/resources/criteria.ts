@@ -59,7 +59,7 @@ export const findOffers = (clinic: Clinic, searchCriteria: Fields, includesHidde
     requiredActivities.every(
       (activity) =>
         activity &&
-        !insurance.excludedTypologies.includes(activity.typologyid) &&
+        !insurance.without.includes(activity.typologyid) &&
         doctorsFor(clinicCatalogue, activity).some((doctor) => worksAt(doctor, area)),
     );
   const activities = clinicCatalogue.activities.filter(
@@ -84,9 +84,7 @@ export const findOffers = (clinic: Clinic, searchCriteria: Fields, includesHidde
       (!text(criteria.insurance_tags) || insurance.tags.split(",").includes(text(criteria.insurance_tags))),
   );
   return activities.flatMap((activity) => {
-    const coveringInsurances = insurances.filter(
-      (insurance) => !insurance.excludedTypologies.includes(activity.typologyid),
-    );
+    const coveringInsurances = insurances.filter((insurance) => !insurance.without.includes(activity.typologyid));
     return doctorsFor(clinicCatalogue, activity)
       .filter((doctor) => doctors.has(doctor))
       .flatMap((doctor) =>
