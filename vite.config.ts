@@ -1,9 +1,9 @@
 import react from "@vitejs/plugin-react";
 import { defineConfig } from "vite";
 import { chunks } from "./build/chunks.ts";
-import { compressedFiles } from "./build/compressed-files.ts";
+import { writeCompressedFiles } from "./build/compressed-files.ts";
 import { compileEagerly } from "./build/eager-compilation.ts";
-import { handlebarsTemplates } from "./build/handlebars-templates.ts";
+import { compileHandlebarsTemplates } from "./build/handlebars-templates.ts";
 import { oldestBrowsers, replaceLookbehind } from "./build/oldest-browsers.ts";
 import { preloadPageCode } from "./build/preload-page-code.ts";
 import { writeScriptPolicy } from "./build/script-policy.ts";
@@ -13,14 +13,14 @@ import { trimBackbone } from "./build/trim-backbone.ts";
 export default defineConfig({
   base: "/kiv/",
   plugins: [
-    handlebarsTemplates(),
+    compileHandlebarsTemplates(),
     trimBackbone(),
     splitIcons(),
     replaceLookbehind(),
     react(),
     preloadPageCode(),
     compileEagerly(),
-    compressedFiles(),
+    writeCompressedFiles(),
     writeScriptPolicy(),
   ],
   // Uses the source modules of Handlebars, because its prebuilt files are larger.

@@ -1,5 +1,5 @@
 import { defineConfig } from "vitest/config";
-import { handlebarsTemplates } from "./build/handlebars-templates.ts";
+import { compileHandlebarsTemplates } from "./build/handlebars-templates.ts";
 
 /** Tests that replace `location` or need Node's own streams and server classes, which a `vmForks` context lacks. */
 const testsInOwnProcess = [
@@ -11,7 +11,7 @@ const testsInOwnProcess = [
 ];
 
 export default defineConfig({
-  plugins: [handlebarsTemplates()],
+  plugins: [compileHandlebarsTemplates()],
   test: {
     environment: "jsdom",
     setupFiles: ["src/kit/test-setup.ts"],

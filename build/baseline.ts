@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 
-export const buttons = 5000;
+export const BASELINE_BUTTON_COUNT = 5000;
 const rounds = 5;
 
 /**
@@ -10,13 +10,14 @@ const rounds = 5;
  */
 export async function measureBaseline(page: Page): Promise<number> {
   const times: number[] = [];
-  for (let round = 0; round < rounds; round++) times.push(await page.evaluate(createButtons, buttons));
+  for (let round = 0; round < rounds; round++)
+    times.push(await page.evaluate(measureButtonCreation, BASELINE_BUTTON_COUNT));
   // Takes the fastest round, because other programs on this machine can only make a round slower.
   return Math.min(...times);
 }
 
-/** Runs in the page. */
-export function createButtons(count: number): number {
+/** Runs in the page. Creates the buttons, removes them again, and returns the time in milliseconds. */
+export function measureButtonCreation(count: number): number {
   const container = document.createElement("div");
   document.body.append(container);
   document.body.getBoundingClientRect();

@@ -13,19 +13,21 @@ import { emulateSlowPhone } from "./slow-phone.ts";
 const rounds = 3;
 /** Minimum time in which a patient chooses a slot or reads the summary. */
 const READING_TIME_MS = 4000;
-const searchRoute = "availabilities/query/activityid%3D102";
-const slot = "[data-e2eid=availabilities-slot-btn]";
-const book = "[data-e2eid=summary-book-btn]:not([disabled])";
-const appointment = "[data-e2eid=print-activity-title]";
-
-/** If the expected element is not painted after this time, the page is waiting for code. */
-const TIMEOUT_MS = 15_000;
+const slotsRoute = "availabilities/query/activityid%3D102";
+const slotButtonSelector = "[data-e2eid=availabilities-slot-btn]";
+const bookButtonSelector = "[data-e2eid=summary-book-btn]:not([disabled])";
+const appointmentTitleSelector = "[data-e2eid=print-activity-title]";
 
 /**
- * Taps a button and measures the time until the expected element is painted. Holds back all requests for code
- * meanwhile. `files` lists them if the element did not appear without them, and is otherwise empty.
+ * If the expected element is not painted within this time, the page is waiting for code that the benchmark holds back.
  */
-async function measureTap(
+const RENDER_TIMEOUT_MS = 15_000;
+
+/**
+ * Taps a button and returns the time until the expected element is painted. Holds back all requests for code meanwhile.
+ * If the element does not appear without this code, `files` lists the requested URLs. Otherwise `files` is empty.
+ */
+async function tapAndMeasureRender(
   page: Page,
   devtools: CDPSession,
   button: string,
@@ -41,9 +43,9 @@ async function measureTap(
   const renderTime = page.evaluate(async (selector) => {
     const start = performance.now();
     document.querySelector<HTMLElement>(selector)?.click();
-    return (await firstDrawn) - start;
+    return (await firstRenderTime) - start;
   }, button);
-  const isRendered = await Promise.race([renderTime.then(() => true), sleep(TIMEOUT_MS).then(() => false)]);
+  const isRendered = await Promise.race([renderTime.then(() => true), sleep(RENDER_TIMEOUT_MS).then(() => false)]);
   const files = isRendered ? [] : [...pausedRequests.values()];
   devtools.off("Fetch.requestPaused", pauseRequest);
   await devtools.send("Fetch.disable");
@@ -54,11 +56,11 @@ const platform = await startPlatform({ port: 0, dist: builtApp });
 const browser = await launchBrowser();
 try {
   const stepSelectors = {
-    "the summary of a chosen time": [slot, book],
-    "the booked appointment": [book, appointment],
+    "the summary of a chosen slot": [slotButtonSelector, bookButtonSelector],
+    "the booked appointment": [bookButtonSelector, appointmentTitleSelector],
   } as const;
   const fastestTimes: Record<string, number> = {};
-  const awaitedFiles = new Set<string>();
+  const filesMissingAfterTap = new Set<string>();
   for (let round = 0; round < rounds; round++) {
     platform.control({ reset: true });
     const context = await browser.newContext({ viewport: { width: 360, height: 740 } });
@@ -67,21 +69,21 @@ try {
     await signIn(page);
     const devtools = await context.newCDPSession(page);
     await emulateSlowPhone(devtools);
-    await page.goto(`${platform.url}/kiv/index.php#${searchRoute}`);
-    await page.locator(slot).first().waitFor({ timeout: 60_000 });
+    await page.goto(`${platform.url}/kiv/index.php#${slotsRoute}`);
+    await page.locator(slotButtonSelector).first().waitFor({ timeout: 60_000 });
     for (const [name, [button, expectedSelector]] of Object.entries(stepSelectors)) {
-      const { time, files } = await measureTap(page, devtools, button, expectedSelector);
+      const { time, files } = await tapAndMeasureRender(page, devtools, button, expectedSelector);
       fastestTimes[name] = Math.min(time, fastestTimes[name] ?? time);
-      for (const file of files) awaitedFiles.add(file);
+      for (const file of files) filesMissingAfterTap.add(file);
     }
     await context.close();
   }
   for (const [name, time] of Object.entries(fastestTimes)) {
     console.log(`On a slow phone ${name} is there ${(time / 1000).toFixed(1)} s after the tap.`);
   }
-  console.log(`${awaitedFiles.size} files of code were waited for after a tap (at most 0).`);
-  for (const file of awaitedFiles) console.log(`  ${file.split("/").at(-1)}`);
-  if (awaitedFiles.size > 0) process.exitCode = 1;
+  console.log(`${filesMissingAfterTap.size} files of code were waited for after a tap (at most 0).`);
+  for (const file of filesMissingAfterTap) console.log(`  ${file.split("/").at(-1)}`);
+  if (filesMissingAfterTap.size > 0) process.exitCode = 1;
 } finally {
   await browser.close();
   await platform.close();

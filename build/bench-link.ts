@@ -9,47 +9,50 @@ import { join } from "node:path";
 import { gzipSync } from "node:zlib";
 import { builtApp, launchBrowser } from "../e2e/browser.ts";
 import { startPlatform } from "../platform/server.ts";
-import { measurePhoneLoad } from "./slow-phone.ts";
+import { measureLoadOnSlowPhone } from "./slow-phone.ts";
 
 const rounds = 7;
-const limit = 1.05;
+const maxTimeRatio = 1.05;
 
-const dist = await mkdtemp(join(tmpdir(), "clinic-app-"));
-await cp(builtApp, dist, { recursive: true });
+const appCopyFolder = await mkdtemp(join(tmpdir(), "clinic-app-"));
+await cp(builtApp, appCopyFolder, { recursive: true });
 const barePageScript = `const filling = "${randomBytes(300 * 1024).toString("base64")}";
-fetch("/json.php?fn=check_recache&dbName=demo_clinic&version=1.1&lang=en&client=mobile").then(async (answer) => {
-  await answer.text();
+fetch("/json.php?fn=check_recache&dbName=demo_clinic&version=1.1&lang=en&client=mobile").then(async (response) => {
+  await response.text();
   document.body.innerHTML = "<button>" + filling.length + "</button>";
 });`;
-await writeFile(join(dist, "bare.js"), barePageScript);
-await writeFile(join(dist, "bare.js.gz"), gzipSync(barePageScript));
-await writeFile(join(dist, "bare.html"), `<!doctype html><title>Bare</title><body><script src="bare.js"></script>`);
+await writeFile(join(appCopyFolder, "bare.js"), barePageScript);
+await writeFile(join(appCopyFolder, "bare.js.gz"), gzipSync(barePageScript));
+await writeFile(
+  join(appCopyFolder, "bare.html"),
+  `<!doctype html><title>Bare</title><body><script src="bare.js"></script>`,
+);
 
-const platform = await startPlatform({ port: 0, dist });
+const platform = await startPlatform({ port: 0, dist: appCopyFolder });
 const browser = await launchBrowser();
 try {
   const link = `${platform.url}/kiv/index.php#availabilities/query/activityid%3D201`;
   const times: Record<"bare" | "app", number[]> = { bare: [], app: [] };
-  let bytes = 0;
+  let appLoadBytes = 0;
   for (let round = 0; round < rounds; round++) {
-    times.bare.push((await measurePhoneLoad(browser, `${platform.url}/kiv/bare.html`, "button")).time);
-    const pageLoad = await measurePhoneLoad(browser, link, "[data-e2eid=availabilities-slot-btn]");
-    times.app.push(pageLoad.time);
-    bytes = pageLoad.bytes;
+    times.bare.push((await measureLoadOnSlowPhone(browser, `${platform.url}/kiv/bare.html`, "button")).time);
+    const appLoad = await measureLoadOnSlowPhone(browser, link, "[data-e2eid=availabilities-slot-btn]");
+    times.app.push(appLoad.time);
+    appLoadBytes = appLoad.bytes;
   }
   // Compares the fastest loads, because other programs on this machine can only make a load slower.
   const [barePageLoadTime, appLoadTime] = [Math.min(...times.bare), Math.min(...times.app)];
   const ratio = appLoadTime / barePageLoadTime;
   const seconds = (time: number) => `${(time / 1000).toFixed(1)} s`;
   console.log(
-    `On a slow phone a link to free times takes ${seconds(appLoadTime)} and ${(bytes / 1024).toFixed(0)} KB in all;`,
+    `On a slow phone a link to free slots takes ${seconds(appLoadTime)} and ${(appLoadBytes / 1024).toFixed(0)} KB in all;`,
   );
   console.log(
-    `a bare page with 300 KB of script ${seconds(barePageLoadTime)}: ${ratio.toFixed(2)} times (at most ${limit}).`,
+    `a bare page with 300 KB of script ${seconds(barePageLoadTime)}: ${ratio.toFixed(2)} times (at most ${maxTimeRatio}).`,
   );
-  if (ratio > limit) process.exitCode = 1;
+  if (ratio > maxTimeRatio) process.exitCode = 1;
 } finally {
   await browser.close();
   await platform.close();
-  await rm(dist, { recursive: true });
+  await rm(appCopyFolder, { recursive: true });
 }

@@ -6,15 +6,15 @@ import { builtApp, launchBrowser } from "../e2e/browser.ts";
 import { startPlatform } from "../platform/server.ts";
 import { measureBaseline } from "./baseline.ts";
 
-const entryCount = 5000;
+const serviceCount = 5000;
 const rounds = 7;
 /** A mid-range phone is about four times slower than this machine. */
 const CPU_SLOWDOWN = 4;
 /** Maximum time as a multiple of the baseline, which creates as many buttons as the list has entries. */
-const limit = 1;
+const maxTimeRatio = 1;
 
 /** Clicks the element or types a text, and returns the time until the change is painted. */
-const measureUpdate = (page: Page, selector: string, typedText?: string): Promise<number> =>
+const measureListUpdate = (page: Page, selector: string, typedText?: string): Promise<number> =>
   page.evaluate(
     async ([target, text]) => {
       const element = document.querySelector<HTMLInputElement>(target ?? "");
@@ -47,13 +47,13 @@ const measureUpdate = (page: Page, selector: string, typedText?: string): Promis
   );
 
 /** Takes the fastest round, because other programs on this machine can only make a round slower. */
-const getFastest = (values: number[]) => Math.round(Math.min(...values));
+const getFastestTime = (values: number[]) => Math.round(Math.min(...values));
 
 const platform = await startPlatform({ port: 0, dist: builtApp });
 const browser = await launchBrowser();
 try {
-  const settings = { kivSecondConfigurationTemplate: "", kivServicesGroupingType: 1 };
-  platform.control({ newSearch: true, services: entryCount, settings });
+  const clinicSettings = { kivSecondConfigurationTemplate: "", kivServicesGroupingType: 1 };
+  platform.control({ newSearch: true, services: serviceCount, settings: clinicSettings });
   const page = await browser.newPage({ viewport: { width: 1280, height: 860 } });
   await page.addInitScript("globalThis.__name = (named) => named");
   await page.goto(`${platform.url}/kiv/index.php#search`);
@@ -66,21 +66,21 @@ try {
   const singleLetterTimes: number[] = [];
   const accentedWordTimes: number[] = [];
   for (let round = 0; round < rounds; round++) {
-    openTimes.push(await measureUpdate(page, card));
-    singleLetterTimes.push(await measureUpdate(page, "[role=combobox]", "a"));
-    accentedWordTimes.push(await measureUpdate(page, "[role=combobox]", "visìt"));
+    openTimes.push(await measureListUpdate(page, card));
+    singleLetterTimes.push(await measureListUpdate(page, "[role=combobox]", "a"));
+    accentedWordTimes.push(await measureListUpdate(page, "[role=combobox]", "visìt"));
     await page.keyboard.press("Escape");
     await page.locator("[role=combobox]").waitFor({ state: "detached" });
   }
   const baseline = await measureBaseline(page);
   const results = {
-    "list opens": getFastest(openTimes),
-    "one letter": getFastest(singleLetterTimes),
-    "a word with an accent": getFastest(accentedWordTimes),
+    "list opens": getFastestTime(openTimes),
+    "one letter": getFastestTime(singleLetterTimes),
+    "a word with an accent": getFastestTime(accentedWordTimes),
   };
-  console.table({ ...results, "bare loop": Math.round(baseline) });
-  if (Object.values(results).some((time) => time > limit * baseline)) {
-    console.error(`Too slow: a list of ${entryCount} entries may take ${limit} times the bare loop.`);
+  console.table({ ...results, baseline: Math.round(baseline) });
+  if (Object.values(results).some((time) => time > maxTimeRatio * baseline)) {
+    console.error(`Too slow: a list of ${serviceCount} entries may take ${maxTimeRatio} times the baseline.`);
     process.exitCode = 1;
   }
 } finally {

@@ -6,9 +6,9 @@ import type { Page } from "playwright-core";
 import { builtApp, launchBrowser, signIn } from "../e2e/browser.ts";
 import { demoCode } from "../platform/demo/people.ts";
 import { startPlatform } from "../platform/server.ts";
-import { buttons, createButtons } from "./baseline.ts";
+import { BASELINE_BUTTON_COUNT, measureButtonCreation } from "./baseline.ts";
 
-const documents = 1000;
+const documentCount = 1000;
 const rounds = 7;
 /** A mid-range phone is about four times slower than this machine. */
 const CPU_SLOWDOWN = 4;
@@ -16,10 +16,10 @@ const CPU_SLOWDOWN = 4;
  * Maximum processor time on a phone for the list and for each scrolling step, as multiples of the baseline. Users
  * notice a longer pause.
  */
-const maxRatios = { opens: 3, scrolls: 0.7 };
+const maxTimeRatios = { opens: 3, scrolls: 0.7 };
 
 /** Number of rows in the list. Each row shows an episode with two documents. */
-const rowCount = documents / 2;
+const rowCount = documentCount / 2;
 
 /** Waits until the list has at least this number of rows and they are painted. */
 const waitForRows = (page: Page, count: number): Promise<void> =>
@@ -73,13 +73,13 @@ const getMedian = (values: number[]) => Math.round(values.sort((a, b) => a - b)[
 
 const platform = await startPlatform({ port: 0, dist: builtApp });
 const browser = await launchBrowser();
-const results: Record<string, { opens: number; scrolls: number; "bare loop": number }> = {};
+const results: Record<string, { opens: number; scrolls: number; baseline: number }> = {};
 try {
   platform.control({
-    healthDocuments: documents,
+    healthDocuments: documentCount,
     people: { "1001": { dossier_privacy: 1, dossier_strong_auth: 1 } },
   });
-  for (const [name, query] of Object.entries({ classic: "", newer: "?enableNewDossier=1" })) {
+  for (const [name, query] of Object.entries({ classicPage: "", newPage: "?enableNewDossier=1" })) {
     const page = await browser.newPage({ viewport: { width: 1280, height: 860 } });
     await page.addInitScript("globalThis.__name = (named) => named");
     await page.goto(`${platform.url}/kiv/index.php${query}#dossier`);
@@ -88,30 +88,32 @@ try {
     await page.getByRole("button", { name: "Continue" }).click();
     await page.getByText("Cholesterol test").waitFor();
     const measureCpuTime = await createCpuTimer(page);
-    const returnTimes: number[] = [];
+    const goBackTimes: number[] = [];
     const baselineTimes: number[] = [];
     const scrollTimes: number[] = [];
     for (let round = 0; round < rounds; round++) {
       await page.getByText("Cholesterol test").click();
       await page.getByText("Cholesterol test result").first().waitFor();
-      returnTimes.push(await measureCpuTime(goBack));
+      goBackTimes.push(await measureCpuTime(goBack));
       await waitForRows(page, rowCount);
       scrollTimes.push((await measureCpuTime(scroll)) / SCROLL_STEPS);
-      baselineTimes.push(await measureCpuTime(async () => void (await page.evaluate(createButtons, buttons))));
+      baselineTimes.push(
+        await measureCpuTime(async () => void (await page.evaluate(measureButtonCreation, BASELINE_BUTTON_COUNT))),
+      );
     }
     results[name] = {
-      opens: getMedian(returnTimes),
+      opens: getMedian(goBackTimes),
       scrolls: getMedian(scrollTimes),
-      "bare loop": getMedian(baselineTimes),
+      baseline: getMedian(baselineTimes),
     };
     await page.close();
   }
   console.table(results);
-  const isTooSlow = ({ opens, scrolls, "bare loop": baseline }: (typeof results)[string]) =>
-    opens > maxRatios.opens * baseline || scrolls > maxRatios.scrolls * baseline;
+  const isTooSlow = ({ opens, scrolls, baseline }: (typeof results)[string]) =>
+    opens > maxTimeRatios.opens * baseline || scrolls > maxTimeRatios.scrolls * baseline;
   if (Object.values(results).some(isTooSlow)) {
     console.error(
-      `Too slow: the list may take ${maxRatios.opens} times the loop, a frame in scrolling ${maxRatios.scrolls}.`,
+      `Too slow: the list may take ${maxTimeRatios.opens} times the baseline, a scrolling step ${maxTimeRatios.scrolls}.`,
     );
     process.exitCode = 1;
   }

@@ -10,10 +10,10 @@ import { createRenderTimerScript } from "./render-timer.ts";
 
 const rounds = 7;
 /**
- * Maximum times as multiples of a baseline: rendering is compared with a loop of as many buttons as the week has, the
- * added time with 5,000 buttons.
+ * Maximum times. `rendering` is a multiple of the time for creating as many buttons as the week has slots,
+ * `addedToResponse` a multiple of the time for 5,000 buttons.
  */
-const maxRatios = { rendering: 3, addedToResponse: 5 };
+const maxTimeRatios = { rendering: 3, addedToResponse: 5 };
 
 /**
  * Measures the time from the click on "Search" until slots are painted, and how much of it the platform's response
@@ -31,7 +31,7 @@ const measureSearch = (page: Page): Promise<{ total: number; platform: number }>
     };
     const start = performance.now();
     document.getElementById("search_availabilities_button")?.click();
-    const total = (await firstDrawn) - start;
+    const total = (await firstRenderTime) - start;
 
     const requests = performance.getEntriesByType("resource");
     const requestTime = requests.find(({ name }) => name.includes("/availabilities?"))?.startTime ?? start;
@@ -95,7 +95,7 @@ const getMedians = <Key extends string>(measurements: Record<Key, number>[]): Re
     ]),
   ) as Record<Key, number>;
 
-async function openSearch(page: Page, { url }: Platform): Promise<void> {
+async function openSearchPage(page: Page, { url }: Platform): Promise<void> {
   await page.goto("about:blank");
   await page.goto(`${url}/kiv/index.php#search/query/activityid%3D201`);
   await page.locator("#search_availabilities_button").waitFor();
@@ -107,7 +107,7 @@ async function measureSearchAndRendering(page: Page, platform: Platform, slotLoa
   platform.control({ slotLoad });
   const searches = [];
   for (let round = 0; round < rounds; round++) {
-    await openSearch(page, platform);
+    await openSearchPage(page, platform);
     searches.push(await measureSearch(page));
   }
   await page.waitForTimeout(1000);
@@ -119,13 +119,13 @@ async function measureSearchAndRendering(page: Page, platform: Platform, slotLoa
   return {
     slotLoad,
     buttons,
-    bare: baseline,
+    baseline,
     list,
     first,
     ratio: list / baseline,
     total,
-    answer: responseTime,
-    added: addedTime,
+    responseTime,
+    addedTime,
   };
 }
 
@@ -147,25 +147,29 @@ try {
   console.table(
     Object.fromEntries(
       results.map((result) => [
-        `${result.slotLoad} free times`,
+        `${result.slotLoad} free slots`,
         {
-          "buttons drawn": result.buttons,
-          "bare loop": formatMilliseconds(result.bare),
-          "whole week": formatMilliseconds(result.list),
-          "first rows": formatMilliseconds(result.first),
-          "times the loop": result.ratio.toFixed(1),
-          "search to visible": formatMilliseconds(result.total),
-          "platform's answer": formatMilliseconds(result.answer),
-          "added by the page": formatMilliseconds(result.added),
+          "slot buttons": result.buttons,
+          baseline: formatMilliseconds(result.baseline),
+          "rendering a week": formatMilliseconds(result.list),
+          "rendering the first rows": formatMilliseconds(result.first),
+          "multiple of the baseline": result.ratio.toFixed(1),
+          "search until slots are shown": formatMilliseconds(result.total),
+          "platform's response": formatMilliseconds(result.responseTime),
+          "added by the page": formatMilliseconds(result.addedTime),
         },
       ]),
     ),
   );
-  const [normalWeek] = results;
-  const maxAddedTime = maxRatios.addedToResponse * (await measureBaseline(page));
-  if (!normalWeek || normalWeek.ratio > maxRatios.rendering || normalWeek.added > maxAddedTime) {
+  const [normalWeekResult] = results;
+  const maxAddedTime = maxTimeRatios.addedToResponse * (await measureBaseline(page));
+  if (
+    !normalWeekResult ||
+    normalWeekResult.ratio > maxTimeRatios.rendering ||
+    normalWeekResult.addedTime > maxAddedTime
+  ) {
     console.error(
-      `Too slow: 2000 free times may take ${maxRatios.rendering} times the loop, and add ${formatMilliseconds(maxAddedTime)}.`,
+      `Too slow: 2000 free slots may take ${maxTimeRatios.rendering} times the baseline, and add ${formatMilliseconds(maxAddedTime)}.`,
     );
     process.exitCode = 1;
   }

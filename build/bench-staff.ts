@@ -10,15 +10,15 @@ const rounds = 5;
 /** Computers at the front desk are about half as fast as this machine. */
 const CPU_SLOWDOWN = 2;
 /** Maximum time as a multiple of the baseline. Users notice a longer block. */
-const limit = 3;
-const MINUTE = 60;
-const DAY = 86_400;
+const maxTimeRatio = 3;
+const MINUTE_SECONDS = 60;
+const DAY_SECONDS = 86_400;
 
 const platform = await startPlatform({ port: 0, dist: builtApp });
 const { clinic } = platform;
-const today = Math.floor(clinic.wallSeconds() / DAY) * DAY;
-const add = (userid: string, start: number, isPast: boolean) => {
-  const fields = { userid, activityid: "102", resourceid: "301", areaid: "1", start, end: start + 5 * MINUTE };
+const today = Math.floor(clinic.wallSeconds() / DAY_SECONDS) * DAY_SECONDS;
+const addAppointment = (userid: string, start: number, isPast: boolean) => {
+  const fields = { userid, activityid: "102", resourceid: "301", areaid: "1", start, end: start + 5 * MINUTE_SECONDS };
   const appointment = createAppointment(clinic, {
     ...fields,
     is_pending: isPast ? pending.completed : pending.approved,
@@ -26,8 +26,9 @@ const add = (userid: string, start: number, isPast: boolean) => {
   appointments(clinic).set(appointment.resid, appointment);
 };
 for (let position = 0; position < 200; position++)
-  add(position % 2 ? "1009" : "1012", today + position * 7 * MINUTE, false);
-for (let position = 0; position < 500; position++) add("1032", today + (position - 450) * DAY, position < 450);
+  addAppointment(position % 2 ? "1009" : "1012", today + position * 7 * MINUTE_SECONDS, false);
+for (let position = 0; position < 500; position++)
+  addAppointment("1032", today + (position - 450) * DAY_SECONDS, position < 450);
 
 /** Opens a route, and returns the longest time for which the page was blocked until the list was shown. */
 async function measureLongestBlock(page: Page, route: string, list: string): Promise<number> {
@@ -60,7 +61,7 @@ try {
       "[data-e2eid=patient-appointments] li",
     ],
   ] as const;
-  const results: Record<string, Record<"standstill" | "bare loop", number>> = {};
+  const results: Record<string, Record<"longestBlock" | "baseline", number>> = {};
   for (const [name, userName, route, list] of cases) {
     const page = await browser.newPage({ viewport: { width: 1280, height: 860 } });
     await page.addInitScript("globalThis.__name = (named) => named");
@@ -72,12 +73,12 @@ try {
     const times: number[] = [];
     for (let round = 0; round < rounds; round++) times.push(await measureLongestBlock(page, route, list));
     // Takes the fastest round, because other programs on this machine can only make a round slower.
-    results[name] = { standstill: Math.min(...times), "bare loop": Math.round(await measureBaseline(page)) };
+    results[name] = { longestBlock: Math.min(...times), baseline: Math.round(await measureBaseline(page)) };
     await page.close();
   }
   console.table(results);
-  if (Object.values(results).some((result) => result.standstill > limit * result["bare loop"])) {
-    console.error(`Too slow: the page may stand still for ${limit} times the bare loop.`);
+  if (Object.values(results).some((result) => result.longestBlock > maxTimeRatio * result.baseline)) {
+    console.error(`Too slow: the page may be blocked for ${maxTimeRatio} times the baseline.`);
     process.exitCode = 1;
   }
 } finally {

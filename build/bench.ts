@@ -2,11 +2,11 @@
 import { spawnSync } from "node:child_process";
 
 const benchmarkFiles = {
-  "free times": "slots",
+  "free slots": "slots",
   "lists of services": "lists",
   "pages of the staff": "staff",
   "health records": "record",
-  "a link to free times": "link",
+  "a link to free slots": "link",
   "a booking": "booking",
 };
 

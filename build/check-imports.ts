@@ -5,21 +5,32 @@
 import { readdirSync, readFileSync } from "node:fs";
 import { dirname, join, normalize, relative } from "node:path";
 
-const base = ["screen", "utilities", "translations"];
+const baseFolders = ["screen", "utilities", "translations"];
 const allowedFolders: Record<string, string[]> = {
   translations: [],
   screen: [],
   utilities: ["translations"],
-  bridge: base,
-  core: [...base, "bridge"],
-  services: [...base, "bridge", "core"],
-  records: [...base, "core", "services"],
-  kit: [...base, "core", "services", "records"],
-  shell: [...base, "bridge", "core", "services", "records", "kit"],
-  scheduling: [...base, "bridge", "core", "services", "records", "kit", "shell"],
-  "health-record": [...base, "bridge", "core", "services", "records", "kit", "shell"],
-  staff: [...base, "core", "services", "records", "kit", "shell"],
-  pages: [...base, "bridge", "core", "services", "records", "kit", "shell", "scheduling", "health-record", "staff"],
+  bridge: baseFolders,
+  core: [...baseFolders, "bridge"],
+  services: [...baseFolders, "bridge", "core"],
+  records: [...baseFolders, "core", "services"],
+  kit: [...baseFolders, "core", "services", "records"],
+  shell: [...baseFolders, "bridge", "core", "services", "records", "kit"],
+  scheduling: [...baseFolders, "bridge", "core", "services", "records", "kit", "shell"],
+  "health-record": [...baseFolders, "bridge", "core", "services", "records", "kit", "shell"],
+  staff: [...baseFolders, "core", "services", "records", "kit", "shell"],
+  pages: [
+    ...baseFolders,
+    "bridge",
+    "core",
+    "services",
+    "records",
+    "kit",
+    "shell",
+    "scheduling",
+    "health-record",
+    "staff",
+  ],
 };
 
 const importPattern = /^\s*(?:import|export)\s+(type\b)?(?:[^"';]*?\sfrom\s+)?["'](\.{1,2}\/[^"']+)["']/gm;
@@ -27,7 +38,7 @@ const importPattern = /^\s*(?:import|export)\s+(type\b)?(?:[^"';]*?\sfrom\s+)?["
 /** Returns the page folder that a file belongs to, or undefined. */
 const getPageFolder = (file: string) => /^pages\/([^/]+)\//.exec(file)?.[1];
 
-function allowed(importer: string, target: string): boolean {
+function isImportAllowed(importer: string, target: string): boolean {
   const folder = importer.split("/")[0] ?? "";
   const targetFolder = target.split("/")[0] ?? "";
   // Files directly in `src/`, and imports of style sheets, are always allowed.
@@ -42,10 +53,11 @@ function allowed(importer: string, target: string): boolean {
 }
 
 /**
- * Type imports are also allowed for the application object, which combines members from all folders, and for the table
- * of stored data. Only `utilities/` must not know the application object.
+ * Returns whether a file may import a type although its folder may not import the other folder. The files of the
+ * application object and of the stored data combine types from all folders. All files outside of `utilities/` may
+ * import the type of the application object.
  */
-const canImportAppType = (importer: string, target: string): boolean =>
+const isTypeImportAllowed = (importer: string, target: string): boolean =>
   ["core/kiv.ts", "core/create-kiv.ts", "core/memory/stored-values.ts"].includes(importer) ||
   (target === "core/kiv.ts" && !importer.startsWith("utilities/"));
 
@@ -57,8 +69,8 @@ for (const name of readdirSync("src", { recursive: true, encoding: "utf8" })) {
   for (const [, isType, specifier = ""] of text.matchAll(importPattern)) {
     const from = relative("src", file);
     const target = relative("src", normalize(join(dirname(file), specifier)));
-    if (isType && canImportAppType(from, target)) continue;
-    if (!allowed(from, target)) problems.push(`${file} must not import ${target}`);
+    if (isType && isTypeImportAllowed(from, target)) continue;
+    if (!isImportAllowed(from, target)) problems.push(`${file} must not import ${target}`);
   }
 }
 

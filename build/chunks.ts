@@ -18,7 +18,7 @@ function requireSourceFile(pattern: string): void {
  * Creates a chunk from the given files and everything that they import statically. Other chunks then do not contain
  * these modules.
  */
-function createImportGroup(files: string[], name: string, priority: number): Rolldown.CodeSplittingGroup {
+function createChunkWithImports(files: string[], name: string, priority: number): Rolldown.CodeSplittingGroup {
   files.forEach(requireSourceFile);
   const moduleIds = new Set<string>();
   const collectModules = (context: Rolldown.ChunkingContext) => {
@@ -39,7 +39,7 @@ function createImportGroup(files: string[], name: string, priority: number): Rol
   };
 }
 
-/** Returns true if an icon needs no shared file: one file uses it, or only the kit does. */
+/** Returns true if an icon does not need the shared icon chunk, because only one file or only the kit uses the icon. */
 const isUsedByOneFileOrKit = (importers: readonly string[] = []) =>
   importers.length === 1 || importers.every((importer) => importer.includes("/src/kit/"));
 
@@ -62,11 +62,11 @@ const searchAndBookingFiles = [
 
 export const chunks: Rolldown.CodeSplittingOptions = {
   groups: [
-    // Libraries and templates of the start get their own chunk, so that the browser loads it in parallel with the app's
-    // own code.
-    { ...createImportGroup(["main.ts"], "base", 7), test: /\/node_modules\/|\.hbs$/ },
-    // The additional files are small, and both classic and newer pages need them.
-    createImportGroup(
+    // Puts the libraries and templates that the app needs to start into their own chunk, so that the browser loads them
+    // in parallel with the app's own code.
+    { ...createChunkWithImports(["main.ts"], "base", 7), test: /\/node_modules\/|\.hbs$/ },
+    // Besides `main.ts`, contains small files that both classic and newer pages need.
+    createChunkWithImports(
       [
         "main.ts",
         "core/platform-data.ts",
@@ -78,8 +78,9 @@ export const chunks: Rolldown.CodeSplittingOptions = {
       "app",
       6,
     ),
-    // The frame also contains the booking draft and the relative's data with which the app continues after a sign-in.
-    createImportGroup(
+    // Besides the frame, contains the code for the booking draft and the pending family member, because the app
+    // continues with this data after a sign-in.
+    createChunkWithImports(
       [
         "shell/start-shell.ts",
         "shell/lazy-screen.ts",
@@ -91,7 +92,7 @@ export const chunks: Rolldown.CodeSplittingOptions = {
       "frame",
       5,
     ),
-    createImportGroup(["scheduling/slot-prefetch.ts"], "early-search", 4),
+    createChunkWithImports(["scheduling/slot-prefetch.ts"], "early-search", 4),
     // Combines what most newer pages share into one file, because on a slow connection each file costs an additional
     // wait.
     {
@@ -122,7 +123,7 @@ export const chunks: Rolldown.CodeSplittingOptions = {
       minShareCount: 2,
       priority: 1,
     },
-    // Code for choosing a slot. The code for the booking form is in the next chunk.
+    // Code for choosing a slot, without the files that only the search and the booking need.
     {
       name: "booking-parts",
       test: createSourcePattern(
@@ -130,7 +131,7 @@ export const chunks: Rolldown.CodeSplittingOptions = {
           "scheduling/.+",
           "kit/clinic/patient-search.ts",
           "kit/clinic/documents-slice.ts",
-          "kit/clinic/entity-picture.tsx",
+          "kit/clinic/doctor-or-area-picture.tsx",
           "kit/clinic/doctor-rating-and-languages.tsx",
           "records/policies-state.ts",
           "shell/list-position.ts",
@@ -140,7 +141,7 @@ export const chunks: Rolldown.CodeSplittingOptions = {
       ),
       minShareCount: 2,
     },
-    // Parts of the booking draft that only the search and the booking need.
+    // Code that only the search and the booking need.
     {
       name: "scheduling-parts",
       test: createSourcePattern([
@@ -151,7 +152,7 @@ export const chunks: Rolldown.CodeSplittingOptions = {
       ]),
       minShareCount: 2,
     },
-    // Code that bookings and requests to the clinic share.
+    // Code that bookings and deferred requests share.
     {
       name: "booking-rules",
       test: createSourcePattern([
@@ -173,7 +174,7 @@ export const chunks: Rolldown.CodeSplittingOptions = {
     },
     { name: "clinic-parts", test: createSourcePattern(["kit/clinic/.+"]), minShareCount: 3 },
     {
-      ...createImportGroup(
+      ...createChunkWithImports(
         [
           "pages/search/index.ts",
           "records/reservation-payment.ts",
@@ -186,7 +187,7 @@ export const chunks: Rolldown.CodeSplittingOptions = {
       ),
       minShareCount: 2,
     },
-    // Checks of pending changes. They are small, and are needed by their own page and after a reload.
+    // Code that checks pending changes. The files are small, and are needed both by their pages and after a reload.
     {
       name: "page-changes",
       test: createSourcePattern([
@@ -201,9 +202,9 @@ export const chunks: Rolldown.CodeSplittingOptions = {
       ]),
       minShareCount: 2,
     },
-    // Classic pages use this file too, but should not load the kit's components with it.
+    // Separates this file from the kit, because classic pages use the file but should not load the kit's components.
     { name: "markup", test: /\/src\/kit\/sanitize-markup\.ts$/, minShareCount: 2, priority: 3 },
-    // The search needs these forms, but a link to free slots does not.
+    // Separates these forms, because the search needs them, but a link to free slots does not.
     {
       name: "forms",
       test: createSourcePattern([
@@ -215,7 +216,7 @@ export const chunks: Rolldown.CodeSplittingOptions = {
       priority: 3,
     },
     { name: "dialogs", test: /\/src\/shell\/dialogs\//, minShareCount: 2, priority: 3 },
-    // Icons that classic pages also use, in one file because they are small and widely used.
+    // Combines the icons that several files use into one chunk, because the icons are small.
     {
       name: (id, context) => (isUsedByOneFileOrKit(context.getModuleInfo(id)?.importers) ? null : "icons"),
       debugName: "icons",

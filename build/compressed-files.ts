@@ -4,8 +4,8 @@ import { promisify } from "node:util";
 import { brotliCompress, constants, gzip } from "node:zlib";
 import type { Plugin } from "vite";
 
-const brotli = promisify(brotliCompress);
-const zip = promisify(gzip);
+const compressWithBrotli = promisify(brotliCompress);
+const compressWithGzip = promisify(gzip);
 
 const compressiblePattern = /\.(js|css|json|svg|html)$/;
 
@@ -14,7 +14,7 @@ const LARGE_FILE_BYTES = 400_000;
 /**
  * Creates compressed copies of the built files, so that the web server does not have to compress them for each request.
  */
-export function compressedFiles(): Plugin {
+export function writeCompressedFiles(): Plugin {
   return {
     name: "compressed-files",
     apply: "build",
@@ -24,10 +24,11 @@ export function compressedFiles(): Plugin {
         names.map(async (name) => {
           const file = join(dir, name);
           const content = await readFile(file);
-          // The highest level reduces files by another twelfth, but takes seconds for the few largest ones.
+          // Uses the highest level only for smaller files. Large files would become about 8% smaller, but would take
+          // seconds to compress.
           const quality = { [constants.BROTLI_PARAM_QUALITY]: content.length < LARGE_FILE_BYTES ? 11 : 6 };
-          await writeFile(`${file}.br`, await brotli(content, { params: quality }));
-          await writeFile(`${file}.gz`, await zip(content));
+          await writeFile(`${file}.br`, await compressWithBrotli(content, { params: quality }));
+          await writeFile(`${file}.gz`, await compressWithGzip(content));
         }),
       );
     },

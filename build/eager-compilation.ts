@@ -2,8 +2,9 @@ import type { Plugin } from "vite";
 
 const EAGER_COMPILATION_HINT = "//# allFunctionsCalledOnLoad\n";
 
-/** Names of the chunks that every start, search and link to free slots runs. */
-const eagerChunks = /^(base|app|frame|kit|icons|early-search|search-parts|booking-parts|search|availabilities)$/;
+/** Matches the names of the chunks that run at every start, in the search, or for a link to free slots. */
+const EAGER_CHUNK_PATTERN =
+  /^(base|app|frame|kit|icons|early-search|search-parts|booking-parts|search|availabilities)$/;
 
 /**
  * Adds a comment that makes newer browsers compile a whole file in the background. This saves time because nearly all
@@ -11,7 +12,7 @@ const eagerChunks = /^(base|app|frame|kit|icons|early-search|search-parts|bookin
  */
 export function compileEagerly(): Plugin {
   return {
-    name: "read-whole",
+    name: "eager-compilation",
     apply: "build",
     enforce: "post",
     // Runs after the other plugins, because the comment must be the first line of the file.
@@ -19,7 +20,7 @@ export function compileEagerly(): Plugin {
       order: "post",
       handler(_, bundle) {
         for (const output of Object.values(bundle)) {
-          if (output.type === "chunk" && eagerChunks.test(output.name))
+          if (output.type === "chunk" && EAGER_CHUNK_PATTERN.test(output.name))
             output.code = EAGER_COMPILATION_HINT + output.code;
         }
       },

@@ -94,17 +94,17 @@ const templateHelpers: Record<TemplateHelperName, true> = {
 };
 
 /**
- * Parts of the compiled templates that the app never uses: positions in the source, names of built-in helpers, and a
- * fallback for old browsers.
+ * Matches parts of the compiled templates that the app never uses: positions in the source, names of built-in helpers,
+ * and a fallback for old browsers.
  */
-const UNUSED_CODE =
+const UNUSED_CODE_PATTERN =
   /,"loc":\{"start":\{[^}]*\},"end":\{[^}]*\}\}|"name":"(?:if|unless|each|with|translate)",(?="hash":)|(?<=lookupProperty = container\.lookupProperty) \|\| function\([^}]*\}[^}]*\}/g;
 
 /**
  * Compiles `*.hbs` files during the build, so that the browser needs only the small runtime and no `eval`. Importing a
  * template also registers it under its file name for the views.
  */
-export function handlebarsTemplates(): Plugin {
+export function compileHandlebarsTemplates(): Plugin {
   return {
     name: "handlebars-templates",
     enforce: "pre",
@@ -121,7 +121,7 @@ export function handlebarsTemplates(): Plugin {
         return {
           code: [
             `import { defineTemplate } from "/src/screen/templates.ts";`,
-            `export default defineTemplate(${JSON.stringify(name)}, ${String(compiled).replace(UNUSED_CODE, "")});`,
+            `export default defineTemplate(${JSON.stringify(name)}, ${String(compiled).replace(UNUSED_CODE_PATTERN, "")});`,
           ].join("\n"),
           map: { mappings: "" },
         };

@@ -10,7 +10,7 @@ interface ChunkWithStyles {
  * Runs in the page. Preloads files only after the first part of the app's own code has arrived, so that they do not
  * delay this code and the app's first request.
  */
-const preloadPage = (
+const preloadInBrowser = (
   base: string,
   names: string[],
   framePositions: number[],
@@ -20,7 +20,8 @@ const preloadPage = (
   const pendingPositions = [...new Set([...framePositions, ...(positionsByPage[page] ?? [])])].sort(
     (first, second) => first - second,
   );
-  // Safari before 17 does not support `modulepreload`, and would reuse a file preloaded as a script for a module.
+  // Preloads modules as scripts in Safari before 17. This browser does not support `modulepreload`, but also uses a
+  // preloaded script for a module.
   const supportsModulePreload = document.createElement("link").relList.supports("modulepreload");
   const setPreloadType = (link: HTMLLinkElement, kind: string) => {
     link.rel = supportsModulePreload && kind === "script" ? "modulepreload" : "preload";
@@ -52,13 +53,13 @@ const preloadPage = (
 };
 
 /**
- * Preloads the code and translations of the page in the URL's route, and of the frame, in parallel with the app's own
- * code. Otherwise the browser would load them one after the other.
+ * Preloads the code and the English texts of the page in the URL's route, and of the frame, in parallel with the app's
+ * own code. Otherwise the browser would load them one after the other.
  */
 export function preloadPageCode(): Plugin {
   let base = "/";
   return {
-    name: "early-page-code",
+    name: "preload-page-code",
     apply: "build",
     configResolved(config) {
       base = config.base;
@@ -76,7 +77,8 @@ export function preloadPageCode(): Plugin {
           return files;
         };
         const appFiles = collectFiles(entry?.fileName ?? "");
-        // Always includes the English texts, because they replace missing translations.
+        // Returns the file with the English texts. Every language needs this file, because English texts replace
+        // missing translations.
         const getTranslationFiles = (folder: string) =>
           Object.values(bundle).flatMap((output) =>
             output.type === "asset" && output.originalFileNames.includes(`src/translations/${folder}en.json`)
@@ -97,8 +99,8 @@ export function preloadPageCode(): Plugin {
         });
         const getSortSize = (file: string) => {
           const output = bundle[file];
-          // Sorts the frame first, because every page needs it, and the early search, because the platform can then
-          // search in the meantime.
+          // Puts the frame first, because every page needs it. Also puts the early search first, because the platform
+          // can then search while the browser loads the other files.
           if (frameFiles.includes(file) || file.includes("/early-search-")) return Number.MAX_VALUE;
           return (output?.type === "chunk" ? output.code : output?.source)?.length ?? 0;
         };
@@ -107,7 +109,7 @@ export function preloadPageCode(): Plugin {
         const getPositions = (files: string[]) => files.map((file) => names.indexOf(file));
         const positionsOfPages = Object.fromEntries(filesByPage.map(([page, files]) => [page, getPositions(files)]));
         const values = [base, names, getPositions(frameFiles), positionsOfPages].map((value) => JSON.stringify(value));
-        return [{ tag: "script", children: `(${preloadPage})(${values})`, injectTo: "head" }];
+        return [{ tag: "script", children: `(${preloadInBrowser})(${values})`, injectTo: "head" }];
       },
     },
   };

@@ -1,6 +1,6 @@
 declare global {
   /** Milliseconds from the start of the page until the first matching element was painted. */
-  var firstDrawn: Promise<number>;
+  var firstRenderTime: Promise<number>;
 }
 
 /**
@@ -10,13 +10,14 @@ declare global {
 export const createRenderTimerScript = (selector: string): string =>
   `(${watchFirstRender})(${JSON.stringify(selector)})`;
 
-/** Runs in the page. */
+/** Runs in the page, and sets `firstRenderTime`. */
 function watchFirstRender(selector: string): void {
-  globalThis.firstDrawn = new Promise((resolve) => {
+  globalThis.firstRenderTime = new Promise((resolve) => {
     new MutationObserver((_, observer) => {
       if (!document.querySelector(selector)) return;
       observer.disconnect();
-      // A task that is created in an animation frame runs after the frame has been painted.
+      // Waits for a task that is created in an animation frame, because this task runs after the frame has been
+      // painted.
       requestAnimationFrame(() => {
         const { port1, port2 } = new MessageChannel();
         port1.onmessage = () => resolve(performance.now());

@@ -27,40 +27,43 @@ function collectFiles(name: string, files = new Set<string>()): Set<string> {
 const getCompressedKilobytes = (files: Iterable<string>) =>
   [...files].reduce((sum, file) => sum + gzipSync(readFileSync(`dist/${file}`)).length, 0) / 1024;
 
-const entry = Object.keys(manifest).find((name) => manifest[name]?.isEntry) ?? "";
-const first = collectFiles(entry);
-/** The chunk with the header and menu around every page, found by its name. */
-const frameChunk = Object.keys(manifest).find((name) => manifest[name]?.name === "frame");
+const entryChunkName = Object.keys(manifest).find((name) => manifest[name]?.isEntry) ?? "";
+const initialFiles = collectFiles(entryChunkName);
+/** The chunk with the header and menu around every page. */
+const frameChunkName = Object.keys(manifest).find((name) => manifest[name]?.name === "frame");
 
 for (const [name, chunk] of Object.entries(manifest)) {
   if (!chunk.isDynamicEntry) continue;
-  const own = [...collectFiles(name)].filter((file) => !first.has(file));
+  const own = [...collectFiles(name)].filter((file) => !initialFiles.has(file));
   console.log(
     `${name.replace("src/", "").replace("pages/", "").padEnd(56)}${getCompressedKilobytes(own).toFixed(1).padStart(8)} KB`,
   );
 }
 
-const slotPageChunks = ["src/pages/availabilities/index.ts"];
-/** Sizes without translations and without files that are preloaded in idle time. */
-const journeys: [name: string, parts: string[], limit: number, isCounted?: RegExp][] = [
+const slotPageChunkNames = ["src/pages/availabilities/index.ts"];
+/**
+ * What users load on typical ways through the app, with the maximum size in KB. Translations and files that are
+ * preloaded in idle time are not counted.
+ */
+const userJourneys: [name: string, parts: string[], limit: number, countedFilePattern?: RegExp][] = [
   // Counts the sign-in page, because it is the first page of most visitors.
   ["first page, code alone", ["src/pages/login/index.ts"], 130, /\.js$/],
-  ["link to free times", slotPageChunks, 285],
+  ["link to free slots", slotPageChunkNames, 285],
   [
     "whole booking",
-    ["src/pages/search/index.ts", "src/pages/login/index.ts", ...slotPageChunks, "src/pages/booking/index.ts"],
+    ["src/pages/search/index.ts", "src/pages/login/index.ts", ...slotPageChunkNames, "src/pages/booking/index.ts"],
     389,
   ],
 ];
 
 console.log("");
-for (const [name, chunkNames, limit, isCounted = /./] of journeys) {
-  const files = new Set(first);
-  for (const chunkName of [frameChunk, ...chunkNames]) {
+for (const [name, chunkNames, limit, countedFilePattern = /./] of userJourneys) {
+  const files = new Set(initialFiles);
+  for (const chunkName of [frameChunkName, ...chunkNames]) {
     if (!chunkName || !manifest[chunkName]) throw new Error(`The build has no part ${chunkName}`);
     collectFiles(chunkName, files);
   }
-  const total = getCompressedKilobytes([...files].filter((file) => isCounted.test(file)));
+  const total = getCompressedKilobytes([...files].filter((file) => countedFilePattern.test(file)));
   console.log(`${name.padEnd(56)}${total.toFixed(1).padStart(8)} KB (at most ${limit})`);
   if (total > limit) process.exitCode = 1;
 }

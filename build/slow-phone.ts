@@ -20,7 +20,7 @@ export async function emulateSlowPhone(session: DevtoolsSession): Promise<void> 
   await session.send("Emulation.setCPUThrottlingRate", { rate: 4 });
 }
 
-interface Message {
+interface DevtoolsMessage {
   id?: number;
   method?: string;
   params?: { encodedDataLength?: number };
@@ -28,10 +28,11 @@ interface Message {
 }
 
 /**
- * Opens a URL on a slow phone with an empty cache, and returns the time until the element is painted. Uses plain
- * devtools messages, because the test library's own instrumentation would cost the phone half a second.
+ * Opens a URL on a slow phone with an empty cache. Returns the time until the element is painted, and the number of
+ * loaded bytes. Uses plain devtools messages, because the test library's own instrumentation would cost the phone half
+ * a second.
  */
-export async function measurePhoneLoad(
+export async function measureLoadOnSlowPhone(
   browser: Browser,
   url: string,
   selector: string,
@@ -43,14 +44,14 @@ export async function measurePhoneLoad(
   const { sessionId } = await devtools.send("Target.attachToTarget", { targetId });
 
   let bytes = 0;
-  const responseHandlers: ((message: Message) => void)[] = [];
+  const responseHandlers: ((message: DevtoolsMessage) => void)[] = [];
   devtools.on("Target.receivedMessageFromTarget", (event) => {
-    const message: Message = JSON.parse(event.message);
+    const message: DevtoolsMessage = JSON.parse(event.message);
     if (message.id !== undefined) responseHandlers[message.id]?.(message);
     else if (message.method === "Network.loadingFinished") bytes += message.params?.encodedDataLength ?? 0;
   });
   const send = async (method: string, params = {}) => {
-    const response = new Promise<Message>((resolve) => responseHandlers.push(resolve));
+    const response = new Promise<DevtoolsMessage>((resolve) => responseHandlers.push(resolve));
     const message = JSON.stringify({ id: responseHandlers.length - 1, method, params });
     await devtools.send("Target.sendMessageToTarget", { sessionId, message });
     return response;
@@ -61,7 +62,7 @@ export async function measurePhoneLoad(
   await send("Page.enable");
   await send("Page.addScriptToEvaluateOnNewDocument", { source: createRenderTimerScript(selector) });
   await send("Page.navigate", { url });
-  const { result } = await send("Runtime.evaluate", { expression: "firstDrawn", awaitPromise: true });
+  const { result } = await send("Runtime.evaluate", { expression: "firstRenderTime", awaitPromise: true });
   await devtools.send("Target.disposeBrowserContext", { browserContextId });
   await devtools.detach();
   return { time: Number(result?.result?.value), bytes };

@@ -11,7 +11,7 @@ const ICON_MODULE_PATTERN = /^\0icon:(.+)\/(\w+)$/;
 export function splitIcons(): Plugin {
   const require = createRequire(import.meta.url);
   return {
-    name: "single-icons",
+    name: "split-icons",
     apply: "build",
     enforce: "pre",
     transform: {

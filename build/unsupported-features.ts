@@ -9,18 +9,18 @@ export interface ObjectMember {
   owner: string;
   name: string;
   /**
-   * True for a static member, such as `AbortSignal.timeout`. Always false for the objects of the language, because the
-   * data do not mark their static members.
+   * True for a member of the object itself, such as `AbortSignal.timeout`, and false for a member of its instances.
+   * Always false for JavaScript's built-in objects, because the data does not mark their static members.
    */
   isStatic: boolean;
 }
 
-const isFullSupport = (statement: SimpleSupportStatement) =>
+const isStandardSupport = (statement: SimpleSupportStatement) =>
   !statement.flags && !statement.prefix && !statement.alternative_name;
 
 function isUnsupported({ support }: CompatStatement): boolean {
   return Object.entries(oldestBrowsers).some(([browser, oldestVersion]) => {
-    const firstVersion = [support[browser as "chrome"] ?? []].flat().find(isFullSupport)?.version_added;
+    const firstVersion = [support[browser as "chrome"] ?? []].flat().find(isStandardSupport)?.version_added;
     return (
       !firstVersion || firstVersion === "preview" || Number.parseFloat(firstVersion.replace("≤", "")) > oldestVersion
     );
@@ -30,8 +30,8 @@ function isUnsupported({ support }: CompatStatement): boolean {
 /** Objects and members that one of the oldest supported browsers lacks. */
 export const unsupportedObjects = new Set<string>();
 export const unsupportedMembers: ObjectMember[] = [];
-/** Names of members that some object has in all supported browsers. */
-export const supportedNames = new Set<string>();
+/** Names of members that at least one object has in all supported browsers. */
+export const supportedMemberNames = new Set<string>();
 
 function addFeatures(owner: string, { __compat: ownSupport, ...members }: Identifier): void {
   if (ownSupport && isUnsupported(ownSupport)) unsupportedObjects.add(owner);
@@ -39,7 +39,7 @@ function addFeatures(owner: string, { __compat: ownSupport, ...members }: Identi
     const name = key.replace(/_static$/, "");
     if (!member.__compat || key === owner || !/^\w+$/.test(name)) continue;
     if (isUnsupported(member.__compat)) unsupportedMembers.push({ owner, name, isStatic: name !== key });
-    else supportedNames.add(name);
+    else supportedMemberNames.add(name);
   }
 }
 

@@ -1,7 +1,13 @@
 import type { Clinic } from "../kernel/clinic.ts";
 import { DAY, formatTime, HOUR, MINUTE, startOfDay, type WallSeconds } from "../kernel/time.ts";
 import { getApiMethodName } from "../providers/payment-methods.ts";
-import { type Appointment, createAppointment, FIRST_RESERVED_ID, payment, pending } from "../resources/appointment.ts";
+import {
+  type Appointment,
+  createAppointment,
+  FIRST_RESERVED_LEGACY_ID,
+  payment,
+  pending,
+} from "../resources/appointment.ts";
 import { catalogue } from "./catalogue.ts";
 import { paymentServices } from "./payment-services.ts";
 
@@ -92,7 +98,7 @@ export const createDemoAppointments = (clinic: Clinic): Appointment[] => {
     add(anna, "801", "320", getDoctorTime("320", 26, 0), { bundle_setid: "S1" }),
     add(anna, "802", "320", getDoctorTime("320", 26, 1), { bundle_setid: "S1" }),
     add(leo, "401", "304", getDoctorTime("304", 8, 4)),
-    add("1003", "201", "302", getDoctorTime("302", 5, 1), { reserved_legacyid: FIRST_RESERVED_ID }),
+    add("1003", "201", "302", getDoctorTime("302", 5, 1), { reserved_legacyid: FIRST_RESERVED_LEGACY_ID }),
   ];
 
   const past = [

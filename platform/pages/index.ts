@@ -10,7 +10,7 @@ import { invitedPerson, mayUseBackOffice, people } from "../demo/people.ts";
 import { addProviderPages } from "../providers/payment-pages.ts";
 import { appointments } from "../resources/appointments-store.ts";
 import { findSession, openSession } from "../resources/sessions-store.ts";
-import { createIdentityToken } from "../resources/tokens.ts";
+import { createIdentityRegistrationToken } from "../resources/tokens.ts";
 import type { PlatformOptions, PlatformState } from "../server.ts";
 import {
   clinicPages,
@@ -148,7 +148,7 @@ export const addPages = (
     query.set("dbName", clinic.dbName);
     if (form.get("who") === "new" || !person) {
       return context.redirect(
-        `/kiv/index.php?${query}#profile/spid/${createIdentityToken(clinic, { page: pageName, route })}`,
+        `/kiv/index.php?${query}#profile/spid/${createIdentityRegistrationToken(clinic, { page: pageName, route })}`,
         303,
       );
     }

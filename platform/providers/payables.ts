@@ -3,7 +3,7 @@ import type { Clinic } from "../kernel/clinic.ts";
 import { payment, pending } from "../resources/appointment.ts";
 import { appointments } from "../resources/appointments-store.ts";
 import { findCoupon } from "../resources/coupons-store.ts";
-import { priceOf, priceText } from "../resources/prices.ts";
+import { formatPriceField, priceOf } from "../resources/prices.ts";
 import { documents, paymentRequests } from "./bills.ts";
 import { getApiMethodName } from "./payment-methods.ts";
 
@@ -41,7 +41,7 @@ const getAppointmentPayable = (clinic: Clinic, id: string): Payable | undefined 
       !appointment.payment_method || appointment.payment_method === getApiMethodName(activity.method)
         ? activity.method
         : appointment.payment_method,
-    amount: priceText(priceOf(activity, insurance, findCoupon(appointment.couponid)).online),
+    amount: formatPriceField(priceOf(activity, insurance, findCoupon(appointment.couponid)).online),
     title: activity.activityTitle,
     status: appointment.payment_status,
     refusal: isCancelled

@@ -6,7 +6,7 @@ import { type Endpoint, rest, service } from "../kernel/endpoint.ts";
 import { text } from "../kernel/fields.ts";
 import { ok, refusal } from "../kernel/responses.ts";
 import { appointments } from "./appointments-store.ts";
-import { createExpiredLinkResponse, getHealthFileResponse } from "./health-files.ts";
+import { createExpiredLinkResponse, createHealthDownloadResponse } from "./health-files.ts";
 import { requireAppointment } from "./reservations.ts";
 import { createResultFile } from "./results.ts";
 import { findToken, tokenReasons } from "./tokens-store.ts";
@@ -18,7 +18,7 @@ const findAppointmentByDocument = (clinic: Clinic, downloadid: string) =>
   );
 
 /** Returns the id of the patient whose appointment contains the document, or undefined if no appointment does. */
-export const findDocumentOwner = (clinic: Clinic, downloadid: string): string | undefined =>
+export const findAppointmentDocumentOwnerId = (clinic: Clinic, downloadid: string): string | undefined =>
   findAppointmentByDocument(clinic, downloadid)?.userid;
 
 /**
@@ -62,7 +62,7 @@ export const appointmentDocumentEndpoints: Endpoint[] = [
     ({ clinic, data }) => {
       const token = findToken(clinic, text(data.token), tokenReasons.documentContent);
       const id = token?.entity_id ?? "";
-      const healthFileResponse = getHealthFileResponse(clinic, id, data);
+      const healthFileResponse = createHealthDownloadResponse(clinic, id, data);
       if (healthFileResponse) return healthFileResponse;
       const documents = findAppointmentByDocument(clinic, id)?.documents;
       const document = documents?.find(({ downloadid }) => downloadid === id) ?? createResultFile(id);

@@ -4,7 +4,7 @@ import { text } from "../kernel/fields.ts";
 import { ok, refusal } from "../kernel/responses.ts";
 import { requireAppointment } from "./reservations.ts";
 
-const addressPatterns: Record<string, RegExp> = {
+const recipientPatterns: Record<string, RegExp> = {
   email: /^[^\s@]+@[^\s@]+\.[^\s@]+$/,
   sms: /^\+?[\d\s]{6,}$/,
   whatsapp: /^\+?[\d\s]{6,}$/,
@@ -19,7 +19,7 @@ export const appointmentMessageEndpoints: Endpoint[] = [
     if (reason === "e_summon" && media === "sms")
       return ok(undefined, { msg: `${patient?.fname} has been called in.` });
     if (reason !== "e_resend_join_url") throw refusal("There is no such message.");
-    if (media === "push" || addressPatterns[media]?.test(text(data.address))) return ok(undefined, { msg: "Sent." });
+    if (media === "push" || recipientPatterns[media]?.test(text(data.address))) return ok(undefined, { msg: "Sent." });
     throw refusal("We cannot send to this address.", "VELQUIN_SENDING_MESSAGE_ERROR");
   }),
 ];

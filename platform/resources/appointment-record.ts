@@ -17,7 +17,7 @@ import { type Appointment, getLocalId, payment, pending } from "./appointment.ts
 import { appointments } from "./appointments-store.ts";
 import { getRequestFormUrl } from "./bookability.ts";
 import { findCoupon } from "./coupons-store.ts";
-import { priceOf, priceText, reductionFields } from "./prices.ts";
+import { createDiscountFields, formatPriceField, priceOf } from "./prices.ts";
 
 /** Patients can confirm an appointment in the last 72 hours before it. */
 const CONFIRMABLE_HOURS = 72;
@@ -25,8 +25,8 @@ const CONFIRMABLE_HOURS = 72;
 const checkInLimits = { checkinMaxMinutesBeforeAppointment: 90, checkinMaxAdvanceTime: 15 };
 
 /**
- * Returns the settings for check-in and confirmation, which responses with appointments contain. The keys are the
- * database names of the clinics, because a portal has several.
+ * Returns the settings for check-in and confirmation. They are grouped by the clinic's database name, because a portal
+ * has several clinics.
  */
 export const getAppointmentSettings = (clinic: Clinic) => {
   const { settings } = clinic;
@@ -80,7 +80,7 @@ export const getConfirmability = (clinic: Clinic, appointment: Appointment): 0 |
 /** Seconds until the clinic's own system has imported a new appointment. */
 const CLINIC_SYSTEM_DELAY_SECONDS = 10;
 
-const getLegacyId = (clinic: Clinic, appointment: Appointment): string =>
+const getClinicSystemId = (clinic: Clinic, appointment: Appointment): string =>
   appointment.legacyid ||
   (clinic.unixSeconds() - appointment.created >= CLINIC_SYSTEM_DELAY_SECONDS &&
   appointment.is_pending === pending.approved
@@ -102,10 +102,10 @@ const createReceiptFields = (clinic: Clinic, appointment: Appointment) => {
 };
 
 /**
- * Returns the question whether this earlier slot should replace the patient's later appointment, and that appointment's
- * id. Both are empty if there is nothing to replace.
+ * Returns the question whether the patient wants this earlier appointment instead of a later one, and the id of the
+ * later one. Both fields are empty if this appointment cannot replace another.
  */
-const createReplacementFields = (clinic: Clinic, appointment: Appointment) => {
+const createEarlierSlotOfferFields = (clinic: Clinic, appointment: Appointment) => {
   const laterAppointment = appointments(clinic).get(appointment.replaceable_resid);
   return laterAppointment && isActive(laterAppointment) && isActive(appointment)
     ? {
@@ -118,7 +118,7 @@ const createReplacementFields = (clinic: Clinic, appointment: Appointment) => {
 export const getCheckInCode = ({ resid }: Appointment): string =>
   `${getLocalId(resid)}${(Number(getLocalId(resid)) * 7) % 10}`;
 
-const varyAppointmentRecord = createRecordVarier({
+const varyAppointmentFieldForms = createRecordVarier({
   flags:
     "reserved payment_with_sincro insurance_isHiddenPrice insurance_isHiddenResource insurance_payment_disabled insurance_checkin_disabled insurance_cancellation_disabled is_cancellable is_reschedulable is_confirmable deferred_cancel_enabled app_request_enable isHiddenResource is_machine checkin_disabled is_partially_refundable onlineReservationPaymentRefund talk_to_doctor_enabled sincro_on payment_required payment_mode checked_in checked_out",
   optional:
@@ -131,7 +131,10 @@ const refundPolicy = [
   { cancellation_advance: 0, refund_percent: 0 },
 ];
 
-/** Returns true when it is so late that the patient gets no refund for a cancellation. */
+/**
+ * Returns true if the appointment is so near that the patient gets no refund for a cancellation. Always false if the
+ * clinic has switched `onlineReservationPaymentRefund` off.
+ */
 export const isRefundPeriodOver = (clinic: Clinic, { start }: Appointment): boolean =>
   flag(clinic.settings.onlineReservationPaymentRefund) &&
   !refundPolicy.find(({ cancellation_advance }) => start - clinic.wallSeconds() >= cancellation_advance * HOUR)
@@ -139,9 +142,9 @@ export const isRefundPeriodOver = (clinic: Clinic, { start }: Appointment): bool
 
 /** Creates the appointment's record as the platform sends it, with varying forms of flags and empty fields. */
 export const createAppointmentRecord = (clinic: Clinic, appointment: Appointment, lang: string): Fields =>
-  varyAppointmentRecord(appointment.resid, createPlainRecord(clinic, appointment, lang));
+  varyAppointmentFieldForms(appointment.resid, createUnvariedAppointmentRecord(clinic, appointment, lang));
 
-const createPlainRecord = (clinic: Clinic, appointment: Appointment, lang: string): Fields => {
+const createUnvariedAppointmentRecord = (clinic: Clinic, appointment: Appointment, lang: string): Fields => {
   const { activities, typologies, areas, doctors, insurances } = catalogue(clinic);
   const activity = activities.find((activity) => activity.activityid === appointment.activityid);
   const typology = typologies.find((typology) => typology.typologyid === activity?.typologyid);
@@ -150,7 +153,7 @@ const createPlainRecord = (clinic: Clinic, appointment: Appointment, lang: strin
   const insurance = insurances.find((insurance) => insurance.insuranceid === appointment.insuranceid);
   const patient = people(clinic).get(appointment.userid);
   const price = activity && priceOf(activity, insurance ?? { share: 1 }, findCoupon(appointment.couponid));
-  const listPrice = priceText(price?.list ?? 0);
+  const listPrice = formatPriceField(price?.list ?? 0);
   // Formats 0 as a price too, because a coupon can cover the whole amount.
   const onlinePrice = price?.list ? (price.online / 100).toFixed(2) : "";
   const bundle = appointment.bundle_setid
@@ -165,15 +168,15 @@ const createPlainRecord = (clinic: Clinic, appointment: Appointment, lang: strin
   return {
     resid: appointment.resid,
     id: appointment.resid,
-    legacyid: getLegacyId(clinic, appointment),
-    reservation_legacyid: getLegacyId(clinic, appointment),
+    legacyid: getClinicSystemId(clinic, appointment),
+    reservation_legacyid: getClinicSystemId(clinic, appointment),
     reserved: appointment.reserved_legacyid ? 1 : 0,
     reserved_legacyid: appointment.reserved_legacyid,
     bundle_setid: appointment.bundle_setid,
     bundle_set_info: bundle.length ? bundle.map(({ resid }) => ({ resid })) : null,
 
     userid: appointment.userid,
-    // A portal sends the patient's id in the clinic's own system here.
+    // In a portal, `memberid` is the patient's id in the clinic's own system.
     memberid: isPortal(clinic) ? text(patient?.legacyid) : appointment.userid,
     ...(isPortal(clinic) ? { portal_memberid: appointment.userid } : {}),
     l_legacyid: text(patient?.legacyid),
@@ -199,7 +202,7 @@ const createPlainRecord = (clinic: Clinic, appointment: Appointment, lang: strin
     modified: new Date(appointment.created * 1000).toISOString(),
     creator_profile: people(clinic).get(appointment.creatorid)?.is_admin ?? 0,
 
-    // The id is empty for services that the portal does not know, because it cannot search for them.
+    // The id is empty for services that only the clinic knows, because the portal cannot search for them.
     activityid: isUnknownToPortal(clinic, appointment.areaid, "activities", appointment.activityid)
       ? ""
       : appointment.activityid,
@@ -241,7 +244,8 @@ const createPlainRecord = (clinic: Clinic, appointment: Appointment, lang: strin
     isHiddenResource: doctor?.is_machine || insurance?.hidesDoctor ? 1 : 0,
     is_machine: doctor?.is_machine ?? 0,
 
-    // Services have the portal's id. For insurances a portal sends both its own id and the clinic's.
+    // In a portal, `insuranceid` is the clinic's id of the insurance, and `portal_insuranceid` the portal's. Services
+    // have only the portal's id.
     insuranceid: getClinicEntry(clinic, appointment.areaid, "insurances", appointment.insuranceid).id,
     ...(isPortal(clinic) ? { portal_insuranceid: appointment.insuranceid } : {}),
     insurance_title: insurance?.insurance_title ?? "",
@@ -279,7 +283,7 @@ const createPlainRecord = (clinic: Clinic, appointment: Appointment, lang: strin
     activityPrice: listPrice,
     online_activityPrice: onlinePrice,
     price_end: onlinePrice,
-    ...(price ? { ...reductionFields(price), surcharges: price.surcharges } : {}),
+    ...(price ? { ...createDiscountFields(price), surcharges: price.surcharges } : {}),
     payment_required: listPrice && activity && !insurance?.hidesPrice ? activity.payment : 0,
     payment_status: appointment.payment_status,
     payment_method: appointment.payment_method || (activity ? paymentMethod(activity) : ""),
@@ -298,7 +302,7 @@ const createPlainRecord = (clinic: Clinic, appointment: Appointment, lang: strin
     checkin_disabled: 0,
     ...(appointment.checked_in ? { checkin_info: createCheckInInfo(appointment) } : {}),
 
-    ...createReplacementFields(clinic, appointment),
+    ...createEarlierSlotOfferFields(clinic, appointment),
     waiting_list: appointment.waiting_list,
 
     summary: appointment.summary,

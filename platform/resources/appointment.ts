@@ -47,7 +47,7 @@ export interface Appointment {
   paidAt?: number;
   creatorid: string;
   legacyid: string;
-  /** Id in the clinic's own system. Only set for appointments that can be changed under this id alone. */
+  /** Id in the clinic's own system, for appointments that can be changed only with this id. Empty for all others. */
   reserved_legacyid: string;
   checked_in: string;
   checked_out: string;
@@ -114,10 +114,10 @@ export const createAppointment = (
 };
 
 /**
- * First `reserved_legacyid`. These ids are also the `resid` of other appointments, so that it is noticed if the app
- * confuses the two.
+ * First `reserved_legacyid` of the demo. Other appointments have these numbers as their `resid`, so that an error
+ * appears if the app confuses the two ids.
  */
-export const FIRST_RESERVED_ID = "7003";
+export const FIRST_RESERVED_LEGACY_ID = "7003";
 
 export const isNotCancelled = ({ is_pending }: Appointment): boolean =>
   is_pending !== pending.cancelledByPatient && is_pending !== pending.cancelledByClinic;

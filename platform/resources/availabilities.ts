@@ -10,9 +10,9 @@ import { criteriaFields } from "./criteria.ts";
 import { createSlotRecordFactory } from "./slot-record.ts";
 import { createSlotFinder, getSearchStart, type SlotOffer } from "./slot-search.ts";
 import { findSolutions } from "./solutions.ts";
-import { enforceThroughputLimit } from "./throughput-limit.ts";
+import { simulateOverload } from "./throughput-limit.ts";
 
-const searchFields = `${criteriaFields} mergerType localization distance orders searchid providerSessionId bypass_availabilities_fallback prefiltered_area prefiltered_reseource prescription_priority return_reserved`;
+const slotSearchFields = `${criteriaFields} mergerType localization distance orders searchid providerSessionId bypass_availabilities_fallback prefiltered_area prefiltered_reseource prescription_priority return_reserved`;
 
 /**
  * Adds the service and insurance of the appointment that is being rescheduled, because the app may send only the
@@ -32,7 +32,7 @@ const addAppointmentCriteria = ({ clinic, person: user }: EndpointCall, criteria
   };
 };
 
-const isCurrentSlot = ({ clinic }: EndpointCall, { reservationid }: Fields, slot: SlotOffer) => {
+const isSlotOfRescheduledAppointment = ({ clinic }: EndpointCall, { reservationid }: Fields, slot: SlotOffer) => {
   const appointment = appointments(clinic).get(text(reservationid));
   return appointment?.start === slot.start && appointment.resourceid === slot.resourceid;
 };
@@ -40,31 +40,31 @@ const isCurrentSlot = ({ clinic }: EndpointCall, { reservationid }: Fields, slot
 const searchid = (criteria: Fields, next: number) => `${toTextList(criteria.areaid).join("_") || "all"}-${next}`;
 
 /**
- * Returns the day after the last one that the previous search response covered. Returns undefined for a first search,
- * or if the criteria contain a date.
+ * Returns the day on which the search continues after the previous response, whose `searchid` contains this day.
+ * Returns undefined for a first search, or if the criteria contain a date.
  */
-const getNextDay = (criteria: Fields) =>
+const getNextSearchDay = (criteria: Fields) =>
   text(criteria.start_date) ? undefined : Number(text(criteria.searchid).split("-").at(-1)) || undefined;
 
 const findWeekSlots = (call: EndpointCall, criteria: Fields) =>
   createSlotFinder(call, criteria)
-    .nextWeek(getNextDay(criteria) ?? getSearchStart(call.clinic, criteria))
-    .filter((slot) => !isCurrentSlot(call, criteria, slot));
+    .findNextWeek(getNextSearchDay(criteria) ?? getSearchStart(call.clinic, criteria))
+    .filter((slot) => !isSlotOfRescheduledAppointment(call, criteria, slot));
 
 /**
  * Removes the location and doctor that the embedding page has set, so that the search can find other slots. Returns
- * undefined if the page has set neither, or if the clinic does not allow this.
+ * undefined if the page has set neither, or if a wider search is not allowed.
  */
-const removePrefilteredCriteria = ({ clinic }: EndpointCall, criteria: Fields): Fields | undefined => {
+const removePresetLocationAndDoctor = ({ clinic }: EndpointCall, criteria: Fields): Fields | undefined => {
   const fallback = clinic.settings.searchAvailabilitiesFallback;
   const isFallbackAllowed =
     isRecord(fallback) && flag(fallback.enabled) && !flag(criteria.bypass_availabilities_fallback);
-  const prefilledNames = [
+  const presetNames = [
     ...(flag(criteria.prefiltered_area) ? ["areaid"] : []),
     ...(flag(criteria.prefiltered_reseource) ? ["resourceid"] : []),
   ].filter((name) => toTextList(criteria[name]).length);
-  return isFallbackAllowed && prefilledNames.length
-    ? { ...criteria, ...Object.fromEntries(prefilledNames.map((name) => [name, ""])) }
+  return isFallbackAllowed && presetNames.length
+    ? { ...criteria, ...Object.fromEntries(presetNames.map((name) => [name, ""])) }
     : undefined;
 };
 
@@ -100,7 +100,7 @@ const additionalData = ({ clinic }: EndpointCall, criteria: Fields): Fields => {
   };
 };
 
-const getSlotRecordFactory = ({ clinic, lang, person }: EndpointCall) =>
+const createSlotRecordFactoryForUser = ({ clinic, lang, person }: EndpointCall) =>
   createSlotRecordFactory(clinic, lang, person !== undefined && mayUseBackOffice(person));
 
 const serviceFieldNames = [
@@ -113,24 +113,27 @@ const serviceFieldNames = [
 ];
 
 export const availabilities: Endpoint[] = [
-  rest("GET", "availabilities", "anyone", { accepts: searchFields }, (call) => {
+  rest("GET", "availabilities", "anyone", { accepts: slotSearchFields }, (call) => {
     const criteria = addAppointmentCriteria(call, call.data);
     if (!serviceFieldNames.some((name) => toTextList(criteria[name]).length)) throw refusal("Please choose a service.");
-    enforceThroughputLimit(call.clinic, "search", toTextList(criteria.activityid));
+    simulateOverload(call.clinic, "search", toTextList(criteria.activityid));
     const matchingSlots = findWeekSlots(call, criteria);
-    const widerCriteria = matchingSlots.length ? undefined : removePrefilteredCriteria(call, criteria);
+    const widerCriteria = matchingSlots.length ? undefined : removePresetLocationAndDoctor(call, criteria);
     const fallbackSlots = widerCriteria ? findWeekSlots(call, widerCriteria) : [];
     const slots = matchingSlots.length ? matchingSlots : fallbackSlots;
     const nextStart = slots[0] ? startOfDay(slots[0].start) + 7 * DAY : getSearchStart(call.clinic, criteria);
     return ok(
-      { results: { availabilities: slots.map(getSlotRecordFactory(call)) }, searchid: searchid(criteria, nextStart) },
+      {
+        results: { availabilities: slots.map(createSlotRecordFactoryForUser(call)) },
+        searchid: searchid(criteria, nextStart),
+      },
       { fallbacked: fallbackSlots.length ? 1 : 0, additional_data: additionalData(call, criteria) },
     );
   }),
 
-  rest("POST", "availabilities", "anyone", { accepts: "activities nextResults", query: searchFields }, (call) => {
+  rest("POST", "availabilities", "anyone", { accepts: "activities nextResults", query: slotSearchFields }, (call) => {
     const { solutions, nextResults } = findSolutions(call);
-    const createSlotRecord = getSlotRecordFactory(call);
+    const createSlotRecord = createSlotRecordFactoryForUser(call);
     return ok(
       {
         solutions: solutions.map(({ slots, ...solution }) => ({

@@ -5,8 +5,8 @@ import type { Clinic } from "../kernel/clinic.ts";
 export const getRequestFormUrl = ({ host }: Clinic): string => `http://${host}/demo/request-form`;
 
 /**
- * Returns how patients arrange a service: 1 by booking, 2 by a request to the clinic, 3 in the form on the clinic's
- * website.
+ * Creates the fields that say how patients arrange a service: 1 by booking, 2 by a request to the clinic, 3 in the form
+ * on the clinic's website.
  */
 export const createBookabilityFields = (
   clinic: Clinic,

@@ -27,12 +27,12 @@ export interface BookingRequest {
 const compulsory = 2;
 const MAX_NOTE_LENGTH = 1000;
 /** Number of future appointments for the same service that a patient can book online. */
-const MAX_ONLINE_APPOINTMENTS = 3;
+const MAX_APPOINTMENTS_PER_SERVICE = 3;
 
 const record = (value: unknown): Fields => (isRecord(value) ? value : {});
 
 /** Returns a setting of the booking form. A location can have its own value. */
-const getFormSetting = (clinic: Clinic, areaid: string, name: string): Fields => {
+const getBookingFormSetting = (clinic: Clinic, areaid: string, name: string): Fields => {
   const { settings } = clinic;
   const locationSetting = record(record(record(settings.areasConfigurations)[getClinicName(clinic, areaid)])[areaid])[
     name
@@ -84,7 +84,7 @@ const getFormErrors = (
     if (problem) errors[field] = problem;
   };
 
-  const questions = getFormSetting(clinic, areaid, "customsReservationConfigurations");
+  const questions = getBookingFormSetting(clinic, areaid, "customsReservationConfigurations");
   for (const key of activity.questions) {
     const question = record(questions[key]);
     if (toInteger(question.enabled) !== 1 || !toInteger(question.policy)) continue;
@@ -93,7 +93,7 @@ const getFormErrors = (
       getAnswerError(question, text(data[key]), areAnswersRequired && toInteger(question.policy) === compulsory),
     );
   }
-  const contacts = getFormSetting(clinic, areaid, "addReservationAdditionalFields");
+  const contacts = getBookingFormSetting(clinic, areaid, "addReservationAdditionalFields");
   const hasContactFields = !isStaff || flag(user.is_operator_allowed_to_specify_comunication_contancts_on_booking);
   for (const [field, setting, pattern] of contactPatterns) {
     const contact = text(data[field]).trim();
@@ -101,7 +101,7 @@ const getFormErrors = (
       addError(field, "Please check this contact.");
     }
   }
-  const prescription = getFormSetting(clinic, areaid, "prescriptionPolicy");
+  const prescription = getBookingFormSetting(clinic, areaid, "prescriptionPolicy");
   for (const [field, setting] of isStaff || isBookedWithOthers ? [] : prescriptionFields) {
     const hasClinicPriorities = field === "prescription_priority" && flag(clinic.settings.kivPriorityOptions);
     if (toInteger(prescription[setting]) === compulsory && !hasClinicPriorities && !text(data[field]).trim()) {
@@ -131,7 +131,7 @@ const getAge = ({ birthday }: Person, moment: WallSeconds): number | undefined =
   return date.getUTCFullYear() - year - (isBeforeBirthday ? 1 : 0);
 };
 
-const rejectOutsideLimits = (clinic: Clinic, { user, patient, activity, start }: BookingRequest) => {
+const enforceAgeAndBookingLimits = (clinic: Clinic, { user, patient, activity, start }: BookingRequest) => {
   const age = getAge(patient, start);
   const [youngest, oldest] = activity.ageLimits ?? [0, Number.POSITIVE_INFINITY];
   if (age !== undefined && (age < youngest || age > oldest)) {
@@ -144,9 +144,9 @@ const rejectOutsideLimits = (clinic: Clinic, { user, patient, activity, start }:
       appointment.start > clinic.wallSeconds() &&
       isActive(appointment),
   );
-  if (!mayUseBackOffice(user) && futureAppointments.length >= MAX_ONLINE_APPOINTMENTS) {
+  if (!mayUseBackOffice(user) && futureAppointments.length >= MAX_APPOINTMENTS_PER_SERVICE) {
     throw refusal(
-      `You can book ${MAX_ONLINE_APPOINTMENTS} coming appointments for the same service online. Please call us for more.`,
+      `You can book ${MAX_APPOINTMENTS_PER_SERVICE} coming appointments for the same service online. Please call us for more.`,
       "VELQUIN_MAX_RES_BOOKED_ONLINE",
     );
   }
@@ -155,7 +155,7 @@ const rejectOutsideLimits = (clinic: Clinic, { user, patient, activity, start }:
 /** Throws a refusal if the patient may not book this appointment, or if the form contains errors. */
 export const checkBookingRules = (clinic: Clinic, request: BookingRequest): void => {
   const { user, patient, activity, insurance, start, data } = request;
-  rejectOutsideLimits(clinic, request);
+  enforceAgeAndBookingLimits(clinic, request);
   const errors = getFormErrors(clinic, request);
   if (Object.keys(errors).length) {
     throw refusal("Please check the marked fields.", "VELQUIN_VALIDATION_ERROR", errors);

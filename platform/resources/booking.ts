@@ -10,19 +10,19 @@ import { appMistake, ok, refusal } from "../kernel/responses.ts";
 import { MINUTE, parseTime } from "../kernel/time.ts";
 import { type Appointment, createAppointment, payment, pending } from "./appointment.ts";
 import { createAppointmentRecord, getAppointmentSettings, paymentMethod } from "./appointment-record.ts";
-import { appointments, nextReserved } from "./appointments-store.ts";
+import { appointments, getNextReservedLegacyId } from "./appointments-store.ts";
 import { checkBookingRules } from "./booking-checks.ts";
 import { priceOf } from "./prices.ts";
 import {
-  type FreeSlot,
-  findExternalConflict,
+  type CalendarSlot,
   isReservedForFrontDesk,
   isSlotFree,
   lockSlot,
   overlaps,
+  simulateExternalConflict,
 } from "./schedule.ts";
 import { canUseReservedSlots } from "./slot-search.ts";
-import { enforceThroughputLimit } from "./throughput-limit.ts";
+import { simulateOverload } from "./throughput-limit.ts";
 import { isCancelledIfUnpaid } from "./unpaid-appointments.ts";
 
 /** Accepted fields of a booking: those of the slot, and those that the booking form adds. */
@@ -39,14 +39,14 @@ export const getBookingAnswers = (data: Fields): Record<string, string> =>
     bookingAnswerFields.filter((name) => text(data[name]) !== "").map((name) => [name, text(data[name])]),
   );
 
-const createConflictRefusal = (code = "VELQUIN_RESERVATION_CONFLICT") =>
+const createSlotTakenRefusal = (code = "VELQUIN_RESERVATION_CONFLICT") =>
   refusal("This time has just been taken. Please choose another one.", code);
 
 /**
- * Finds the service and doctor of a slot record and calculates its time. Throws a refusal if the doctor does not offer
+ * Finds the service of a slot record and calculates the start and end. Throws a refusal if the doctor does not offer
  * the service, or if the service can only be requested. Does not check whether the slot is free.
  */
-export const resolveSlot = (clinic: Clinic, data: Fields) => {
+export const parseSlotRecord = (clinic: Clinic, data: Fields) => {
   const clinicCatalogue = catalogue(clinic);
   const areaid = text(data.areaid);
   if (isPortal(clinic) && text(data.member_name) !== getClinicName(clinic, areaid)) {
@@ -55,12 +55,12 @@ export const resolveSlot = (clinic: Clinic, data: Fields) => {
   const activityid = getPortalId(clinic, areaid, "activities", text(data.activityid));
   const activity = clinicCatalogue.activities.find((activity) => activity.activityid === activityid);
   const doctor = clinicCatalogue.doctors.find((doctor) => doctor.resourceid === text(data.resourceid));
-  if (!activity || !doctor?.typologies.includes(activity.typologyid)) throw createConflictRefusal();
+  if (!activity || !doctor?.typologies.includes(activity.typologyid)) throw createSlotTakenRefusal();
   if (activity.isRequestOnly) throw refusal("We arrange this service with you by telephone. Please send us a request.");
   const day = clinic.parseDate(text(data.start_date));
   const seconds = parseTime(text(data.startTime));
   const start = day !== undefined && seconds !== undefined ? day + seconds : toInteger(data.start_datetime_timestamp);
-  const time: FreeSlot = {
+  const time: CalendarSlot = {
     resourceid: doctor.resourceid,
     areaid,
     start,
@@ -69,26 +69,26 @@ export const resolveSlot = (clinic: Clinic, data: Fields) => {
   return { activity, time, reserved: isReservedForFrontDesk(doctor, time) };
 };
 
-type ResolvedSlot = ReturnType<typeof resolveSlot>;
+type ParsedSlot = ReturnType<typeof parseSlotRecord>;
 
 /**
  * Throws a conflict if the slot is not free, or if it is reserved for the front desk and the user may not book such
  * slots.
  */
-export const requireFreeSlot = (call: SignedInCall, { time, reserved }: ResolvedSlot, rescheduledResid = ""): void => {
+export const requireFreeSlot = (call: SignedInCall, { time, reserved }: ParsedSlot, rescheduledResid = ""): void => {
   const { clinic, session } = call;
   const isReservedForStaff = reserved && !canUseReservedSlots(call);
   if (isReservedForStaff || !isSlotFree(clinic, time, { sessionid: session.sessionid, rescheduledResid }))
-    throw createConflictRefusal();
+    throw createSlotTakenRefusal();
 };
 
 /**
  * Throws a conflict if another system has booked the slot. Call this after all other checks, because external systems
  * accept only complete bookings.
  */
-export const checkExternalSystems = (clinic: Clinic, { time }: ResolvedSlot): void => {
-  const exceptionCode = findExternalConflict(clinic, time);
-  if (exceptionCode) throw createConflictRefusal(exceptionCode);
+export const requireNoExternalConflict = (clinic: Clinic, { time }: ParsedSlot): void => {
+  const exceptionCode = simulateExternalConflict(clinic, time);
+  if (exceptionCode) throw createSlotTakenRefusal(exceptionCode);
 };
 
 const canPayOnline = (activity: Activity, insurance: Insurance): boolean =>
@@ -98,7 +98,7 @@ const prepareBooking = (call: SignedInCall, data: Fields, isBookedWithOthers: bo
   const { clinic, person } = call;
   const patient = people(clinic).get(text(data.userid));
   if (!patient || !mayManage(person, patient)) throw refusal("Please choose whom the appointment is for.");
-  const slot = resolveSlot(clinic, data);
+  const slot = parseSlotRecord(clinic, data);
   const { activity, time } = slot;
   const insuranceid =
     getPortalId(clinic, text(data.areaid), "insurances", text(data.insuranceid)) || selfPayInsuranceid;
@@ -142,7 +142,7 @@ const book = (
     summary: text(data.summary),
     answers: getBookingAnswers(data),
   });
-  if (reserved) appointment.reserved_legacyid = nextReserved(clinic);
+  if (reserved) appointment.reserved_legacyid = getNextReservedLegacyId(clinic);
   appointments(clinic).set(appointment.resid, appointment);
   const area = catalogue(clinic).areas.find((area) => area.areaid === appointment.areaid);
   patient.insuranceid = appointment.insuranceid;
@@ -184,8 +184,8 @@ const bookAppointment = (call: SignedInCall) => {
   const { clinic, data } = call;
   const preparedBooking = prepareBooking(call, data, false);
   const { activity, reserved } = preparedBooking.slot;
-  enforceThroughputLimit(clinic, "booking", [activity.activityid]);
-  checkExternalSystems(clinic, preparedBooking.slot);
+  simulateOverload(clinic, "booking", [activity.activityid]);
+  requireNoExternalConflict(clinic, preparedBooking.slot);
   if (flag(data.reserved) !== reserved) throw appMistake("The slot's `reserved` has to be sent as it was listed.");
   const appointment = book(call, preparedBooking);
   const msg =
@@ -207,13 +207,13 @@ const bookAppointments = (call: SignedInCall, slots: Fields[]) => {
       .slice(position + 1)
       .some(({ slot: otherSlot }) => time.resourceid === otherSlot.time.resourceid && overlaps(time, otherSlot.time)),
   );
-  if (hasOverlap) throw createConflictRefusal();
-  enforceThroughputLimit(
+  if (hasOverlap) throw createSlotTakenRefusal();
+  simulateOverload(
     clinic,
     "booking",
     preparedBookings.map(({ slot }) => slot.activity.activityid),
   );
-  for (const { slot } of preparedBookings) checkExternalSystems(clinic, slot);
+  for (const { slot } of preparedBookings) requireNoExternalConflict(clinic, slot);
   const bundleSetid = slots.some((slot) => text(slot.bundle_activityid) !== "") ? clinic.newId() : "";
   const client_return = Object.fromEntries(
     preparedBookings.map((preparedBooking, position) => [
@@ -239,8 +239,8 @@ export const booking: Endpoint[] = [
   rest("POST", "availabilities/_lock", "anyone", { accepts: `availabilities ${bookingFields}` }, (call) => {
     const { clinic, data, session } = call;
     const slots = data.availabilities === undefined ? [data] : list(data.availabilities).filter(isRecord);
-    const requestedSlots = slots.map((slot) => resolveSlot(clinic, slot).time);
-    if (!requestedSlots.every((slot) => isSlotFree(clinic, slot, session))) throw createConflictRefusal();
+    const requestedSlots = slots.map((slot) => parseSlotRecord(clinic, slot).time);
+    if (!requestedSlots.every((slot) => isSlotFree(clinic, slot, session))) throw createSlotTakenRefusal();
     // Locks the slots only for signed-in users, because a lock belongs to a session and visitors have none.
     if (session) for (const slot of requestedSlots) lockSlot(clinic, slot, session.sessionid);
     return ok();

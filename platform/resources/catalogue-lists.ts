@@ -9,9 +9,9 @@ import { type Fields, flag, text } from "../kernel/fields.ts";
 import { found } from "../kernel/responses.ts";
 import { DAY, startOfDay } from "../kernel/time.ts";
 import { createBookabilityFields, getRequestFormUrl } from "./bookability.ts";
-import { criteriaFields, distinct, findOffers, isDoctorHidden, type Offer, worksAt } from "./criteria.ts";
-import { getDistanceKm, getSearchPosition } from "./distance.ts";
-import { listedPrice } from "./prices.ts";
+import { criteriaFields, distinct, findOffers, isDoctorHiddenByInsurance, type Offer, worksAt } from "./criteria.ts";
+import { getDistanceKm, getSearchCoordinates } from "./distance.ts";
+import { createListPriceFields } from "./prices.ts";
 import { findFreeSlots } from "./schedule.ts";
 
 const toFlag = (isOn: boolean) => (isOn ? "1" : "0");
@@ -19,7 +19,7 @@ const toFlag = (isOn: boolean) => (isOn ? "1" : "0");
 const findRequestedOffers = ({ clinic, data, person }: EndpointCall): Offer[] =>
   findOffers(clinic, data, flag(person?.is_allowed_to_see_hidden_entities));
 
-const createActivityRecord = (clinic: Clinic, activity: Activity, typologyTitle: string, criteria: Fields) => ({
+const createServiceListRecord = (clinic: Clinic, activity: Activity, typologyTitle: string, criteria: Fields) => ({
   id: activity.activityid,
   activityid: activity.activityid,
   activityTitle: activity.activityTitle,
@@ -32,13 +32,13 @@ const createActivityRecord = (clinic: Clinic, activity: Activity, typologyTitle:
   showDescription: toFlag(activity.description !== ""),
   kivNotice: activity.description,
   preparation: activity.preparation,
-  // The platform marks a service that can only be requested as hidden, and shows its notice.
+  // Marks services that patients can only request as hidden, as the real platform does.
   isHidden: toFlag(activity.hidden || activity.isRequestOnly),
   isHiddenArea: String(activity.remote),
   isHiddenResource: toFlag(activity.typologyid === "80"),
   isHiddenResourceByActivity: toFlag(activity.typologyid === "80"),
   isHiddenResourceByInsurance: "0",
-  ...listedPrice(clinic, activity, criteria),
+  ...createListPriceFields(clinic, activity, criteria),
   tags: "",
   ...createBookabilityFields(clinic, activity),
   app_request_enable: toFlag(activity.isRequestOnly),
@@ -50,7 +50,7 @@ const createActivityRecord = (clinic: Clinic, activity: Activity, typologyTitle:
 });
 
 /** Returns the service's record and, for each synonym, a copy with the synonym as its title. */
-const addSynonymRecords = (record: ReturnType<typeof createActivityRecord>) => [
+const addSynonymRecords = (record: ReturnType<typeof createServiceListRecord>) => [
   record,
   ...record.synonyms.map((activityTitle, position) => ({
     ...record,
@@ -64,7 +64,7 @@ const addSynonymRecords = (record: ReturnType<typeof createActivityRecord>) => [
 const createBundleRecord = (clinic: Clinic, bundle: ServiceBundle, typologyTitle: string, criteria: Fields) => {
   const [firstActivity] = catalogue(clinic).activities.filter(({ activityid }) => activityid === bundle.activityids[0]);
   return {
-    ...(firstActivity && createActivityRecord(clinic, firstActivity, typologyTitle, criteria)),
+    ...(firstActivity && createServiceListRecord(clinic, firstActivity, typologyTitle, criteria)),
     id: bundle.activityid,
     activityid: bundle.activityid,
     activityTitle: bundle.activityTitle,
@@ -146,7 +146,7 @@ const createDoctorRecord = (doctor: Doctor, areas: Area[]) => ({
   kivBookability: 1,
 });
 
-const createAreaRecord = (area: Area, lang: string) => ({
+const createLocationRecord = (area: Area, lang: string) => ({
   ...area,
   webTitle: "",
   areaAddress: area.address,
@@ -174,8 +174,8 @@ export const catalogueEndpoints: Endpoint[] = [
     const services = offeredActivities.flatMap((activity) => {
       const title = titles.get(activity.typologyid) ?? "";
       const record = {
-        ...createActivityRecord(call.clinic, activity, title, call.data),
-        isHiddenResourceByInsurance: toFlag(isDoctorHidden(call.clinic, call.data)),
+        ...createServiceListRecord(call.clinic, activity, title, call.data),
+        isHiddenResourceByInsurance: toFlag(isDoctorHiddenByInsurance(call.clinic, call.data)),
       };
       const serviceRecord = flag(call.data.include_waiting_times)
         ? { ...record, ...createWaitingTimeFields(call, activity) }
@@ -204,8 +204,8 @@ export const catalogueEndpoints: Endpoint[] = [
   list("insurances", "insurance_showResources card_auth_enabled", (call) =>
     distinct(findRequestedOffers(call).map((offer) => offer.insurance))
       .filter((insurance) => insurance.card || !flag(call.data.card_auth_enabled))
-      // With `insurance_showResources`, the patient wants to choose a doctor. Insurances that do not show doctors are
-      // then left out.
+      // The app sends `insurance_showResources` if the patient wants to choose a doctor. The list then leaves out
+      // insurances that do not show doctors.
       .filter((insurance) => !insurance.hidesDoctor || !flag(call.data.insurance_showResources))
       .map(createInsuranceRecord),
   ),
@@ -217,9 +217,9 @@ export const catalogueEndpoints: Endpoint[] = [
   ),
 
   list("areas", "distance fromPage", (call) => {
-    const position = getSearchPosition(call.data);
+    const position = getSearchCoordinates(call.data);
     const areaRecords = distinct(findRequestedOffers(call).map((offer) => offer.area)).map((area) =>
-      createAreaRecord(area, call.lang),
+      createLocationRecord(area, call.lang),
     );
     if (!position) return areaRecords;
     const maxDistance = Number(text(call.data.distance)) || Number.POSITIVE_INFINITY;

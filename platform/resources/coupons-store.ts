@@ -3,9 +3,9 @@ import type { Clinic } from "../kernel/clinic.ts";
 import { DAY, HOUR, type WallSeconds } from "../kernel/time.ts";
 import { isNotCancelled } from "./appointment.ts";
 import { appointments } from "./appointments-store.ts";
-import type { Reduction } from "./prices.ts";
+import type { Discount } from "./prices.ts";
 
-interface Coupon extends Reduction {
+interface Coupon extends Discount {
   couponid: string;
   code: string;
   /** Ids of the service groups for which the coupon is valid. Undefined for all. */

@@ -6,7 +6,7 @@ import { text, toInteger } from "../kernel/fields.ts";
 import { ok, refusal } from "../kernel/responses.ts";
 import { MINUTE } from "../kernel/time.ts";
 import { canUseCoupon, findCouponByCode } from "./coupons-store.ts";
-import { priceOf, reductionFields } from "./prices.ts";
+import { createDiscountFields, priceOf } from "./prices.ts";
 
 export const coupons: Endpoint[] = [
   rest(
@@ -32,9 +32,10 @@ export const coupons: Endpoint[] = [
       ) {
         throw refusal("This code cannot be used for this appointment.");
       }
-      // Uses a share of 1, because the price in the request is already the patient's share.
+      // Sets the patient's share to 1 (the whole price), because the price in the request is already reduced to that
+      // share.
       const price = priceOf({ ...activity, price: Number(text(data.activity_price)) || 0 }, { share: 1 }, coupon);
-      return ok({ ...reductionFields(price), online_activityPrice: price.online / 100 });
+      return ok({ ...createDiscountFields(price), online_activityPrice: price.online / 100 });
     },
   ),
 ];

@@ -4,7 +4,10 @@ import { serviceBundles } from "../demo/service-bundles.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Fields, text, toTextList } from "../kernel/fields.ts";
 
-/** Accepted search criteria of every catalogue list. Titles and notes are accepted, but do not filter. */
+/**
+ * Names of the search criteria that all catalogue lists accept. Some do not filter the lists, for example titles and
+ * notes.
+ */
 export const criteriaFields =
   "insurance_tags typology_legacyid area_legacyid resource_legacyid insurance_legacyid insuranceid insurance_title typologyid typologyTitle activity_legacyid activityid activityTitle areaid areaTitle resourceid resourceName resource_notes start_date minTime maxTime region province latitude longitude member_name member_code members_name priority userid reservationid init_start_date activity_consumerid typology_consumerid area_consumerid resource_consumerid insurance_consumerid prescription_code user_idnumber all_typologyids all_activityids typologyids cache_group bundle_activityid bundle_nominal_search_for prefiltered_insurance includeBundles fields";
 
@@ -16,24 +19,27 @@ export interface Offer {
   insurance: Insurance;
 }
 
-const matchesAny = (criterion: unknown, value: string): boolean => {
+const matchesCriterion = (criterion: unknown, value: string): boolean => {
   const values = toTextList(criterion).map((text) => text.toLowerCase());
   return !values.length || values.includes(value.toLowerCase());
 };
 
-type Entity = "activity" | "typology" | "area" | "resource" | "insurance";
+type CatalogueRecordType = "activity" | "typology" | "area" | "resource" | "insurance";
 
-/** Matches the platform's id, the clinic system's id (L101 for 101) and the id of other websites (C101). */
-const matchesEntity = (criteria: Fields, entity: Entity, id: string): boolean =>
-  matchesAny(criteria[`${entity}id`], id) &&
-  matchesAny(criteria[`${entity}_legacyid`], `L${id}`) &&
-  matchesAny(criteria[`${entity}_consumerid`], `C${id}`);
+/**
+ * Compares a record's id with three criteria: the platform's id (101), the id in the clinic's own system (L101) and the
+ * id on other websites (C101). Missing criteria match all records.
+ */
+const matchesIdCriteria = (criteria: Fields, recordType: CatalogueRecordType, id: string): boolean =>
+  matchesCriterion(criteria[`${recordType}id`], id) &&
+  matchesCriterion(criteria[`${recordType}_legacyid`], `L${id}`) &&
+  matchesCriterion(criteria[`${recordType}_consumerid`], `C${id}`);
 
 export const worksAt = (doctor: Doctor, area: Area): boolean =>
   Object.values(doctor.week).some((hours) => hours?.[0] === area.areaid);
 
 /** Returns true if patients with the chosen insurance cannot choose a doctor. */
-export const isDoctorHidden = (clinic: Clinic, criteria: Fields): boolean =>
+export const isDoctorHiddenByInsurance = (clinic: Clinic, criteria: Fields): boolean =>
   catalogue(clinic).insurances.some(
     (insurance) => insurance.hidesDoctor && insurance.insuranceid === text(criteria.insuranceid),
   );
@@ -44,7 +50,6 @@ const expandServiceBundle = (criteria: Fields): Fields => {
   return bundle ? { ...criteria, activityid: bundle.activityids, typologyid: "" } : criteria;
 };
 
-/** Returns the offers that match all criteria. */
 export const findOffers = (clinic: Clinic, searchCriteria: Fields, includesHidden: boolean): Offer[] => {
   const criteria = expandServiceBundle(searchCriteria);
   const clinicCatalogue = catalogue(clinic);
@@ -65,22 +70,22 @@ export const findOffers = (clinic: Clinic, searchCriteria: Fields, includesHidde
   const activities = clinicCatalogue.activities.filter(
     (activity) =>
       (includesHidden || !activity.hidden) &&
-      matchesEntity(criteria, "activity", activity.activityid) &&
-      matchesEntity(criteria, "typology", activity.typologyid) &&
-      matchesAny(criteria.typologyids, activity.typologyid),
+      matchesIdCriteria(criteria, "activity", activity.activityid) &&
+      matchesIdCriteria(criteria, "typology", activity.typologyid) &&
+      matchesCriterion(criteria.typologyids, activity.typologyid),
   );
   const doctors = new Set(
-    clinicCatalogue.doctors.filter((doctor) => matchesEntity(criteria, "resource", doctor.resourceid)),
+    clinicCatalogue.doctors.filter((doctor) => matchesIdCriteria(criteria, "resource", doctor.resourceid)),
   );
   const areas = clinicCatalogue.areas.filter(
     (area) =>
-      matchesEntity(criteria, "area", area.areaid) &&
-      matchesAny(criteria.province, area.province) &&
-      matchesAny(criteria.region, "Veneto"),
+      matchesIdCriteria(criteria, "area", area.areaid) &&
+      matchesCriterion(criteria.province, area.province) &&
+      matchesCriterion(criteria.region, "Veneto"),
   );
   const insurances = clinicCatalogue.insurances.filter(
     (insurance) =>
-      matchesEntity(criteria, "insurance", insurance.insuranceid) &&
+      matchesIdCriteria(criteria, "insurance", insurance.insuranceid) &&
       (!text(criteria.insurance_tags) || insurance.tags.split(",").includes(text(criteria.insurance_tags))),
   );
   return activities.flatMap((activity) => {

@@ -1,18 +1,18 @@
 import { type Fields, text } from "../kernel/fields.ts";
 
-interface Position {
+interface SearchCoordinates {
   latitude: number;
   longitude: number;
 }
 
-/** Returns the position from which the patient searches, or undefined if the criteria contain none. */
-export const getSearchPosition = (criteria: Fields): Position | undefined => {
+/** Returns the coordinates from which the patient searches, or undefined if the criteria contain none. */
+export const getSearchCoordinates = (criteria: Fields): SearchCoordinates | undefined => {
   const [latitude, longitude] = [Number(text(criteria.latitude)), Number(text(criteria.longitude))];
   return latitude && longitude ? { latitude, longitude } : undefined;
 };
 
-/** Returns the distance between two positions in kilometres, with one decimal. */
-export const getDistanceKm = (a: Position, b: Position): number => {
+/** Returns the distance in kilometres, rounded to one decimal. */
+export const getDistanceKm = (a: SearchCoordinates, b: SearchCoordinates): number => {
   const toRadians = (degrees: number) => (degrees * Math.PI) / 180;
   const getHaversine = (from: number, to: number) => Math.sin(toRadians(to - from) / 2) ** 2;
   const chord =

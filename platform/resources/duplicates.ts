@@ -4,7 +4,7 @@ import { type Endpoint, fn } from "../kernel/endpoint.ts";
 import { type Fields, flag, text, toInteger } from "../kernel/fields.ts";
 import { ok, refusal } from "../kernel/responses.ts";
 import { formatDate } from "../kernel/time.ts";
-import { findAccountsByContact, findPersonByIdNumber, getSharedContact, isSameText } from "./person-matching.ts";
+import { findAccountsByContact, findPersonByIdNumber, findSharedContact, isSameText } from "./person-matching.ts";
 import { registrationFields } from "./user-record.ts";
 
 const hasSameName = (person: Person, data: Fields) =>
@@ -24,18 +24,18 @@ const formatPersonHtml = (clinic: Clinic, person: Person) => {
   return `<span${mayHaveRelatives ? ' class="addParentEnabled"' : ""}><b>${fullName(person)}</b> ${contactDetails}</span>`;
 };
 
-const createStaffResult = (clinic: Clinic, patients: Person[], data: Fields) => {
+const formatDuplicatesForStaff = (clinic: Clinic, patients: Person[], data: Fields) => {
   const list = (matches: Person[]) =>
     matches.map((person) => `${person.id}@@@${formatPersonHtml(clinic, person)}`).join("|");
   const samePeople = patients.filter((person) => isSamePerson(clinic, person, data));
   if (samePeople.length) return `s###${list(samePeople)}`;
-  const similarPeople = patients.filter((person) => getSharedContact(person, data) || hasSameName(person, data));
+  const similarPeople = patients.filter((person) => findSharedContact(person, data) || hasSameName(person, data));
   return similarPeople.length ? `w###${list(similarPeople)}` : "";
 };
 
-const createVisitorResult = (clinic: Clinic, patients: Person[], data: Fields) => {
-  const documentHolder = findPersonByIdNumber(clinic, data);
-  if (documentHolder && !hasSameName(documentHolder, data)) return "q###";
+const formatDuplicatesForPatient = (clinic: Clinic, patients: Person[], data: Fields) => {
+  const idNumberHolder = findPersonByIdNumber(clinic, data);
+  if (idNumberHolder && !hasSameName(idNumberHolder, data)) return "q###";
   const samePeople = patients.filter((person) => isSamePerson(clinic, person, data) && hasSameName(person, data));
   const existingPerson = samePeople.find(hasAccount) ?? samePeople[0];
   if (existingPerson?.parentid) {
@@ -45,13 +45,14 @@ const createVisitorResult = (clinic: Clinic, patients: Person[], data: Fields) =
     return `s###${existingPerson.id}|You already have an account with us. Do you want to recover your password?`;
   }
   const [contactHolder] = findAccountsByContact(clinic, data, existingPerson?.id);
-  // A known person without an account can register. The new account then uses the existing record.
+  // Returns the id of a known person without an account, because the registration then adds the account to this
+  // person's record.
   if (!contactHolder) return existingPerson ? `s###${existingPerson.id}|` : "";
   const canAddRelative =
     flag(clinic.settings.allowFamilies) &&
     relativesOf(clinic, contactHolder.id).length < toInteger(clinic.settings.maxRelativesNum);
   const message = "This contact belongs to another patient. Sign in as that person to add your family member.";
-  return `c###${getSharedContact(contactHolder, data)}|${canAddRelative ? message : "FORGOT_PASSWORD"}`;
+  return `c###${findSharedContact(contactHolder, data)}|${canAddRelative ? message : "FORGOT_PASSWORD"}`;
 };
 
 export const duplicates: Endpoint[] = [
@@ -70,8 +71,8 @@ export const duplicates: Endpoint[] = [
       const patients = [...people(clinic).values()].filter(
         (person) => !mayUseBackOffice(person) && !(isStaff && flag(person.onetime_user)),
       );
-      const createResult = isStaff ? createStaffResult : createVisitorResult;
-      return ok(createResult(clinic, patients, data));
+      const formatDuplicates = isStaff ? formatDuplicatesForStaff : formatDuplicatesForPatient;
+      return ok(formatDuplicates(clinic, patients, data));
     },
   ),
 ];

@@ -13,12 +13,12 @@ const attempts = 5;
  * Returns the name of the profile field with which patients prove their identity on the newer health record page. The
  * older page always asks for the ID number.
  */
-const getIdentityField = (clinic: Clinic) => text(clinic.settings.fieldToUseForDossierActivation) || "idnumber";
+const getIdentityFieldName = (clinic: Clinic) => text(clinic.settings.fieldToUseForDossierActivation) || "idnumber";
 
 const getPersonField = (clinic: Clinic, person: Person, field: string) =>
   ["birthdate", "birthday"].includes(field) ? birthdayText(clinic, person) : text(person[field]);
 
-const countWrongAttempt = (person: Person, msg: string): Refusal => {
+const countAttemptAndCreateRefusal = (person: Person, msg: string): Refusal => {
   person.wrong_health_attempts = Number(person.wrong_health_attempts ?? 0) + 1;
   return refusal(msg);
 };
@@ -29,12 +29,12 @@ const requireNotBlocked = ({ wrong_health_attempts }: Person) => {
 };
 
 /**
- * Checks a personal value, such as the ID number, and the id of a printed result. Throws a refusal if they do not
- * match.
+ * Checks a personal value, such as the ID number, and the id of a printed result. Throws a refusal if one of them is
+ * wrong, or after too many wrong attempts.
  */
 const checkIdentity = ({ clinic, data }: SignedInCall, person: Person) => {
   requireNotBlocked(person);
-  const field = data.user_idnumber === undefined ? getIdentityField(clinic) : "idnumber";
+  const field = data.user_idnumber === undefined ? getIdentityFieldName(clinic) : "idnumber";
   const expectedValue = getPersonField(clinic, person, field).toLowerCase();
   const enteredValue = text(data.user_idnumber ?? data.user_identification_field)
     .trim()
@@ -44,7 +44,8 @@ const checkIdentity = ({ clinic, data }: SignedInCall, person: Person) => {
   const isOwnResult =
     printedResultIds[person.id] === resultId ||
     results.some(({ documents }) => documents.some(({ downloadid }) => downloadid === resultId));
-  // The personal value may be missing only if the patient has already activated the record and looks for new results.
+  // Patients who have already activated their health record can look for new results without entering the personal
+  // value again.
   if (!enteredValue && !flag(person.dossier_strong_auth)) throw refusal("Please fill in every field.");
   if (enteredValue && !expectedValue) {
     throw new Refusal({
@@ -54,16 +55,16 @@ const checkIdentity = ({ clinic, data }: SignedInCall, person: Person) => {
     });
   }
   if ((enteredValue && enteredValue !== expectedValue) || !isOwnResult) {
-    throw countWrongAttempt(person, "This does not match what we know. Please check both fields.");
+    throw countAttemptAndCreateRefusal(person, "This does not match what we know. Please check both fields.");
   }
 };
 
-const maskContact = ({ phone, email }: Person) => (phone ? `the number ending in ${phone.slice(-2)}` : email);
+const formatCodeRecipient = ({ phone, email }: Person) => (phone ? `the number ending in ${phone.slice(-2)}` : email);
 
 /** Endpoints that open a health record: privacy consent, proof of identity and one-time code. */
 export const healthAccessEndpoints: Endpoint[] = [
   rest("GET", "init_kiv", "signedIn", { accepts: "module" }, ({ clinic }) =>
-    ok({ fieldToUseForDossierActivation: getIdentityField(clinic) }),
+    ok({ fieldToUseForDossierActivation: getIdentityFieldName(clinic) }),
   ),
 
   rest("POST", "users/:id/_dossier_privacy", "signedIn", {}, (call) => {
@@ -105,7 +106,7 @@ export const healthAccessEndpoints: Endpoint[] = [
       const person = requireManagedPerson(call);
       checkIdentity(call, person);
       if (text(call.data.otp) !== demoCode) {
-        countWrongAttempt(person, "");
+        countAttemptAndCreateRefusal(person, "");
         throw refusal("This code is not right.", "VELQUIN_DOSSIER_OTP_NOT_VERIFIED");
       }
       person.dossier_strong_auth = 1;
@@ -116,7 +117,7 @@ export const healthAccessEndpoints: Endpoint[] = [
 
   rest("GET", "users/:id/_dossier_otp", "signedIn", {}, (call) => {
     requireManagedPerson(call);
-    return ok({ receiver: maskContact(call.person) });
+    return ok({ receiver: formatCodeRecipient(call.person) });
   }),
 
   rest("POST", "users/:id/_dossier_otp_verification", "signedIn", { accepts: "dossier_otp" }, (call) => {

@@ -24,10 +24,10 @@ const createFileResponse = (document: HealthDocument, isInline: boolean): Respon
 };
 
 /**
- * Returns the document's file. Returns an error response if the document cannot be opened, for example before it is
- * paid, or if the clinic's own system has no file.
+ * Returns the document's file and counts the download. Returns an error response if the document cannot be opened, for
+ * example before it is paid, or if the clinic's own system has no file.
  */
-const createDocumentResponse = (clinic: Clinic, document: HealthDocument, data: Fields): Response => {
+const createDownloadResponse = (clinic: Clinic, document: HealthDocument, data: Fields): Response => {
   if (!canOpenDocument(clinic, document)) return createExpiredLinkResponse();
   if (document.fetchSeconds === Number.POSITIVE_INFINITY)
     return new Response("The clinic sent no file.", { status: 502 });
@@ -35,13 +35,20 @@ const createDocumentResponse = (clinic: Clinic, document: HealthDocument, data: 
   return createFileResponse(document, flag(data.readonly));
 };
 
-/** Returns the response with a health document's file, or undefined if no health record contains the document. */
-export const getHealthFileResponse = (clinic: Clinic, downloadid: string, data: Fields): Response | undefined => {
+/**
+ * Returns the file of a health document, or an error response if it cannot be opened. Returns undefined if no health
+ * record contains the document.
+ */
+export const createHealthDownloadResponse = (
+  clinic: Clinic,
+  downloadid: string,
+  data: Fields,
+): Response | undefined => {
   const match = findHealthDocument(clinic, downloadid);
-  return match && createDocumentResponse(clinic, match.document, data);
+  return match && createDownloadResponse(clinic, match.document, data);
 };
 
-export const healthFileEndpoints: Endpoint[] = [
+export const sharedFileEndpoints: Endpoint[] = [
   service(
     "GET",
     "token.php/download/file",
@@ -49,7 +56,7 @@ export const healthFileEndpoints: Endpoint[] = [
     { accepts: "token mobile readonly action_performed" },
     ({ clinic, data }) => {
       const match = sharedDocument(clinic, text(data.token));
-      return match ? createDocumentResponse(clinic, match.document, data) : createExpiredLinkResponse();
+      return match ? createDownloadResponse(clinic, match.document, data) : createExpiredLinkResponse();
     },
   ),
 ];

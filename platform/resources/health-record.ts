@@ -8,7 +8,7 @@ import { returnUrlParameters, startPayment } from "../providers/payment-endpoint
 import { createDocumentRecord, createEpisodeRecord, findHealthDocument } from "./health-store.ts";
 
 /** Returns the person whose health record is requested. Throws a refusal if the user may not read it. */
-const requireRecordOwner = ({ clinic, person, data }: SignedInCall) => {
+const requireHealthRecordOwner = ({ clinic, person, data }: SignedInCall) => {
   const owner = people(clinic).get(text(data.userid) || person.id);
   if (!owner || !mayManage(person, owner) || flag(owner.results_privacy_denied)) {
     throw refusal("You cannot open this health record.");
@@ -17,10 +17,10 @@ const requireRecordOwner = ({ clinic, person, data }: SignedInCall) => {
 };
 
 /**
- * Returns the document whose id is in the path. Throws a refusal if the user may not see it, or if it belongs to
- * another person than the requested `userid`.
+ * Returns the document whose id is in the path, with its episode. Throws a refusal if the user may not see the
+ * document, or if it does not belong to the person in the request's `userid`.
  */
-export const requireDocument = (call: SignedInCall) => {
+export const requireHealthDocument = (call: SignedInCall) => {
   const match = findHealthDocument(call.clinic, call.path.id ?? "");
   const owner = people(call.clinic).get(match?.episode.userid ?? "");
   const isRequestedPerson = !call.data.userid || text(call.data.userid) === owner?.id;
@@ -38,7 +38,7 @@ const isEpisodeSynchronised = (clinic: Clinic, { arrivesWithSync, userid }: Heal
 export const healthRecordEndpoints: Endpoint[] = [
   rest("GET", "episodes", "signedIn", { accepts: "userid forceSync" }, (call) => {
     const { clinic, data, lang, session } = call;
-    const owner = requireRecordOwner(call);
+    const owner = requireHealthRecordOwner(call);
     if (flag(clinic.settings.dossierOTPVerification) && !session.isHealthRecordUnlocked) {
       throw refusal("Please enter the code that we send you.", "VELQUIN_DOSSIER_OTP_NOT_VERIFIED");
     }
@@ -55,7 +55,7 @@ export const healthRecordEndpoints: Endpoint[] = [
     "signedIn",
     { query: "userid", accepts: "userid" },
     (call) => {
-      const { document } = requireDocument(call);
+      const { document } = requireHealthDocument(call);
       if (document.state !== "onRequest") throw refusal("This document cannot be asked for.");
       document.demanded ??= call.clinic.unixSeconds();
       return ok();
@@ -63,7 +63,7 @@ export const healthRecordEndpoints: Endpoint[] = [
   ),
 
   rest("GET", "downloads/:id", "signedIn", { accepts: `userid ${returnUrlParameters}` }, (call) => {
-    const { episode, document } = requireDocument(call);
+    const { episode, document } = requireHealthDocument(call);
     return ok({
       ...createDocumentRecord(call.clinic, episode, document),
       ...(document.state === "toPay" && startPayment(call, "downloads", document.downloadid)),
@@ -71,7 +71,7 @@ export const healthRecordEndpoints: Endpoint[] = [
   }),
 
   rest("POST", "downloads/:id/_retrieve", "signedIn", { query: "userid", accepts: "episodeid" }, (call) => {
-    const { document } = requireDocument(call);
+    const { document } = requireHealthDocument(call);
     document.fetchStarted ??= call.clinic.unixSeconds();
     return ok();
   }),

@@ -3,10 +3,10 @@ import { type Endpoint, rest } from "../kernel/endpoint.ts";
 import { flag, text } from "../kernel/fields.ts";
 import { ok, refusal } from "../kernel/responses.ts";
 import { DAY, formatTime, startOfDay, toUnixSeconds } from "../kernel/time.ts";
-import { requireDocument } from "./health-record.ts";
+import { requireHealthDocument } from "./health-record.ts";
 import { canOpenDocument, createDocumentRecord, findHealthDocument } from "./health-store.ts";
 
-interface Share {
+interface DocumentShare {
   download_sharingid: string;
   downloadid: string;
   /**
@@ -25,7 +25,7 @@ interface Share {
 
 const MAX_WRONG_PASSCODES = 3;
 
-const createShare = (clinic: Clinic, id: string, otherFields: Partial<Share> = {}): Share => ({
+const createDocumentShare = (clinic: Clinic, id: string, otherFields: Partial<DocumentShare> = {}): DocumentShare => ({
   download_sharingid: id,
   downloadid: "9201",
   token: `demo-share-${id}`,
@@ -39,18 +39,21 @@ const createShare = (clinic: Clinic, id: string, otherFields: Partial<Share> = {
   ...otherFields,
 });
 
-const shares = defineClinicState((clinic): Share[] => [
-  createShare(clinic, "7001", { email: "" }),
-  createShare(clinic, "7002", { passcode: "4821" }),
-  createShare(clinic, "7003", { email: "aunt@elsewhere.example", expiration: clinic.unixSeconds() - DAY }),
+const shares = defineClinicState((clinic): DocumentShare[] => [
+  createDocumentShare(clinic, "7001", { email: "" }),
+  createDocumentShare(clinic, "7002", { passcode: "4821" }),
+  createDocumentShare(clinic, "7003", { email: "aunt@elsewhere.example", expiration: clinic.unixSeconds() - DAY }),
 ]);
 
-const isShareExpired = (clinic: Clinic, { expiration, onetime, last_access, wrongPasscodes }: Share) =>
+const isShareInvalid = (clinic: Clinic, { expiration, onetime, last_access, wrongPasscodes }: DocumentShare) =>
   wrongPasscodes >= MAX_WRONG_PASSCODES ||
   (onetime && last_access !== null) ||
   (expiration !== null && expiration <= clinic.unixSeconds());
 
-/** Returns the document of a share, or undefined if the recipient has not opened the share yet or it has expired. */
+/**
+ * Returns the shared document for the token in the recipient's link. Returns undefined until the app has validated the
+ * share, and after the share has expired.
+ */
 export const sharedDocument = (clinic: Clinic, token: string) => {
   const share = shares(clinic).find((share) => share.token === token);
   if (!share?.last_access) return undefined;
@@ -58,13 +61,13 @@ export const sharedDocument = (clinic: Clinic, token: string) => {
   return isExpired ? undefined : findHealthDocument(clinic, share.downloadid);
 };
 
-const createShareUrl = (clinic: Clinic, { downloadid, download_sharingid, passcode, token }: Share) =>
+const createShareUrl = (clinic: Clinic, { downloadid, download_sharingid, passcode, token }: DocumentShare) =>
   `http://${clinic.host}/kiv/index.php?dbName=${clinic.dbName}&token=${token}#dossier/sharedDocuments/${downloadid}/${passcode ? "dsp" : "shares"}/${download_sharingid}`;
 
 export const healthShareEndpoints: Endpoint[] = [
   rest("GET", "downloads/:id/shares", "signedIn", { accepts: "userid" }, (call) => {
     const { clinic } = call;
-    const { downloadid } = requireDocument(call).document;
+    const { downloadid } = requireHealthDocument(call).document;
     const documentShares = shares(clinic).filter((share) => share.downloadid === downloadid);
     return ok({
       results: documentShares.map((share) => {
@@ -89,7 +92,7 @@ export const healthShareEndpoints: Endpoint[] = [
     { query: "userid", accepts: "id passcode onetime expiration email note return_link" },
     (call) => {
       const { clinic, data } = call;
-      const { document } = requireDocument(call);
+      const { document } = requireHealthDocument(call);
       const [passcode, email, expirationText] = [data.passcode, data.email, data.expiration].map((field) =>
         text(field).trim(),
       );
@@ -101,7 +104,7 @@ export const healthShareEndpoints: Endpoint[] = [
       if (expirationText && (lastDay === undefined || lastDay < startOfDay(clinic.wallSeconds()))) {
         throw refusal("Please choose a day to come.");
       }
-      const share = createShare(clinic, clinic.newId(), {
+      const share = createDocumentShare(clinic, clinic.newId(), {
         downloadid: document.downloadid,
         token: clinic.newSecret(),
         email: isLink ? "" : email,
@@ -128,7 +131,7 @@ export const healthShareEndpoints: Endpoint[] = [
       );
       const match = share && findHealthDocument(clinic, share.downloadid);
       if (!match) throw refusal("We could not find this document. Please ask for a new link.");
-      if (isShareExpired(clinic, share)) {
+      if (isShareInvalid(clinic, share)) {
         throw refusal(
           "This link has expired. Please ask the person who sent it for a new one.",
           "VELQUIN_DOWNLOAD_SHARING_EXPIRED",

@@ -22,7 +22,7 @@ export const findHealthDocument = (clinic: Clinic, downloadid: string) => {
 };
 
 /** Returns whether the clinic's own system has delivered the file. */
-export const hasContent = (clinic: Clinic, { fetchSeconds, fetchStarted }: HealthDocument): boolean =>
+export const isFileDelivered = (clinic: Clinic, { fetchSeconds, fetchStarted }: HealthDocument): boolean =>
   fetchSeconds === undefined || (fetchStarted !== undefined && fetchStarted + fetchSeconds <= clinic.unixSeconds());
 
 const isDocumentPaid = (clinic: Clinic, { downloadid }: HealthDocument) =>
@@ -31,9 +31,9 @@ const isDocumentPaid = (clinic: Clinic, { downloadid }: HealthDocument) =>
 export const canOpenDocument = (clinic: Clinic, document: HealthDocument): boolean =>
   document.state === "ready" || (document.state === "toPay" && isDocumentPaid(clinic, document));
 
-const formatDaysAgo = (clinic: Clinic, days: number) => clinic.date(clinic.wallSeconds() - days * DAY);
+const formatDateDaysAgo = (clinic: Clinic, days: number) => clinic.date(clinic.wallSeconds() - days * DAY);
 
-const varyHealthRecord = createRecordVarier({
+const varyHealthFieldForms = createRecordVarier({
   flags: "",
   optional:
     "category category_description tags name areaTitle price duration downloads type filename url date demanded payment_status payment_info",
@@ -43,17 +43,17 @@ export const createDocumentRecord = (clinic: Clinic, episode: HealthEpisode, doc
   const bill = document.state === "toPay" ? bills(clinic).get(document.downloadid) : undefined;
   const { demanded } = document;
   const requestedWall = demanded && toWallSeconds(new Date(demanded * 1000), String(clinic.settings.timeZone));
-  return varyHealthRecord(document.downloadid, {
+  return varyHealthFieldForms(document.downloadid, {
     downloadid: document.downloadid,
     episodeid: episode.episodeid,
     userid: episode.userid,
     type: episode.hasNoCategory ? "" : document.type,
     filename: document.filename,
-    url: hasContent(clinic, document) ? `content/${document.downloadid}` : "",
+    url: isFileDelivered(clinic, document) ? `content/${document.downloadid}` : "",
     category: episode.hasNoCategory ? "" : String(document.category),
     category_description: episode.hasNoCategory ? "" : documentCategories[document.category],
     description: { title: document.title, notes: document.notes },
-    created: formatDaysAgo(clinic, document.ageInDays),
+    created: formatDateDaysAgo(clinic, document.ageInDays),
     date: null,
     downloads: String(document.downloads),
     expired: document.state === "expired" ? 1 : 0,
@@ -75,7 +75,7 @@ export const createEpisodeRecord = (clinic: Clinic, episode: HealthEpisode, lang
   const dateNameFields = getDateNameFields(start, lang);
   const day = new Date(start * 1000).getUTCDate();
   const { title, typologyTitle, activityTitle, resourceName, areaTitle, price, duration, notes } = episode;
-  return varyHealthRecord(episode.episodeid, {
+  return varyHealthFieldForms(episode.episodeid, {
     episodeid: episode.episodeid,
     start: clinic.date(start),
     start_year: String(dateNameFields.start_date_year),

@@ -2,7 +2,7 @@ import { type Endpoint, fn, rest } from "../kernel/endpoint.ts";
 import { text } from "../kernel/fields.ts";
 import { ok, refusal } from "../kernel/responses.ts";
 
-const campaignImage = `data:image/svg+xml,${encodeURIComponent(
+const campaignImageUrl = `data:image/svg+xml,${encodeURIComponent(
   '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 240 144" preserveAspectRatio="xMidYMid slice"><rect width="240" height="144" fill="#f2c88f"/><circle cx="180" cy="44" r="26" fill="#fff3d6"/><path d="M0 144q60-70 130-40t110-30v70z" fill="#7fa88a"/></svg>',
 )}`;
 
@@ -26,7 +26,7 @@ export const homeAndContactEndpoints: Endpoint[] = [
     ok({
       results: [
         campaign("1", "Skin check", "Fifteen minutes for your moles, before the summer", {
-          background_image: campaignImage,
+          background_image: campaignImageUrl,
           internal: { page: "search", query: "activityid=301" },
         }),
         campaign("2", "Eat well, sleep well", "Advice from our doctors", { target: `http://${clinic.host}/demo/blog` }),
@@ -34,7 +34,8 @@ export const homeAndContactEndpoints: Endpoint[] = [
     }),
   ),
 
-  // Returns whether the patient has new documents. Only Anna has some, until she opens her health record.
+  // Returns whether the patient has new documents. Only the demo patient Anna (1001) has some, until she opens her
+  // health record.
   rest("GET", "downloads.new", "signedIn", {}, ({ person }) => ok(person.id === "1001" && !person.dossier_last_access)),
 
   fn(
@@ -45,7 +46,7 @@ export const homeAndContactEndpoints: Endpoint[] = [
     ({ data }) => {
       if (!text(data.name).trim() || !text(data.message).trim())
         throw refusal("Please tell us your name and a message.");
-      // Simulates a clinic that cannot send mail. For tests of the error message.
+      // Simulates a clinic that cannot send mail, so that the app shows its error message.
       if (text(data.message).includes("mail is down")) throw refusal("", "VELQUIN_SENDING_MESSAGE_ERROR");
       return ok();
     },

@@ -5,12 +5,12 @@ import { appointmentDocumentEndpoints } from "./appointment-documents.ts";
 import { appointmentMessageEndpoints } from "./appointment-messages.ts";
 import { availabilities } from "./availabilities.ts";
 import { booking } from "./booking.ts";
+import { bundleAndPrescriptionEndpoints } from "./bundles-and-prescriptions.ts";
 import { catalogueEndpoints } from "./catalogue-lists.ts";
 import { coupons } from "./coupons.ts";
-import { criteriaSearchEndpoints } from "./criteria-search.ts";
 import { duplicates } from "./duplicates.ts";
 import { healthAccessEndpoints } from "./health-access.ts";
-import { healthFileEndpoints } from "./health-files.ts";
+import { sharedFileEndpoints } from "./health-files.ts";
 import { healthRecordEndpoints } from "./health-record.ts";
 import { healthShareEndpoints } from "./health-shares.ts";
 import { homeAndContactEndpoints } from "./home-and-contact.ts";
@@ -20,11 +20,11 @@ import { messageEndpoints } from "./messages.ts";
 import { observations } from "./observations.ts";
 import { passwordEndpoints } from "./passwords.ts";
 import { prescriptions } from "./prescriptions.ts";
-import { requestsToClinic } from "./requests-to-clinic.ts";
+import { requestToClinicEndpoints } from "./requests-to-clinic.ts";
 import { reservationChangeEndpoints } from "./reservation-changes.ts";
 import { reservations } from "./reservations.ts";
 import { results } from "./results.ts";
-import { reviews } from "./reviews.ts";
+import { reviewEndpoints } from "./reviews.ts";
 import { searchCheckEndpoints } from "./search-checks.ts";
 import { sessions } from "./sessions.ts";
 import { start } from "./start.ts";
@@ -35,7 +35,7 @@ import { users } from "./users.ts";
 import { verificationCodeEndpoints } from "./verification-codes.ts";
 import { voice } from "./voice.ts";
 
-/** All endpoints of the platform. To add a resource, create a file that exports its endpoints and add them here. */
+/** All endpoints of the platform. To add some, create a file in this folder that exports them, and add them here. */
 export const endpoints: Endpoint[] = [
   ...start,
   ...sessions,
@@ -47,12 +47,12 @@ export const endpoints: Endpoint[] = [
   ...healthAccessEndpoints,
   ...healthRecordEndpoints,
   ...healthShareEndpoints,
-  ...healthFileEndpoints,
+  ...sharedFileEndpoints,
   ...tokens,
   ...catalogueEndpoints,
-  ...criteriaSearchEndpoints,
+  ...bundleAndPrescriptionEndpoints,
   ...searchCheckEndpoints,
-  ...reviews,
+  ...reviewEndpoints,
   ...messageEndpoints,
   ...results,
   ...talkToDoctor,
@@ -62,7 +62,7 @@ export const endpoints: Endpoint[] = [
   ...booking,
   ...coupons,
   ...insurancePolicyEndpoints,
-  ...requestsToClinic,
+  ...requestToClinicEndpoints,
   ...agenda,
   ...reservationChangeEndpoints,
   ...appointmentDocumentEndpoints,

@@ -9,8 +9,8 @@ export interface InsurancePolicy {
   userid: string;
   insuranceid: string;
   /**
-   * Id and title that one clinic of a portal uses for this insurance. Undefined unless the card was added for an
-   * appointment at that clinic.
+   * Id and title that one clinic of a portal uses for this insurance. Only a demo card has them, as if the patient had
+   * added it for an appointment at that clinic.
    */
   clinicEntry?: IdAndTitle | undefined;
   holder: string;
@@ -22,7 +22,7 @@ export interface InsurancePolicy {
   rear: string;
 }
 
-const createCardPhoto = (side: string) =>
+const createCardPhotoUrl = (side: string) =>
   `data:image/svg+xml;base64,${Buffer.from(
     `<svg xmlns="http://www.w3.org/2000/svg" width="320" height="200"><rect width="320" height="200" rx="14" fill="#1f6f78"/><text x="24" y="48" fill="#fff" font-family="sans-serif" font-size="22">Cassa Veneta</text><text x="24" y="170" fill="#fff" font-family="sans-serif" font-size="18">${side}</text></svg>`,
   ).toString("base64")}`;
@@ -38,8 +38,8 @@ export const policies = defineClinicState((clinic) => {
       holder: "Anna Rinaldi",
       number: "40028831",
       expires: today + 400 * DAY,
-      front: createCardPhoto("Front"),
-      rear: createCardPhoto("Back"),
+      front: createCardPhotoUrl("Front"),
+      rear: createCardPhotoUrl("Back"),
     },
     {
       policy_subscriptionid: "P2",
@@ -68,7 +68,10 @@ export const policies = defineClinicState((clinic) => {
 export const isExpired = (clinic: Clinic, { expires }: InsurancePolicy): boolean =>
   expires !== undefined && expires < startOfDay(clinic.wallSeconds());
 
-/** Checks the expiry date and photos of a stored card. A number that is not stored is accepted without a check. */
+/**
+ * Returns false if the patient has stored this card and it has expired or lacks its photos. Accepts all cards that are
+ * not stored.
+ */
 export const isInsurancePolicyUsable = (
   clinic: Clinic,
   userid: string,

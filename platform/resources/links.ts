@@ -7,10 +7,10 @@ import { toUnixSeconds } from "../kernel/time.ts";
 import { createHtmlPage, escapeHtml } from "../pages/html.ts";
 import { type Appointment, belongsToClinic, isNotCancelled } from "./appointment.ts";
 import { getCheckInCode } from "./appointment-record.ts";
-import { appointments, numbered } from "./appointments-store.ts";
+import { appointments, findAppointmentByLocalId } from "./appointments-store.ts";
 import { findToken, tokenReasons } from "./tokens-store.ts";
 
-const escapeCalendar = (value: string) => value.replace(/[\\;,]/g, "\\$&").replace(/\n/g, "\\n");
+const escapeCalendarText = (value: string) => value.replace(/[\\;,]/g, "\\$&").replace(/\n/g, "\\n");
 
 /** Formats a time in UTC, so that each calendar can convert it to its own time zone. */
 const stamp = (unixSeconds: number) => new Date(unixSeconds * 1000).toISOString().replace(/[-:]|\.\d+(?=Z$)/g, "");
@@ -28,8 +28,8 @@ const createCalendarResponse = (clinic: Clinic, appointmentList: Appointment[], 
       `DTSTAMP:${stamp(appointment.created)}`,
       `DTSTART:${stamp(toUnixSeconds(appointment.start, zone))}`,
       `DTEND:${stamp(toUnixSeconds(appointment.end, zone))}`,
-      `SUMMARY:${escapeCalendar(`${activity?.activityTitle ?? ""}, ${doctor?.resourceName ?? ""}`)}`,
-      `LOCATION:${escapeCalendar(`${area?.areaTitle ?? ""}, ${area?.address ?? ""}, ${area?.city ?? ""}`)}`,
+      `SUMMARY:${escapeCalendarText(`${activity?.activityTitle ?? ""}, ${doctor?.resourceName ?? ""}`)}`,
+      `LOCATION:${escapeCalendarText(`${area?.areaTitle ?? ""}, ${area?.address ?? ""}, ${area?.city ?? ""}`)}`,
       "END:VEVENT",
     ];
   });
@@ -45,14 +45,14 @@ const createCalendarResponse = (clinic: Clinic, appointmentList: Appointment[], 
 const createHtmlResponse = (title: string, body: string) =>
   new Response(createHtmlPage(title, body), { headers: { "content-type": "text/html; charset=utf-8" } });
 
-const createCodeSvg = (code: string) =>
+const createCheckInCodeSvg = (code: string) =>
   `<svg xmlns="http://www.w3.org/2000/svg" width="320" height="120"><rect width="100%" height="100%" fill="#fff"/><text x="160" y="76" font-family="monospace" font-size="44" text-anchor="middle">${escapeHtml(code)}</text></svg>`;
 
 /** Endpoints behind the URLs in the start response, and behind other links in emails and buttons. */
 export const linkEndpoints: Endpoint[] = [
   service("GET", "token.php/reservation/ics", "unchecked", { accepts: "token target_dbName" }, ({ clinic, data }) => {
     const token = findToken(clinic, text(data.token), tokenReasons.calendarFile);
-    const appointment = token && numbered(clinic, token.entity_id);
+    const appointment = token && findAppointmentByLocalId(clinic, token.entity_id);
     if (!appointment || !belongsToClinic(clinic, appointment, text(data.target_dbName)))
       throw refusal("This link can no longer be used.");
     return createCalendarResponse(clinic, [appointment], "appointment");
@@ -90,7 +90,7 @@ export const linkEndpoints: Endpoint[] = [
           getCheckInCode(appointment) === code && belongsToClinic(clinic, appointment, text(data.target_dbName)),
       );
       if (!isKnownCode) throw refusal("There is no such check-in code.");
-      return new Response(`data:image/svg+xml;base64,${Buffer.from(createCodeSvg(code)).toString("base64")}`, {
+      return new Response(`data:image/svg+xml;base64,${Buffer.from(createCheckInCodeSvg(code)).toString("base64")}`, {
         headers: { "content-type": "text/plain" },
       });
     },

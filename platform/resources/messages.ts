@@ -4,7 +4,7 @@ import { ok } from "../kernel/responses.ts";
 import { formatTime, HOUR, type WallSeconds } from "../kernel/time.ts";
 import type { Appointment } from "./appointment.ts";
 import { isActive } from "./appointment-record.ts";
-import { appointments, numbered } from "./appointments-store.ts";
+import { appointments, findAppointmentByLocalId } from "./appointments-store.ts";
 
 interface Message {
   userid: string;
@@ -17,12 +17,12 @@ interface Message {
   waiting_reservationid?: string;
 }
 
-const createOfferText = (clinic: Clinic, start: WallSeconds) =>
+const createEarlierSlotText = (clinic: Clinic, start: WallSeconds) =>
   `An earlier time has become free for you: ${clinic.date(start)} at ${formatTime(start)}. Would you like it instead of your appointment?`;
 
 const messages = defineClinicState((clinic): Message[] => {
   const now = clinic.unixSeconds();
-  const getResid = (id: string) => numbered(clinic, id)?.resid ?? "";
+  const getResid = (id: string) => findAppointmentByLocalId(clinic, id)?.resid ?? "";
   const offeredAppointments = [...appointments(clinic).values()].filter((appointment) => appointment.replaceable_resid);
   return [
     ...offeredAppointments.map((appointment) => ({
@@ -31,7 +31,7 @@ const messages = defineClinicState((clinic): Message[] => {
       channel: "push" as const,
       timestamp: now - 20 * HOUR,
       waiting_reservationid: appointment.replaceable_resid,
-      text: createOfferText(clinic, appointment.start),
+      text: createEarlierSlotText(clinic, appointment.start),
     })),
     {
       userid: "1001",
@@ -57,7 +57,10 @@ const messages = defineClinicState((clinic): Message[] => {
   ];
 });
 
-/** Tells a patient on the waiting list about an earlier slot, which is reserved for them. */
+/**
+ * Sends a message about an earlier slot to a patient on the waiting list. The slot is already reserved for this
+ * patient.
+ */
 export const sendEarlierSlotMessage = (
   clinic: Clinic,
   { userid, resid, start, replaceable_resid }: Appointment,
@@ -67,15 +70,18 @@ export const sendEarlierSlotMessage = (
     reservationid: resid,
     channel: "push",
     waiting_reservationid: replaceable_resid,
-    text: createOfferText(clinic, start),
+    text: createEarlierSlotText(clinic, start),
   });
 
 const addMessage = (clinic: Clinic, message: Omit<Message, "timestamp">): void => {
   messages(clinic).push({ ...message, timestamp: clinic.unixSeconds() });
 };
 
-/** Returns false after the patient has accepted the offer, or after one of the two appointments was cancelled. */
-const isOfferPending = (clinic: Clinic, { reservationid, waiting_reservationid = "" }: Message): boolean =>
+/**
+ * Returns whether the patient can still accept the earlier slot. Returns false after the patient has accepted it, or
+ * after one of the two appointments was cancelled.
+ */
+const isEarlierSlotOfferPending = (clinic: Clinic, { reservationid, waiting_reservationid = "" }: Message): boolean =>
   [reservationid, waiting_reservationid].every((id) => {
     const appointment = appointments(clinic).get(id);
     return appointment !== undefined && isActive(appointment);
@@ -85,7 +91,9 @@ const records = (clinic: Clinic, isIncluded: (message: Message) => boolean) => (
   results: messages(clinic)
     .filter(isIncluded)
     .sort((a, b) => b.timestamp - a.timestamp)
-    .map((message) => (isOfferPending(clinic, message) ? message : { ...message, waiting_reservationid: "" }))
+    .map((message) =>
+      isEarlierSlotOfferPending(clinic, message) ? message : { ...message, waiting_reservationid: "" },
+    )
     .map(({ userid, ...message }) => ({
       waiting_reservationid: "",
       replace_reservation_text: message.waiting_reservationid ? message.text : "",

@@ -16,7 +16,10 @@ const notes: (clinic: Clinic) => Map<string, Note> = defineClinicState(() => new
 
 const toNoteRecord = ({ resid: _, ...note }: Note) => note;
 
-/** Returns the appointment of a note. Throws a refusal if the request names another patient. */
+/**
+ * Returns the appointment whose `resid` is in the request. Throws a refusal if the request names another patient than
+ * the appointment.
+ */
 const requirePatientAppointment = (call: SignedInCall) => {
   const { data } = call;
   const appointment = requireAppointment({ ...call, path: { id: text(data.resid) } });

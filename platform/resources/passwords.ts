@@ -3,14 +3,14 @@ import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, type EndpointCall, rest } from "../kernel/endpoint.ts";
 import { type Fields, flag, isRecord, text } from "../kernel/fields.ts";
 import { ok, refusal } from "../kernel/responses.ts";
-import { createSignInResponse, findAccounts } from "./sessions.ts";
+import { createSignInResponse, findAccountsByUserName } from "./sessions.ts";
 import { openSession } from "./sessions-store.ts";
 import { updateProfile } from "./user-record.ts";
 import { requireManagedPerson } from "./verification-codes.ts";
 
-const MIN_SECONDS_BETWEEN_CODES = 30;
-const MAX_CODES = 3;
-const MAX_ATTEMPTS_PER_CODE = 3;
+const MIN_SECONDS_BETWEEN_RECOVERY_CODES = 30;
+const MAX_RECOVERY_CODES = 3;
+const MAX_ATTEMPTS_PER_RECOVERY_CODE = 3;
 
 const passwordRules: Record<string, (password: string, requiredValue: number) => boolean> = {
   min_length: (password, requiredValue) => password.length >= requiredValue,
@@ -35,7 +35,7 @@ const rejectWeakPassword = (clinic: Clinic, password: string, role: string): voi
   }
 };
 
-const setPassword = (clinic: Clinic, person: Person, password: string): void => {
+const setPasswordAndUnblock = (clinic: Clinic, person: Person, password: string): void => {
   rejectWeakPassword(clinic, password, person.is_admin ? "admin" : "patient");
   Object.assign(person, { password, pwd_expired: 0, mustRenewFirst: false, blocked: false, failures: 0 });
 };
@@ -45,10 +45,13 @@ const identifyingFields = ["lname", "email", "idnumber", "birthday"];
 const getComparableValue = (clinic: Clinic, person: Person, name: string) =>
   (name === "birthday" ? birthdayText(clinic, person) : text(person[name])).trim().toLowerCase();
 
-/** Finds the person who recovers a password. Asks for another personal value if several people share the user name. */
+/**
+ * Finds the person who has forgotten the password. If several people share the user name, throws a refusal that asks
+ * for another personal value.
+ */
 const findPersonToRecover = (clinic: Clinic, data: Fields): Person => {
   const enteredFields = identifyingFields.filter((name) => text(data[name]) !== "");
-  const accounts = findAccounts(clinic, text(data.username || data.pwd_address)).filter((person) =>
+  const accounts = findAccountsByUserName(clinic, text(data.username || data.pwd_address)).filter((person) =>
     enteredFields.every((name) => getComparableValue(clinic, person, name) === text(data[name]).trim().toLowerCase()),
   );
   const [person] = accounts;
@@ -59,38 +62,38 @@ const findPersonToRecover = (clinic: Clinic, data: Fields): Person => {
     : refusal("Please tell us one more thing about you.", "VELQUIN_FORGOT_PASSWORD_MISSING_DATA");
 };
 
-const sendRecoveryCode = ({ clinic, data }: EndpointCall) => {
+const sendRecoveryCodeOrPassword = ({ clinic, data }: EndpointCall) => {
   const person = findPersonToRecover(clinic, data);
   if (person.blocked) throw refusal("This account is blocked.", "VELQUIN_USER_TEMPORARY_BLOCKED");
   const new_address = text(data.new_address);
   // Only people who have never signed in can correct their contact here. Otherwise anybody could redirect the code of
   // another account.
   if (new_address && !person.isUnused) throw refusal("Please sign in to change your contact, or call the front desk.");
-  const isTaken = new_address && findAccounts(clinic, new_address).some(({ id }) => id !== person.id);
+  const isTaken = new_address && findAccountsByUserName(clinic, new_address).some(({ id }) => id !== person.id);
   if (isTaken) return ok(undefined, { duplicates: 1 });
   const sendsCodes = isRecord(clinic.settings.externalUserForgotPasswordOTP);
   const sentCodes = Number(person.recoveryCodes ?? 0);
   const isRecentCode =
-    !new_address && clinic.unixSeconds() - Number(person.recoveryCodeSent ?? 0) < MIN_SECONDS_BETWEEN_CODES;
-  if (sendsCodes && sentCodes >= MAX_CODES) {
+    !new_address && clinic.unixSeconds() - Number(person.recoveryCodeSent ?? 0) < MIN_SECONDS_BETWEEN_RECOVERY_CODES;
+  if (sendsCodes && sentCodes >= MAX_RECOVERY_CODES) {
     throw refusal("We have sent several codes.", "VELQUIN_FORGOT_PASSWORD_MAX_ATTEMPTS");
   }
   if (sendsCodes && isRecentCode) {
     throw refusal("The code that we sent you is still good.", "VELQUIN_FORGOT_PASSWORD_WAITING");
   }
-  // Some clinics send a new password instead of a code. They do not refuse a repeated request: the response says that
-  // the password is on its way.
-  const attemptNum = isRecentCode ? sentCodes : Math.min(sentCodes + 1, MAX_CODES);
+  // Some clinics send a new password instead of a code. They accept a repeated request, but send no second password:
+  // the response says that the first one is on its way.
+  const attemptNum = isRecentCode ? sentCodes : Math.min(sentCodes + 1, MAX_RECOVERY_CODES);
   if (!isRecentCode) {
     Object.assign(person, {
       recoveryCodes: attemptNum,
       recoveryCodeSent: clinic.unixSeconds(),
-      recoveryTries: MAX_ATTEMPTS_PER_CODE,
+      recoveryTries: MAX_ATTEMPTS_PER_RECOVERY_CODE,
     });
   }
   if (new_address) person[new_address.includes("@") ? "email" : "phone"] = new_address;
-  // The third password is sent by email, because two text messages have not arrived.
-  const isLastResort = !sendsCodes && attemptNum === MAX_CODES && Boolean(person.email);
+  // Sends the third password by email, because the patient has apparently not received the two text messages.
+  const isLastResort = !sendsCodes && attemptNum === MAX_RECOVERY_CODES && Boolean(person.email);
   const isSentByEmail = (new_address || text(data.username)).includes("@") || !person.phone || isLastResort;
   return ok(undefined, {
     is_new_otp_flow: sendsCodes ? 1 : 0,
@@ -112,7 +115,7 @@ export const passwordEndpoints: Endpoint[] = [
     "users/_forgot",
     "unchecked",
     { accepts: "username pwd_address new_address lname email idnumber birthday return_success return_error" },
-    sendRecoveryCode,
+    sendRecoveryCodeOrPassword,
   ),
 
   rest(
@@ -146,7 +149,7 @@ export const passwordEndpoints: Endpoint[] = [
       if (!person?.password || text(data.old_password) !== person.password) {
         throw refusal("Your present password is not right.");
       }
-      setPassword(clinic, person, text(data.password));
+      setPasswordAndUnblock(clinic, person, text(data.password));
       return ok();
     },
   ),
@@ -161,7 +164,7 @@ export const passwordEndpoints: Endpoint[] = [
       if (text(call.data.forgot_vcode) && text(call.data.forgot_vcode) !== demoCode) {
         throw refusal("This code is not right.");
       }
-      setPassword(call.clinic, person, text(call.data.password));
+      setPasswordAndUnblock(call.clinic, person, text(call.data.password));
       return ok();
     },
   ),
@@ -188,7 +191,7 @@ export const passwordEndpoints: Endpoint[] = [
       ) {
         throw refusal("This does not match what we know about you.");
       }
-      setPassword(clinic, person, text(data.password));
+      setPasswordAndUnblock(clinic, person, text(data.password));
       const { privacy, privacy_promotions, privacy_review } = data;
       const consents = Object.entries({ privacy, privacy_promotions, privacy_review }).filter(([, value]) => value);
       updateProfile(clinic, person, Object.fromEntries(consents));

@@ -17,7 +17,7 @@ export const isSamePhoneNumber = (first: unknown, second: unknown): boolean =>
   getLocalDigits(first).length > 6 && !text(first).includes("@") && getLocalDigits(first) === getLocalDigits(second);
 
 /** Returns the entered phone number or email address that also belongs to this person, or undefined. */
-export const getSharedContact = (person: Person, data: Fields): string | undefined => {
+export const findSharedContact = (person: Person, data: Fields): string | undefined => {
   if (isSamePhoneNumber(data.phone, person.phone)) return text(data.phone);
   return isSameText(data.email, person.email) ? text(data.email) : undefined;
 };
@@ -34,5 +34,5 @@ export const findPersonByIdNumber = (clinic: Clinic, data: Fields, ownId = ""): 
  */
 export const findAccountsByContact = (clinic: Clinic, data: Fields, ownId = ""): Person[] =>
   [...people(clinic).values()].filter(
-    (person) => person.id !== ownId && hasAccount(person) && getSharedContact(person, data) !== undefined,
+    (person) => person.id !== ownId && hasAccount(person) && findSharedContact(person, data) !== undefined,
   );

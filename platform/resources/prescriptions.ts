@@ -3,9 +3,9 @@ import { text } from "../kernel/fields.ts";
 import { ok, refusal } from "../kernel/responses.ts";
 import { requireAppointment } from "./reservations.ts";
 
-/** Licence number of the doctor, which the prescription services receive from the clinic. */
-const DOCTOR_LICENCE = "MX-301-7788";
-const createFileName = (prescription: string) => `prescription-${prescription}.txt`;
+/** Licence number of the demo doctor. Most prescription services receive it as their token. */
+const DOCTOR_LICENCE_NUMBER = "MX-301-7788";
+const createPrescriptionFileName = (prescription: string) => `prescription-${prescription}.txt`;
 
 const requireDoctorAppointment = (call: SignedInCall) => {
   const appointment = requireAppointment({ ...call, path: { id: text(call.data.resid) } });
@@ -14,13 +14,13 @@ const requireDoctorAppointment = (call: SignedInCall) => {
 };
 
 /**
- * Endpoints for the prescription service in the clinic's settings. Nexodata needs the URL of a page as its token, the
- * others the licence number.
+ * Endpoints for prescriptions that doctors write with an external service. The service "nexodata" receives the URL of a
+ * page as its token, the others the doctor's licence number.
  */
 export const prescriptions: Endpoint[] = [
   rest("POST", "resources/:resourceid/prescriptions/_token", "backOffice", { accepts: "resid" }, (call) => {
     const { clinic, data } = call;
-    if (clinic.settings.defaultPrescriptionProvider !== "nexodata") return ok({ token: DOCTOR_LICENCE });
+    if (clinic.settings.defaultPrescriptionProvider !== "nexodata") return ok({ token: DOCTOR_LICENCE_NUMBER });
     if (!text(data.resid)) throw refusal("This service needs to know the appointment.");
     return ok({ token: `http://${clinic.host}/demo/prescription?for=${requireDoctorAppointment(call).resid}` });
   }),
@@ -30,7 +30,7 @@ export const prescriptions: Endpoint[] = [
     const content = `data:text/plain;base64,${Buffer.from(`Prescription ${id}`).toString("base64")}`;
     requireDoctorAppointment(call).documents.push({
       downloadid: call.clinic.newId(),
-      filename: createFileName(id),
+      filename: createPrescriptionFileName(id),
       type: "",
       content,
       custom_field: "",
@@ -40,7 +40,7 @@ export const prescriptions: Endpoint[] = [
 
   rest("DELETE", "resources/:resourceid/prescriptions/:id", "backOffice", { accepts: "resid token" }, (call) => {
     const { documents } = requireDoctorAppointment(call);
-    const position = documents.findIndex(({ filename }) => filename === createFileName(call.path.id ?? ""));
+    const position = documents.findIndex(({ filename }) => filename === createPrescriptionFileName(call.path.id ?? ""));
     if (position < 0) throw refusal("This prescription was never stored.", "VELQUIN_DOWNLOAD_NOT_FOUND");
     documents.splice(position, 1);
     return ok();

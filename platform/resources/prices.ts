@@ -13,17 +13,17 @@ const toCents = (amount: number) => Math.round(amount * 100);
 const share = ({ type, amount }: PriceAdjustment, priceInCents: number) =>
   type === 0 ? Math.round((priceInCents * amount) / 100) : toCents(amount);
 
-export interface Reduction extends PriceAdjustment {
+export interface Discount extends PriceAdjustment {
   couponid?: string;
 }
 
 /** Formats a price in cents for the platform's records: "28.50", or an empty text for 0. */
-export const priceText = (price: number): string => (price ? (price / 100).toFixed(2) : "");
+export const formatPriceField = (price: number): string => (price ? (price / 100).toFixed(2) : "");
 
 /** Calculates all parts of a price in cents. A coupon replaces the discount for paying online. */
-export const priceOf = (activity: Activity, insurance: Pick<Insurance, "share">, coupon?: Reduction) => {
+export const priceOf = (activity: Activity, insurance: Pick<Insurance, "share">, coupon?: Discount) => {
   const listPrice = toCents(activity.price * insurance.share);
-  const reduction: Reduction | null = activity.payment && listPrice ? (coupon ?? activity.discount) : null;
+  const reduction: Discount | null = activity.payment && listPrice ? (coupon ?? activity.discount) : null;
   const discountInCents = reduction ? Math.min(share(reduction, listPrice), listPrice) : 0;
   const surcharges = listPrice
     ? activity.surcharges.map((surcharge) => ({
@@ -35,7 +35,7 @@ export const priceOf = (activity: Activity, insurance: Pick<Insurance, "share">,
   return {
     list: listPrice,
     reduction,
-    reduced: discountInCents,
+    discountInCents,
     surcharges: surcharges.map(({ cents: _, ...surcharge }) => surcharge),
     online: listPrice - discountInCents + surcharges.reduce((sum, surcharge) => sum + surcharge.cents, 0),
   };
@@ -44,19 +44,22 @@ export const priceOf = (activity: Activity, insurance: Pick<Insurance, "share">,
 export type Price = ReturnType<typeof priceOf>;
 
 /** Creates the discount fields that slots, coupons and appointments contain. */
-export const reductionFields = ({ reduction, reduced }: Price) =>
+export const createDiscountFields = ({ reduction, discountInCents }: Price) =>
   reduction
     ? {
         ...(reduction.couponid ? { couponid: reduction.couponid } : {}),
-        discount: priceText(reduced),
+        discount: formatPriceField(discountInCents),
         discounted_type: reduction.type,
         discounted_amount: reduction.amount,
         discounted_label: reduction.label,
       }
     : {};
 
-/** Creates the price fields for lists of services, with the price for the insurance in the criteria. */
-export function listedPrice(clinic: Clinic, activity: Activity | undefined, criteria: Fields) {
+/**
+ * Creates the price fields for lists of services. Without an insurance in the criteria, this is the price for patients
+ * who pay themselves.
+ */
+export function createListPriceFields(clinic: Clinic, activity: Activity | undefined, criteria: Fields) {
   const insuranceid = text(criteria.insuranceid) || selfPayInsuranceid;
   const insurance = catalogue(clinic).insurances.find((insurance) => insurance.insuranceid === insuranceid);
   return {

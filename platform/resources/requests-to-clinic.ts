@@ -12,12 +12,12 @@ export const callBackRequests = defineClinicState(() => new Map<string, Fields>(
 const requestFields =
   "insuranceid areaid activityid activityTitle typologyTitle areaTitle areaAddress areaRegion areaProvince resourceid resourceName requested_for_userid activityTags prescription_code prescription_doctor prescription_priority prescription_summary from_fallback communication_phone communication_email email phone custom_0 custom_1 custom_2 custom_3 custom_4 insuranceTitle originInsuranceTitle kivBookability kivBookabilityOptions res_custom_policy app_request_url price request_type resid";
 
-const websiteAnswers: Record<string, Fields> = {
+const answersByWebsiteRequest: Record<string, Fields> = {
   "demo-request": { custom_0: "Yes", custom_1: "Allergic to penicillin" },
   "demo-request-2": { custom_0: "No", custom_1: "Takes blood thinners" },
 };
 
-export const requestsToClinic: Endpoint[] = [
+export const requestToClinicEndpoints: Endpoint[] = [
   rest("POST", "activities/:id/_apprequest", "signedIn", { accepts: requestFields }, ({ clinic, path, data }) => {
     if (!catalogue(clinic).activities.some((activity) => activity.activityid === path.id)) {
       throw refusal("We could not find this service.");
@@ -31,8 +31,8 @@ export const requestsToClinic: Endpoint[] = [
     return ok(id, { msg: isCancellation ? "The clinic has received your request." : "We will call you back." });
   }),
 
-  // Patients below the clinic's trust threshold cannot book every service. Instead they send the slots that they would
-  // like, and the clinic calls them. The request body is a list, not an object.
+  // Saves the slots that a patient would like, so that the clinic can call the patient. Patients below the clinic's
+  // trust threshold use this for services that they cannot book. The request body is a list, not an object.
   rest("POST", "users/_untrustablemail", "signedIn", { accepts: "*" }, ({ clinic, data, person }) => {
     const requestedSlots = list(data).filter(isRecord);
     if (!requestedSlots.length) throw refusal("Please choose at least one time.");
@@ -55,15 +55,12 @@ export const requestsToClinic: Endpoint[] = [
 
   // Returns the booking answers that a patient has already given on the clinic's website.
   rest("GET", "booking_requests/:id", "signedIn", {}, ({ path }) => {
-    const answers = websiteAnswers[path.id ?? ""];
+    const answers = answersByWebsiteRequest[path.id ?? ""];
     if (!answers) throw refusal("This request has expired.");
     return ok(answers);
   }),
 
-  /**
-   * Returns the name and phone number of a caller. For a known patient they are empty, because the app loads the
-   * patient's record.
-   */
+  /** Returns the name of a caller. The name of a known patient is empty, because the app loads the patient's record. */
   rest("GET", "lead_contacts/:id", "backOffice", {}, ({ clinic, path }) => {
     if (path.id === "demo-caller") return ok({ contact_fullname: "Karin Moser", contact_phone: "" });
     if (!people(clinic).has(path.id ?? "")) throw refusal("We do not know this caller.");

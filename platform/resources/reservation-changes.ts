@@ -18,22 +18,22 @@ import {
 import { appointments } from "./appointments-store.ts";
 import {
   bookingFields,
-  checkExternalSystems,
   createBookingResponse,
   getBookingAnswers,
+  parseSlotRecord,
   requireFreeSlot,
-  resolveSlot,
+  requireNoExternalConflict,
 } from "./booking.ts";
 import {
   canSeeAppointment,
   requireAppointment,
-  requirePlatformAppointment,
-  requireReservedAppointment,
+  requireAppointmentByReservedId,
+  requireAppointmentWithoutReservedId,
 } from "./reservations.ts";
-import { offerToWaitingList } from "./waiting-list.ts";
+import { offerSlotToWaitingList } from "./waiting-list.ts";
 
 /** Returns the reason why this person cannot cancel the appointment now, or undefined if it can be cancelled. */
-const getCancelRefusal = ({ clinic, person }: SignedInCall, appointment: Appointment): string | undefined => {
+const findCancelRefusalText = ({ clinic, person }: SignedInCall, appointment: Appointment): string | undefined => {
   if (!isActive(appointment)) return "This appointment can no longer be cancelled.";
   if (mayUseBackOffice(person)) {
     return person.position === "resource" || Number(person.is_operator_allowed_to_cancel_reservations)
@@ -51,14 +51,18 @@ const cancel = (clinic: Clinic, appointment: Appointment, isByClinic: boolean, r
   appointment.is_pending = isByClinic ? pending.cancelledByClinic : pending.cancelledByPatient;
   appointment.cancel_reason = reason;
   const isPaid = appointment.payment_status === payment.verified || appointment.payment_status === payment.authorised;
-  // Payments with a `payment_mode` from 2 were made at the clinic, so the front desk refunds them.
+  // Does not refund payments with a `payment_mode` of 2 or more. They were made at the clinic, so the front desk
+  // refunds them.
   if (isPaid && appointment.payment_mode < 2 && !isRefundPeriodOver(clinic, appointment)) {
     appointment.payment_status = appointment.payment_method === "adyen" ? payment.refundSubmitted : payment.refunded;
   }
 };
 
-/** Returns "The" for staff, who change other people's appointments, and "Your" for patients. */
-const getArticle = ({ person }: SignedInCall) => (mayUseBackOffice(person) ? "The" : "Your");
+/**
+ * Returns the first word of a message about an appointment: "The" for staff, who change other people's appointments,
+ * and "Your" for patients.
+ */
+const getTheOrYour = ({ person }: SignedInCall) => (mayUseBackOffice(person) ? "The" : "Your");
 
 const getBundleAppointments = (clinic: Clinic, appointment: Appointment): Appointment[] =>
   appointment.bundle_setid
@@ -85,8 +89,10 @@ const setAppointmentOutcome = (call: SignedInCall, appointment: Appointment, sta
   return createBookingResponse(call, appointment, "The appointment is up to date.");
 };
 
-/** Returns true if the day, time, location or doctor changes. The app may send these fields unchanged. */
-const isRescheduled = (clinic: Clinic, appointment: Appointment, data: Fields): boolean => {
+/**
+ * Returns whether the request changes the day, time, location or doctor. The app may also send these fields unchanged.
+ */
+const isReschedulingRequest = (clinic: Clinic, appointment: Appointment, data: Fields): boolean => {
   const day = data.start_date === undefined ? startOfDay(appointment.start) : clinic.parseDate(text(data.start_date));
   const hour = data.startTime === undefined ? appointment.start % DAY : parseTime(text(data.startTime));
   return (
@@ -97,7 +103,7 @@ const isRescheduled = (clinic: Clinic, appointment: Appointment, data: Fields): 
   );
 };
 
-const reschedule = (call: SignedInCall, appointment: Appointment) => {
+const rescheduleAppointment = (call: SignedInCall, appointment: Appointment) => {
   const { clinic, data, person } = call;
   const canReschedule = mayUseBackOffice(person)
     ? flag(person.is_operator_allowed_to_reschedule_reservations)
@@ -105,7 +111,7 @@ const reschedule = (call: SignedInCall, appointment: Appointment) => {
   if (!canReschedule) throw refusal("Please ask the clinic to move this appointment.");
   if (!isActive(appointment) || appointment.start <= clinic.wallSeconds())
     throw refusal("This appointment can no longer be moved.");
-  const slot = resolveSlot(clinic, {
+  const slot = parseSlotRecord(clinic, {
     activityid: getClinicEntry(clinic, appointment.areaid, "activities", appointment.activityid).id,
     resourceid: appointment.resourceid,
     areaid: appointment.areaid,
@@ -115,13 +121,13 @@ const reschedule = (call: SignedInCall, appointment: Appointment) => {
     ...data,
   });
   requireFreeSlot(call, slot, appointment.resid);
-  checkExternalSystems(clinic, slot);
+  requireNoExternalConflict(clinic, slot);
   const needsApproval = appointment.is_pending === pending.toApprove || slot.activity.needsApproval;
   Object.assign(appointment, slot.time, {
     activityid: slot.activity.activityid,
     is_pending: needsApproval ? pending.toApprove : pending.approved,
   });
-  return createBookingResponse(call, appointment, `${getArticle(call)} appointment has been moved.`);
+  return createBookingResponse(call, appointment, `${getTheOrYour(call)} appointment has been moved.`);
 };
 
 const replace = (call: SignedInCall, earlierAppointment: Appointment, replaceable_resid: string) => {
@@ -138,20 +144,22 @@ const replace = (call: SignedInCall, earlierAppointment: Appointment, replaceabl
   }
   cancel(call.clinic, laterAppointment, mayUseBackOffice(call.person), "");
   earlierAppointment.replaceable_resid = "";
-  offerToWaitingList(call.clinic, laterAppointment);
+  offerSlotToWaitingList(call.clinic, laterAppointment);
   return ok(earlierAppointment.resid, {
     msg: "The new time is yours. Your appointment at the old time has been cancelled.",
   });
 };
 
-/** Creates the endpoints that change and cancel appointments. `reservations` and `reserved` have the same ones. */
+/**
+ * Creates the endpoints that change and cancel appointments, once for the path `reservations` and once for `reserved`.
+ */
 const createChangeEndpoints = (path: string, requireTarget: (call: SignedInCall) => Appointment): Endpoint[] => [
   rest("PUT", path, "signedIn", { accepts: `${bookingFields} resid reserved_legacyid confirm_reservation` }, (call) => {
     const { clinic, data } = call;
     const appointment = requireTarget(call);
     if (flag(data.confirm_reservation)) return confirm(call, appointment);
     const state = text(data.is_pending);
-    if (isRescheduled(clinic, appointment, data)) return reschedule(call, appointment);
+    if (isReschedulingRequest(clinic, appointment, data)) return rescheduleAppointment(call, appointment);
     if (state !== "" && Number(state) !== appointment.is_pending)
       return setAppointmentOutcome(call, appointment, Number(state));
     if (data.summary !== undefined) appointment.summary = text(data.summary);
@@ -167,29 +175,29 @@ const createChangeEndpoints = (path: string, requireTarget: (call: SignedInCall)
         ? getBundleAppointments(clinic, requestedAppointment)
         : [requestedAppointment];
     for (const appointment of cancelledAppointments) {
-      const refusalText = getCancelRefusal(call, appointment);
+      const refusalText = findCancelRefusalText(call, appointment);
       if (refusalText) throw refusal(refusalText);
     }
     for (const appointment of cancelledAppointments) {
       cancel(clinic, appointment, mayUseBackOffice(person), text(data.reason));
-      offerToWaitingList(clinic, appointment);
+      offerSlotToWaitingList(clinic, appointment);
     }
     const records = cancelledAppointments.map((appointment) => createAppointmentRecord(clinic, appointment, lang));
     return cancelledAppointments.length > 1
-      ? ok(records, { msg: `${getArticle(call)} appointments are cancelled.` })
-      : ok(undefined, { msg: `${getArticle(call)} appointment is cancelled.` });
+      ? ok(records, { msg: `${getTheOrYour(call)} appointments are cancelled.` })
+      : ok(undefined, { msg: `${getTheOrYour(call)} appointment is cancelled.` });
   }),
 ];
 
 export const reservationChangeEndpoints: Endpoint[] = [
-  ...createChangeEndpoints("reservations/:id", requirePlatformAppointment),
-  ...createChangeEndpoints("reserved/:id", requireReservedAppointment),
+  ...createChangeEndpoints("reservations/:id", requireAppointmentWithoutReservedId),
+  ...createChangeEndpoints("reserved/:id", requireAppointmentByReservedId),
 
   rest("PUT", "reservations/:id/_replace", "signedIn", { accepts: "replaceable_resid" }, (call) =>
     replace(call, requireAppointment(call), text(call.data.replaceable_resid)),
   ),
 
-  // Replaces the later appointment when the patient accepts the earlier slot in a message.
+  // Accepts the earlier slot that a message has offered, and cancels the patient's later appointment.
   fn("GET", "replace_reservation", "signedIn", { accepts: "resid replaceable_resid" }, (call) => {
     const earlierAppointment = requireAppointment({ ...call, path: { id: text(call.data.resid) } });
     return replace(call, earlierAppointment, text(call.data.replaceable_resid));

@@ -36,12 +36,12 @@ export const requireAppointment = (call: SignedInCall): Appointment =>
  * Returns the appointment whose `resid` is in the path. Throws a refusal if it has a `reserved_legacyid`, because such
  * appointments can be changed only through `reserved` and that id.
  */
-export const requirePlatformAppointment = (call: SignedInCall): Appointment => {
+export const requireAppointmentWithoutReservedId = (call: SignedInCall): Appointment => {
   const appointment = requireAppointment(call);
   return requireVisibleAppointment(call, appointment.reserved_legacyid ? undefined : appointment);
 };
 
-export const requireReservedAppointment = (call: SignedInCall): Appointment =>
+export const requireAppointmentByReservedId = (call: SignedInCall): Appointment =>
   requireVisibleAppointment(
     call,
     [...appointments(call.clinic).values()].find(
@@ -52,7 +52,7 @@ export const requireReservedAppointment = (call: SignedInCall): Appointment =>
 const createPeriodFilter = (clinic: Clinic, data: Fields) => {
   const now = clinic.wallSeconds();
   const onlyPast = flag(data.only_past_res);
-  // With `pastRes`, the list contains past and future appointments, as the patient's own list needs them.
+  // With `pastRes`, the list contains past and future appointments, even if the request also contains `futureRes`.
   const onlyFuture = flag(data.futureRes) && !flag(data.pastRes) && !onlyPast;
   const from = clinic.parseDate(text(data.start_date));
   const until = clinic.parseDate(text(data.end_date)) ?? (from !== undefined && !text(data.userid) ? from : undefined);
@@ -69,7 +69,7 @@ const sortKeys: Record<string, (record: Fields) => string | number> = {
   created: ({ created }) => Number(created),
 };
 
-const createRecordSorter = (columns: string[], direction: string) => (a: Fields, b: Fields) => {
+const createRecordComparator = (columns: string[], direction: string) => (a: Fields, b: Fields) => {
   for (const column of columns) {
     const key = sortKeys[column] ?? ((record: Fields) => text(record[column]).toLowerCase());
     const [first, second] = [key(a), key(b)];
@@ -131,7 +131,7 @@ export const reservations: Endpoint[] = [
             .toLowerCase();
           return searchWords.every((word) => searchableText.includes(word));
         })
-        .sort(createRecordSorter(columns.length ? columns : ["start_date", "startTime"], text(data.orderWay)));
+        .sort(createRecordComparator(columns.length ? columns : ["start_date", "startTime"], text(data.orderWay)));
       const limit = toInteger(data.pager_limit);
       const first = limit * (Math.max(toInteger(data.current_page), 1) - 1);
       const { checkin, kiv_configurations } = getAppointmentSettings(clinic);

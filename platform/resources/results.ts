@@ -7,12 +7,13 @@ import { issueToken, tokenReasons } from "./tokens-store.ts";
 
 const resultSearchFields = "description user_idnumber member_name member_code";
 
-const isSameText = (enteredText: unknown, expectedText: string) =>
+const matchesEnteredText = (enteredText: unknown, expectedText: string) =>
   text(enteredText).trim().toUpperCase() === expectedText;
 
-const findResult = ({ data }: EndpointCall) => {
+const requireResult = ({ data }: EndpointCall) => {
   const result = resultsWithAccessCode.find(
-    ({ code, idnumber }) => isSameText(data.description, code) && isSameText(data.user_idnumber, idnumber),
+    ({ code, idnumber }) =>
+      matchesEnteredText(data.description, code) && matchesEnteredText(data.user_idnumber, idnumber),
   );
   if (!result) throw refusal("We found no result for this code and ID number. Please check both.");
   if (result.state === "inPreparation") throw refusal("Your result is not ready yet. Please try again tomorrow.");
@@ -22,7 +23,7 @@ const findResult = ({ data }: EndpointCall) => {
   return result;
 };
 
-/** Returns the PDF file of a result, or undefined if there is none with this id. */
+/** Creates the PDF file of a result. Returns undefined if no result has a file with this id. */
 export const createResultFile = (downloadid: string) => {
   const file = resultsWithAccessCode
     .flatMap(({ files }) => files)
@@ -39,7 +40,7 @@ export const createResultFile = (downloadid: string) => {
 export const results: Endpoint[] = [
   fn("GET", "request_downloads", "anyone", { accepts: resultSearchFields }, (call) =>
     ok(
-      findResult(call).files.map(({ downloadid, description, filename }) => ({
+      requireResult(call).files.map(({ downloadid, description, filename }) => ({
         downloadid,
         description,
         filename,
@@ -52,7 +53,7 @@ export const results: Endpoint[] = [
   ),
 
   fn("GET POST", "execute_downloads", "anyone", { accepts: `${resultSearchFields} password` }, (call) => {
-    const { files } = findResult(call);
+    const { files } = requireResult(call);
     if (text(call.data.password).trim() !== resultPassword) {
       throw refusal("This password is not right. Please type the one from our latest message.");
     }

@@ -12,7 +12,7 @@ const reviewTexts: [name: string, percent: number, words: string][] = [
   ["Rocco", 80, ""],
 ];
 
-export const reviews: Endpoint[] = [
+export const reviewEndpoints: Endpoint[] = [
   fn(
     "GET",
     "search_reviews_data",

@@ -7,14 +7,14 @@ import { isNotCancelled } from "./appointment.ts";
 import { appointments } from "./appointments-store.ts";
 import { findSession } from "./sessions-store.ts";
 
-export interface FreeSlot {
+export interface CalendarSlot {
   resourceid: string;
   areaid: string;
   start: WallSeconds;
   end: WallSeconds;
 }
 
-interface SlotLock extends FreeSlot {
+interface SlotLock extends CalendarSlot {
   sessionid: string;
   until: number;
 }
@@ -28,25 +28,25 @@ export const BOOKABLE_DAYS = 90;
 const slotLocks = defineClinicState(() => new Map<string, SlotLock>());
 
 /** Slots that another system has booked. The platform learns this only when a patient tries to book them. */
-export const externallyBookedSlots = defineClinicState((): FreeSlot[] => []);
+export const externallyBookedSlots = defineClinicState((): CalendarSlot[] => []);
 
 interface AvailabilityContext {
-  /** Session of the user. Its own locks do not occupy a slot. */
+  /** Session of the user. Slots that this session has locked count as free. */
   sessionid?: string;
   /** Id of the appointment that is being rescheduled. Its current slot counts as free. */
   rescheduledResid?: string;
 }
 
-export const overlaps = (a: Pick<FreeSlot, "start" | "end">, b: Pick<FreeSlot, "start" | "end">) =>
+export const overlaps = (a: Pick<CalendarSlot, "start" | "end">, b: Pick<CalendarSlot, "start" | "end">) =>
   a.start < b.end && b.start < a.end;
 
 /** Returns all occupied slots, by doctor. */
 const getOccupiedSlots = (
   clinic: Clinic,
   { sessionid = "", rescheduledResid = "" }: AvailabilityContext,
-): Map<string, FreeSlot[]> => {
-  const occupiedSlots = new Map<string, FreeSlot[]>();
-  const add = (slot: FreeSlot) => {
+): Map<string, CalendarSlot[]> => {
+  const occupiedSlots = new Map<string, CalendarSlot[]>();
+  const add = (slot: CalendarSlot) => {
     const doctorSlots = occupiedSlots.get(slot.resourceid);
     if (doctorSlots) doctorSlots.push(slot);
     else occupiedSlots.set(slot.resourceid, [slot]);
@@ -70,11 +70,14 @@ const getWorkingHours = (doctor: Doctor, moment: WallSeconds) => {
 const findDoctor = (clinic: Clinic, resourceid: string): Doctor | undefined =>
   catalogue(clinic).doctors.find((doctor) => doctor.resourceid === resourceid);
 
-/** Returns whether only the front desk can book this slot. */
-export const isReservedForFrontDesk = (doctor: Doctor, { start, end }: FreeSlot): boolean =>
+/**
+ * Returns true for slots that end in the last 30 minutes of the working day, if the doctor keeps these for the front
+ * desk.
+ */
+export const isReservedForFrontDesk = (doctor: Doctor, { start, end }: CalendarSlot): boolean =>
   doctor.frontDesk && end > getWorkingHours(doctor, start).closes - 30 * MINUTE;
 
-export const isSlotFree = (clinic: Clinic, slot: FreeSlot, context: AvailabilityContext = {}): boolean => {
+export const isSlotFree = (clinic: Clinic, slot: CalendarSlot, context: AvailabilityContext = {}): boolean => {
   const doctor = findDoctor(clinic, slot.resourceid);
   if (!doctor || slot.start <= clinic.wallSeconds()) return false;
   const { areaid, opens, closes } = getWorkingHours(doctor, slot.start);
@@ -88,7 +91,7 @@ export const isSlotFree = (clinic: Clinic, slot: FreeSlot, context: Availability
   );
 };
 
-export const lockSlot = (clinic: Clinic, slot: FreeSlot, sessionid: string): void => {
+export const lockSlot = (clinic: Clinic, slot: CalendarSlot, sessionid: string): void => {
   slotLocks(clinic).set(`${sessionid} ${slot.resourceid} ${slot.start}`, {
     ...slot,
     sessionid,
@@ -97,11 +100,10 @@ export const lockSlot = (clinic: Clinic, slot: FreeSlot, sessionid: string): voi
 };
 
 /**
- * Returns the error code if another system has booked the slot, otherwise an empty text. For some doctors this
- * simulates a conflict for the last slot of each day. The slot disappears from the lists after the first attempt to
- * book it.
+ * Simulates that another system has booked the last slot of a day, for doctors with a `lastSlotException`. Returns this
+ * error code and removes the slot from the free slots. Returns an empty text if there is no conflict.
  */
-export const findExternalConflict = (clinic: Clinic, slot: FreeSlot): string => {
+export const simulateExternalConflict = (clinic: Clinic, slot: CalendarSlot): string => {
   const doctor = findDoctor(clinic, slot.resourceid);
   const isLastOfDay = doctor && slot.end + (slot.end - slot.start) > getWorkingHours(doctor, slot.start).closes;
   if (!doctor?.lastSlotException || !isLastOfDay) return "";
@@ -121,18 +123,18 @@ export interface SlotSearch extends AvailabilityContext {
 }
 
 /** Returns the free slots for a service, earliest first. */
-export const findFreeSlots = (clinic: Clinic, search: SlotSearch): FreeSlot[] => {
+export const findFreeSlots = (clinic: Clinic, search: SlotSearch): CalendarSlot[] => {
   const { activity, resourceids = [], areaids = [], days, includesReserved = false } = search;
   const now = clinic.wallSeconds();
   const first = startOfDay(Math.max(search.from, now));
   const end = Math.min(first + days * DAY, startOfDay(now) + BOOKABLE_DAYS * DAY);
   const length = activity.duration * MINUTE;
   const occupiedSlots = getOccupiedSlots(clinic, search);
-  const isAvailable = (slot: FreeSlot) =>
+  const isAvailable = (slot: CalendarSlot) =>
     slot.start > now && !occupiedSlots.get(slot.resourceid)?.some((occupiedSlot) => overlaps(occupiedSlot, slot));
   const matchesFilter = (allowedIds: string[], id: string) => !allowedIds.length || allowedIds.includes(id);
 
-  const freeSlots: FreeSlot[] = [];
+  const freeSlots: CalendarSlot[] = [];
   if (clinic.slotsPerWeek) {
     for (const generatedSlot of generateWeek(clinic, first)) {
       const slot = { ...generatedSlot, end: generatedSlot.start + length };

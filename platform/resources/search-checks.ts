@@ -5,7 +5,7 @@ import { createSlotFinder, getSearchStart, type SlotOffer } from "./slot-search.
 
 /** Returns the first free slot that matches the criteria, or undefined. */
 const findFirstSlot = (call: EndpointCall): SlotOffer | undefined =>
-  createSlotFinder(call, call.data).nextWeek(getSearchStart(call.clinic, call.data))[0];
+  createSlotFinder(call, call.data).findNextWeek(getSearchStart(call.clinic, call.data))[0];
 
 export const searchCheckEndpoints: Endpoint[] = [
   fn("GET", "check_availabilities", "anyone", { accepts: `${criteriaFields} mergerType` }, (call) => {
@@ -19,7 +19,8 @@ export const searchCheckEndpoints: Endpoint[] = [
   }),
 
   rest("GET", "resources/_workingtime", "anyone", { accepts: criteriaFields }, ({ clinic, data }) => {
-    // Includes the working hours of all weekdays, because the search continues after `start_date`.
+    // Uses the working hours of all weekdays, not only of `start_date`, because the search also covers the following
+    // days.
     const hours = findOffers(clinic, data, false).flatMap(({ doctor, area }) =>
       Object.values(doctor.week).flatMap((workingHours) => (workingHours?.[0] === area.areaid ? [workingHours] : [])),
     );

@@ -50,8 +50,8 @@ export const findSession = (clinic: Clinic, sessionid: string): Session | undefi
 };
 
 /**
- * Restarts the idle time. Call this only for a page load or "stay signed in", because other requests do not restart the
- * app's countdown either.
+ * Restarts the session's idle time. Call this only when the app's countdown restarts too: when a page loads, or when
+ * the user chooses to stay signed in.
  */
 export const extendSession = (clinic: Clinic, session: Session): void => {
   session.idleEnd = limit(clinic, clinic.sessionLimits.idle);

@@ -16,13 +16,13 @@ import { deleteToken, findToken, tokenReasons } from "./tokens-store.ts";
 import { createRightsFields, createUserRecord, deviceFields } from "./user-record.ts";
 
 const MAX_PASSWORD_ATTEMPTS = 5;
-const MAX_CODES = 5;
+const MAX_SIGN_IN_CODES = 5;
 
 /**
- * Finds accounts by email address, mobile number with or without country code, or ID number. The code of a one-time
- * user selects that user's account only.
+ * Finds accounts by email address, mobile number with or without country code, or ID number. If `code` is the sign-in
+ * code of a one-time user, returns only that user.
  */
-export const findAccounts = (clinic: Clinic, name: string, code = ""): Person[] => {
+export const findAccountsByUserName = (clinic: Clinic, name: string, code = ""): Person[] => {
   const matchingPeople = [...people(clinic).values()].filter(
     (person) =>
       person.password !== "" &&
@@ -30,7 +30,8 @@ export const findAccounts = (clinic: Clinic, name: string, code = ""): Person[] 
   );
   const oneTimeUsers = matchingPeople.filter((person) => flag(person.onetime_user) && person.password === code);
   if (oneTimeUsers.length) return oneTimeUsers;
-  // Ignores one-time users if there is a full account, because they may have entered another patient's number.
+  // Ignores one-time users if there is a full account, because a one-time user may have entered another patient's
+  // number.
   const accounts = matchingPeople.filter(hasAccount);
   return accounts.length ? accounts : matchingPeople;
 };
@@ -46,8 +47,8 @@ export const createSignInResponse = (call: EndpointCall, person: Person, session
   });
 };
 
-const signInWithPassword = (clinic: Clinic, data: EndpointCall["data"]): Person => {
-  const accounts = findAccounts(clinic, text(data.user), text(data.password));
+const authenticateWithPassword = (clinic: Clinic, data: EndpointCall["data"]): Person => {
+  const accounts = findAccountsByUserName(clinic, text(data.user), text(data.password));
   if (accounts.length > 1) {
     throw refusal(
       "Two people use these contact details. Please sign in with your tax code.",
@@ -100,7 +101,8 @@ export const sessions: Endpoint[] = [
     },
     (call) => {
       const { clinic, data } = call;
-      // The app adds the current session id to every request, so a user name or token in the request has priority.
+      // Uses the session id only if the request contains no user name or token, because the app adds the current
+      // session id to every request.
       const isSessionSignIn = !data.user && !data.ots_token && Boolean(data.sessionid);
       const existingSession = isSessionSignIn ? findSession(clinic, text(data.sessionid)) : undefined;
       const sessionUser = existingSession && people(clinic).get(existingSession.userid);
@@ -112,7 +114,7 @@ export const sessions: Endpoint[] = [
         ? findToken(clinic, text(data.ots_token), tokenReasons.oneTimeSignIn)
         : undefined;
       if (signInToken) deleteToken(clinic, signInToken);
-      const person = signInToken ? people(clinic).get(signInToken.userid) : signInWithPassword(clinic, data);
+      const person = signInToken ? people(clinic).get(signInToken.userid) : authenticateWithPassword(clinic, data);
       if (!person) throw refusal("This link can no longer be used.");
       if (data.device_uuid) person.device_uuid = text(data.device_uuid);
       return createSignInResponse(call, person, openSession(clinic, person));
@@ -133,7 +135,7 @@ export const sessions: Endpoint[] = [
 
   rest("POST", "users/:id/_otp", "signedIn", {}, ({ person }) => {
     person.otpSent = Number(person.otpSent ?? 0) + 1;
-    if (Number(person.otpSent) > MAX_CODES) {
+    if (Number(person.otpSent) > MAX_SIGN_IN_CODES) {
       throw refusal("We have sent you several codes already.", "VELQUIN_USER_OTP_MAX_SENDING_ATTEMPTS");
     }
     return ok();
@@ -154,9 +156,13 @@ export const sessions: Endpoint[] = [
       const auth_mode = text(call.data.auth_mode);
       const person = findPersonByLink(call.clinic, text(call.data.token), auth_mode);
       if (!person) throw refusal("This link can no longer be used.");
-      // Omits the session's limits, because the app requests them separately after such a sign-in.
-      const { session: _, ...answer } = createSignInResponse(call, person, openSession(call.clinic, person, auth_mode));
-      return answer;
+      // Leaves out the session's time limits, because the app requests them separately after a sign-in with a link.
+      const { session: _, ...response } = createSignInResponse(
+        call,
+        person,
+        openSession(call.clinic, person, auth_mode),
+      );
+      return response;
     },
   ),
 ];

@@ -11,7 +11,7 @@ import type { Clinic } from "../kernel/clinic.ts";
 import { type Fields, toInteger } from "../kernel/fields.ts";
 import { formatTime, getDateNameFields, startOfDay, type WallSeconds } from "../kernel/time.ts";
 import { paymentMethod } from "./appointment-record.ts";
-import { priceOf, priceText, reductionFields } from "./prices.ts";
+import { createDiscountFields, formatPriceField, priceOf } from "./prices.ts";
 import { isReservedForFrontDesk } from "./schedule.ts";
 import type { SlotOffer } from "./slot-search.ts";
 
@@ -23,7 +23,7 @@ const prices = ({ activity, insurance }: SlotOffer) => {
   const price = priceOf(activity, insurance);
   const canPayOnline = price.list > 0 && !insurance.hidesPrice;
   return {
-    activityPrice: priceText(price.list),
+    activityPrice: formatPriceField(price.list),
     online_activityPrice: price.online / 100,
     payment_required: canPayOnline ? activity.payment : 0,
     payment_method_required: activity.requiresStoredCard ? 1 : 0,
@@ -33,7 +33,7 @@ const prices = ({ activity, insurance }: SlotOffer) => {
       ? { payment_message: "Pay now and go straight to the waiting room." }
       : {}),
     ...(price.surcharges.length ? { surcharges: price.surcharges } : {}),
-    ...reductionFields(price),
+    ...createDiscountFields(price),
   };
 };
 
@@ -53,7 +53,7 @@ const service = ({ activity }: SlotOffer, typologyTitle: string, isForStaff: boo
     : {}),
 });
 
-const createDoctorFields = ({ doctor, area, distance }: SlotOffer) => ({
+const createDoctorAndLocationFields = ({ doctor, area, distance }: SlotOffer) => ({
   resourceid: doctor.resourceid,
   resourceName: doctor.resourceName,
   machid: doctor.resourceid,
@@ -91,8 +91,8 @@ const createInsuranceFields = ({ insurance }: SlotOffer) => ({
 });
 
 /**
- * Creates the additional fields of a portal. The normal fields then contain the clinic's own ids and titles, the
- * `portal_` fields the portal's.
+ * Returns the fields that are different in a portal. Fields such as `activityid` then contain the clinic's own ids and
+ * titles, and fields such as `portal_activityid` those of the portal.
  */
 const createPortalFields = (
   clinic: Clinic,
@@ -152,7 +152,7 @@ export const createSlotRecordFactory = (
       [activity.activityid, insurance.insuranceid, resourceid, areaid].join(),
       () => ({
         ...service(slot, titles.get(activity.typologyid) ?? "", isForStaff),
-        ...createDoctorFields(slot),
+        ...createDoctorAndLocationFields(slot),
         ...createInsuranceFields(slot),
         ...prices(slot),
         ...createPortalFields(clinic, slot, titles.get(activity.typologyid) ?? ""),

@@ -5,11 +5,11 @@ import type { EndpointCall } from "../kernel/endpoint.ts";
 import { type Fields, flag, text, toInteger } from "../kernel/fields.ts";
 import { DAY, MINUTE, startOfDay, type WallSeconds } from "../kernel/time.ts";
 import { distinct, findOffers, type Offer } from "./criteria.ts";
-import { getDistanceKm, getSearchPosition } from "./distance.ts";
-import { BOOKABLE_DAYS, type FreeSlot, findFreeSlots } from "./schedule.ts";
+import { getDistanceKm, getSearchCoordinates } from "./distance.ts";
+import { BOOKABLE_DAYS, type CalendarSlot, findFreeSlots } from "./schedule.ts";
 
 /** A free slot with its service, doctor, location and insurance. */
-export interface SlotOffer extends FreeSlot, Offer {
+export interface SlotOffer extends CalendarSlot, Offer {
   /** Kilometres from the searched position. */
   distance?: number;
 }
@@ -20,13 +20,14 @@ export const canUseReservedSlots = ({ clinic, person }: EndpointCall): boolean =
 const insuranceFieldNames = ["insuranceid", "insurance_legacyid", "insurance_consumerid", "insurance_tags"];
 
 /**
- * Returns the offers that match the criteria and can be booked. Without an insurance in the criteria, the patient pays.
+ * Returns the offers that match the criteria and can be booked. Without an insurance in the criteria, these are the
+ * offers for patients who pay themselves.
  */
 const findBookableOffers = ({ clinic, person }: EndpointCall, criteria: Fields): (Offer & { distance?: number })[] => {
   const completeCriteria = insuranceFieldNames.some((name) => text(criteria[name]))
     ? criteria
     : { ...criteria, insuranceid: selfPayInsuranceid };
-  const from = getSearchPosition(criteria);
+  const from = getSearchCoordinates(criteria);
   const maxDistance = Number(text(criteria.distance)) || Number.POSITIVE_INFINITY;
   return findOffers(clinic, completeCriteria, flag(person?.is_allowed_to_see_hidden_entities))
     .filter(({ activity, insurance }) => !activity.isRequestOnly && !insurance.isRequestOnly)
@@ -37,7 +38,10 @@ const findBookableOffers = ({ clinic, person }: EndpointCall, criteria: Fields):
 const getEarliestStart = (clinic: Clinic, insurance: Insurance): WallSeconds =>
   insurance.minDaysAhead ? startOfDay(clinic.wallSeconds()) + insurance.minDaysAhead * DAY : 0;
 
-/** Creates functions that find free slots for the criteria. They share the offers, which do not depend on the day. */
+/**
+ * Creates functions that find free slots for the criteria. The matching offers are calculated only once, because they
+ * are the same for all days.
+ */
 export const createSlotFinder = (call: EndpointCall, criteria: Fields) => {
   const { clinic, session } = call;
   const offers = findBookableOffers(call, criteria);
@@ -50,7 +54,7 @@ export const createSlotFinder = (call: EndpointCall, criteria: Fields) => {
       activity,
       resourceids: distinct(activityOffers.map((offer) => offer.doctor.resourceid)),
       areaids: distinct(activityOffers.map((offer) => offer.area.areaid)),
-      offersByPlace: new Map(
+      offersByDoctorAndLocation: new Map(
         activityOffers.map((offer) => [
           `${offer.doctor.resourceid} ${offer.area.areaid}`,
           { offer, earliestStart: getEarliestStart(clinic, offer.insurance) },
@@ -61,7 +65,7 @@ export const createSlotFinder = (call: EndpointCall, criteria: Fields) => {
 
   const findSlots = (from: WallSeconds, days: number): SlotOffer[] =>
     groups
-      .flatMap(({ offersByPlace, ...slotFilter }) =>
+      .flatMap(({ offersByDoctorAndLocation, ...slotFilter }) =>
         findFreeSlots(clinic, {
           ...slotFilter,
           from,
@@ -70,7 +74,7 @@ export const createSlotFinder = (call: EndpointCall, criteria: Fields) => {
           sessionid: session?.sessionid,
           rescheduledResid: text(criteria.reservationid),
         }).flatMap((time) => {
-          const match = offersByPlace.get(`${time.resourceid} ${time.areaid}`);
+          const match = offersByDoctorAndLocation.get(`${time.resourceid} ${time.areaid}`);
           const timeOfDay = time.start % DAY;
           return match && timeOfDay >= earliestTime && timeOfDay <= latestTime && time.start >= match.earliestStart
             ? [{ ...match.offer, ...time }]
@@ -91,7 +95,7 @@ export const createSlotFinder = (call: EndpointCall, criteria: Fields) => {
     return [];
   };
 
-  return { during: findSlots, nextWeek: findNextWeek };
+  return { findSlots, findNextWeek };
 };
 
 export const getSearchStart = (clinic: Clinic, criteria: Fields): WallSeconds =>

@@ -72,7 +72,7 @@ export const findSolutions = (call: EndpointCall): { solutions: Solution[]; next
   let day = startOfDay(Math.max(toInteger(nextResults) || getSearchStart(clinic, data), clinic.wallSeconds()));
   let solutions: Solution[] = [];
   while (!solutions.length && day < end) {
-    solutions = createSolutions(finders.map((finder) => finder.during(day, 7)));
+    solutions = createSolutions(finders.map((finder) => finder.findSlots(day, 7)));
     day += 7 * DAY;
   }
   return { solutions, nextResults: day };

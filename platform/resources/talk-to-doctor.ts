@@ -31,13 +31,13 @@ const threads = defineClinicState(() => new Map<string, Thread>());
 /** Seconds until the demo doctor replies to a message. */
 const REPLY_DELAY_SECONDS = 4;
 
-const formatUnixTime = (clinic: Clinic, unixSeconds: number) => {
+const formatDateAndTime = (clinic: Clinic, unixSeconds: number) => {
   const wallTime = clinic.wallSeconds() - (clinic.unixSeconds() - unixSeconds);
   return `${clinic.date(wallTime)} ${formatTime(wallTime)}`;
 };
 
 /** Adds the doctor's reply if the patient's last message is old enough. Called whenever the thread is loaded. */
-const addDoctorReply = (clinic: Clinic, thread: Thread): Thread => {
+const addDoctorReplyIfDue = (clinic: Clinic, thread: Thread): Thread => {
   const lastMessage = thread.notes.at(-1);
   if (
     thread.open &&
@@ -55,14 +55,14 @@ const addDoctorReply = (clinic: Clinic, thread: Thread): Thread => {
   return thread;
 };
 
-const getLastChange = ({ notes, closedAt }: Thread) => Math.max(closedAt, notes.at(-1)?.sentAt ?? 0);
+const getLastChangeTime = ({ notes, closedAt }: Thread) => Math.max(closedAt, notes.at(-1)?.sentAt ?? 0);
 
 const isParticipant = (person: Person, thread: Thread) => [thread.userid, thread.resourceid].includes(person.id);
 
 const requireThread = ({ clinic, person, path }: SignedInCall): Thread => {
   const thread = threads(clinic).get(path.id ?? "");
   if (!thread || !isParticipant(person, thread)) throw refusal("We could not find this conversation.");
-  return addDoctorReply(clinic, thread);
+  return addDoctorReplyIfDue(clinic, thread);
 };
 
 const addThreadMessage = ({ clinic, person, data }: SignedInCall, thread: Thread) => {
@@ -88,15 +88,15 @@ export const talkToDoctor: Endpoint[] = [
     found(
       [...threads(clinic).values()]
         .filter((thread) => isParticipant(person, thread))
-        .map((thread) => addDoctorReply(clinic, thread))
+        .map((thread) => addDoctorReplyIfDue(clinic, thread))
         .map((thread) => ({
           id: thread.id,
           resourceid: thread.resourceid,
           subject: thread.subject,
           status: thread.open ? 1 : 0,
-          created: formatUnixTime(clinic, thread.notes[0]?.sentAt ?? 0),
-          updated: formatUnixTime(clinic, getLastChange(thread)),
-          updated_timestamp: getLastChange(thread),
+          created: formatDateAndTime(clinic, thread.notes[0]?.sentAt ?? 0),
+          updated: formatDateAndTime(clinic, getLastChangeTime(thread)),
+          updated_timestamp: getLastChangeTime(thread),
           user_name: `${people(clinic).get(thread.userid)?.fname} ${people(clinic).get(thread.userid)?.lname}`,
           additional_info: { last_modifierid: thread.lastModifier },
         })),
@@ -126,7 +126,7 @@ export const talkToDoctor: Endpoint[] = [
       notes: notes.map(({ senderid, text, sentAt }) => ({
         senderid,
         text,
-        created: formatUnixTime(call.clinic, sentAt),
+        created: formatDateAndTime(call.clinic, sentAt),
       })),
     });
   }),

@@ -1,9 +1,9 @@
 import { type Endpoint, rest } from "../kernel/endpoint.ts";
 import { text } from "../kernel/fields.ts";
 import { ok, refusal } from "../kernel/responses.ts";
-import { townsByCode } from "./users.ts";
+import { birthplacesByTownCode } from "./users.ts";
 
-const requiredFields = ["fname", "lname", "birthday", "birthplace", "gender"];
+const taxCodeFields = ["fname", "lname", "birthday", "birthplace", "gender"];
 const months = "ABCDEHLMPRST";
 
 /** Returns three letters for a name: first its consonants, then its vowels, then X. */
@@ -14,15 +14,15 @@ const createNameCode = (name: string) => {
 
 /** Endpoint that calculates an Italian tax code. The check letter at the end is always X. */
 export const taxCodeEndpoints: Endpoint[] = [
-  rest("GET", "users_cfcalc", "anyone", { accepts: requiredFields.join(" ") }, ({ clinic, data }) => {
+  rest("GET", "users_cfcalc", "anyone", { accepts: taxCodeFields.join(" ") }, ({ clinic, data }) => {
     const day = clinic.parseDate(text(data.birthday));
-    const missing = requiredFields.filter(
+    const missing = taxCodeFields.filter(
       (name) => !text(data[name]).trim() || (name === "birthday" && day === undefined),
     );
     if (missing.length || day === undefined) throw refusal(missing.join(","), "VELQUIN_CF_FIELDS_MISSING");
-    const [townCode] = Object.entries(townsByCode).find(([, name]) => name === text(data.birthplace).trim()) ?? [
-      "Z100",
-    ];
+    const [townCode] = Object.entries(birthplacesByTownCode).find(
+      ([, name]) => name === text(data.birthplace).trim(),
+    ) ?? ["Z100"];
     const date = new Date(day * 1000);
     const dayCode = String(date.getUTCDate() + (data.gender === "F" ? 40 : 0)).padStart(2, "0");
     const year = String(date.getUTCFullYear()).slice(2);

@@ -3,31 +3,42 @@ import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, rest } from "../kernel/endpoint.ts";
 import { text } from "../kernel/fields.ts";
 import { ok, refusal } from "../kernel/responses.ts";
-import { findDocumentOwner } from "./appointment-documents.ts";
-import { appointments, numbered } from "./appointments-store.ts";
+import { findAppointmentDocumentOwnerId } from "./appointment-documents.ts";
+import { appointments, findAppointmentByLocalId } from "./appointments-store.ts";
 import { findHealthDocument } from "./health-store.ts";
 import { createSignInResponse } from "./sessions.ts";
 import { openSession } from "./sessions-store.ts";
 import { deleteToken, findToken, issueToken, tokenReasons } from "./tokens-store.ts";
 import { deviceFields, profileFields, updateProfile } from "./user-record.ts";
 
-const { calendarFile, documentContent, invoice, payReservation, payDocument, customButton, resourceCalendar } =
-  tokenReasons;
+const {
+  calendarFile: calendarFileReason,
+  documentContent: documentContentReason,
+  invoice,
+  payReservation: payReservationReason,
+  payDocument,
+  customButton: customButtonReason,
+  resourceCalendar: resourceCalendarReason,
+} = tokenReasons;
 
 type FindOwnerId = (clinic: Clinic, entity_id: string, reason: number) => string | undefined;
 
-/** Types of records for which links can be created, with a function that returns the id of the record's owner. */
-const tokenEntityTypes: Record<string, { reasons: number[]; owner: FindOwnerId }> = {
+/**
+ * Types of records for which links can be created. `findOwnerId` returns the id of the person to whom the record
+ * belongs.
+ */
+const linkableRecordTypes: Record<string, { reasons: number[]; findOwnerId: FindOwnerId }> = {
   Reservation: {
-    reasons: [calendarFile, invoice, payReservation, customButton],
-    owner: (clinic, id, reason) =>
-      (reason === calendarFile ? numbered(clinic, id) : appointments(clinic).get(id))?.userid,
+    reasons: [calendarFileReason, invoice, payReservationReason, customButtonReason],
+    findOwnerId: (clinic, id, reason) =>
+      (reason === calendarFileReason ? findAppointmentByLocalId(clinic, id) : appointments(clinic).get(id))?.userid,
   },
   Download: {
-    reasons: [documentContent, payDocument],
-    owner: (clinic, id) => findDocumentOwner(clinic, id) ?? findHealthDocument(clinic, id)?.episode.userid,
+    reasons: [documentContentReason, payDocument],
+    findOwnerId: (clinic, id) =>
+      findAppointmentDocumentOwnerId(clinic, id) ?? findHealthDocument(clinic, id)?.episode.userid,
   },
-  Resource: { reasons: [resourceCalendar], owner: (_clinic, id) => id },
+  Resource: { reasons: [resourceCalendarReason], findOwnerId: (_clinic, id) => id },
 };
 
 const createIdentityRedirect = (clinic: Clinic, params: Record<string, string>) =>
@@ -42,8 +53,8 @@ export const tokens: Endpoint[] = [
     const entity = text(data.entity);
     const entity_id = text(data.entity_id);
     const reason = Number(data.reason);
-    const entityType = tokenEntityTypes[entity];
-    const owner = people(clinic).get(entityType?.owner(clinic, entity_id, reason) ?? "");
+    const entityType = linkableRecordTypes[entity];
+    const owner = people(clinic).get(entityType?.findOwnerId(clinic, entity_id, reason) ?? "");
     if (!entityType?.reasons.includes(reason) || !owner || !mayManage(person, owner)) {
       throw refusal("We could not make this link for you.");
     }
@@ -106,10 +117,10 @@ export const tokens: Endpoint[] = [
 ];
 
 /**
- * Creates a token for somebody whom only the identity provider knows. The person completes the registration with it,
- * and then sees the requested page.
+ * Creates a token for a visitor who has signed in with the identity provider, but has no account at the clinic. The app
+ * uses the token to complete the registration, and then shows the requested page.
  */
-export const createIdentityToken = (clinic: Clinic, { page = "", route = "" } = {}): string =>
+export const createIdentityRegistrationToken = (clinic: Clinic, { page = "", route = "" } = {}): string =>
   issueToken(clinic, {
     entity: "User",
     entity_id: "",

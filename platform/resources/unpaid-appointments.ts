@@ -4,10 +4,10 @@ import { flag, isRecord, text } from "../kernel/fields.ts";
 import { DAY, HOUR, MINUTE } from "../kernel/time.ts";
 import { type Appointment, payment, pending } from "./appointment.ts";
 import { appointments } from "./appointments-store.ts";
-import { offerToWaitingList } from "./waiting-list.ts";
+import { offerSlotToWaitingList } from "./waiting-list.ts";
 
 /** Returns the seconds after the booking within which patients must pay, or undefined if the clinic has no limit. */
-const getPaymentTimeLimit = ({ settings: { reservationPaymentPolicy: policy } }: Clinic): number | undefined => {
+const getPaymentTimeLimitSeconds = ({ settings: { reservationPaymentPolicy: policy } }: Clinic): number | undefined => {
   const rule = isRecord(policy) ? policy.patientCancellationIfNotPaidWithin : undefined;
   if (!isRecord(rule) || !flag(rule.enabled)) return undefined;
   const timeLimitText = text(rule.advance);
@@ -19,7 +19,7 @@ const getPaymentTimeLimit = ({ settings: { reservationPaymentPolicy: policy } }:
 export const isCancelledIfUnpaid = (clinic: Clinic, appointment: Appointment): boolean =>
   appointment.is_pending === pending.toApprove &&
   appointment.payment_status === payment.pending &&
-  getPaymentTimeLimit(clinic) !== undefined &&
+  getPaymentTimeLimitSeconds(clinic) !== undefined &&
   catalogue(clinic).activities.some(
     (activity) => activity.activityid === appointment.activityid && activity.payment === 2,
   );
@@ -29,11 +29,11 @@ export const isCancelledIfUnpaid = (clinic: Clinic, appointment: Appointment): b
  * this.
  */
 export const cancelUnpaidAppointments = (clinic: Clinic): void => {
-  const timeLimit = getPaymentTimeLimit(clinic) ?? Number.POSITIVE_INFINITY;
+  const timeLimit = getPaymentTimeLimitSeconds(clinic) ?? Number.POSITIVE_INFINITY;
   for (const appointment of appointments(clinic).values()) {
     if (appointment.created + timeLimit > clinic.unixSeconds() && appointment.start > clinic.wallSeconds()) continue;
     if (!isCancelledIfUnpaid(clinic, appointment)) continue;
     appointment.is_pending = pending.cancelledByClinic;
-    offerToWaitingList(clinic, appointment);
+    offerSlotToWaitingList(clinic, appointment);
   }
 };

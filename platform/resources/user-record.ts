@@ -6,16 +6,16 @@ import { createRecordVarier } from "../kernel/response-variants.ts";
 import { formatDate } from "../kernel/time.ts";
 import { cardStorageFields } from "../providers/payment-methods.ts";
 
-/** Text fields of the profile. Add the names of new ones here. */
+/** Text fields of the profile. Add the names of new text fields here. */
 const profileTextFields =
   "social_name gender social_gender birthplace idtype hometel otherphone email2 skypeid address street_number cp neighborhood city province region country custom_0 custom_1 custom_2 custom_3 custom_4 language payment_method subscription device_uuid vat_number invoice_number";
 const consentFields = "privacy privacy_promotions privacy_review privacy_caregiver";
 /** Fields that a profile form may change. Ids, roles and rights are not among them. */
 export const profileFields = `${profileTextFields} ${consentFields} fname lname lname_2 lname2 birthday idnumber phone email communication wants_sms wants_email wants_voice`;
 
-const textFields =
+const personTextFields =
   `${profileTextFields} insuranceid preSelectLastBookedInsurance legacyid worktel email_cc insurance_plan`.split(" ");
-const flagFields =
+const personFlagFields =
   `${consentFields} onetime_user is_sso_user is_saml_user is_spid_user is_orvessa_user certified cannot_edit checkin_disabled dossier_privacy dossier_strong_auth results_privacy_denied hide_history`.split(
     " ",
   );
@@ -31,14 +31,14 @@ const SYNC_DURATION_SECONDS = 15;
  * Returns the time of the latest synchronisation with the clinic's own system. Returns the current time if none was
  * recorded.
  */
-const getSyncTime = (clinic: Clinic, person: Person): unknown => {
+const getLastSyncTime = (clinic: Clinic, person: Person): unknown => {
   const syncRequestedAt = Number(person.dossier_sync_asked ?? Number.NaN);
   if (syncRequestedAt + SYNC_DURATION_SECONDS <= clinic.unixSeconds()) return syncRequestedAt + SYNC_DURATION_SECONDS;
   return "dossier_syncd" in person ? person.dossier_syncd : clinic.unixSeconds();
 };
 
-const varyPersonRecord = createRecordVarier({
-  flags: `${flagFields.filter((name) => !name.startsWith("dossier_")).join(" ")} pwd_expired wants_sms wants_email wants_voice ${staffRightNames.join(" ")}`,
+const varyPersonFieldForms = createRecordVarier({
+  flags: `${personFlagFields.filter((name) => !name.startsWith("dossier_")).join(" ")} pwd_expired wants_sms wants_email wants_voice ${staffRightNames.join(" ")}`,
   optional:
     "birthday_formatted device_uuid insuranceid preSelectLastBookedInsurance preSelectLastBookedArea dossier_syncd last_sent_vcode validated auth_mode insurance_plan vat_number invoice_number worktel email_cc legacyid user_payment",
 });
@@ -57,9 +57,9 @@ const createPersonFields = (clinic: Clinic, person: Person): Fields => {
   const lname_2 = text(person.lname_2);
   const readFields = (names: string[], value: (field: unknown) => unknown) =>
     Object.fromEntries(names.map((name) => [name, value(person[name])]));
-  return varyPersonRecord(person.id, {
-    ...readFields(textFields, text),
-    ...readFields(flagFields, (field) => Number(field ?? 0)),
+  return varyPersonFieldForms(person.id, {
+    ...readFields(personTextFields, text),
+    ...readFields(personFlagFields, (field) => Number(field ?? 0)),
     id: person.id,
     userid: person.id,
     memberid: person.id,
@@ -79,7 +79,7 @@ const createPersonFields = (clinic: Clinic, person: Person): Fields => {
     wants_sms: Number(person.wants_sms ?? 1),
     wants_email: Number(person.wants_email ?? 1),
     wants_voice: Number(person.wants_voice ?? 1),
-    dossier_syncd: getSyncTime(clinic, person),
+    dossier_syncd: getLastSyncTime(clinic, person),
     reservations_syncd: clinic.unixSeconds(),
   });
 };
@@ -87,7 +87,7 @@ const createPersonFields = (clinic: Clinic, person: Person): Fields => {
 /** Creates a person's record as the platform sends it. */
 export const createUserRecord = (clinic: Clinic, person: Person, auth_mode = ""): Fields => {
   const relatives = relativesOf(clinic, person.id);
-  return varyPersonRecord(person.id, {
+  return varyPersonFieldForms(person.id, {
     ...createPersonFields(clinic, person),
     is_admin: person.is_admin,
     position: person.position,
@@ -111,9 +111,11 @@ export const createUserRecord = (clinic: Clinic, person: Person, auth_mode = "")
 };
 
 export const createRightsFields = (person: Person): Fields =>
-  varyPersonRecord(person.id, Object.fromEntries(staffRightNames.map((name) => [name, Number(person[name] ?? 0)])));
+  varyPersonFieldForms(person.id, Object.fromEntries(staffRightNames.map((name) => [name, Number(person[name] ?? 0)])));
 
-const textFieldNames = new Set(textFields.concat("fname lname idnumber phone email communication".split(" ")));
+const fieldsStoredAsText = new Set(
+  personTextFields.concat("fname lname idnumber phone email communication".split(" ")),
+);
 
 /** Combines the check boxes for text messages, calls and emails into one value: "all", "email", "sms" or "none". */
 const channels = (data: Fields): string => {
@@ -134,7 +136,7 @@ export const updateProfile = (clinic: Clinic, person: Person, data: Fields): voi
       person.lname_2 = value;
     } else {
       const storedValue = value === "true" ? "1" : value === "false" ? "0" : value;
-      person[name] = textFieldNames.has(name) ? storedValue : Number(storedValue) || 0;
+      person[name] = fieldsStoredAsText.has(name) ? storedValue : Number(storedValue) || 0;
     }
   }
   if ("wants_sms" in data && !("communication" in data)) person.communication = channels(data);

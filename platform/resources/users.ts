@@ -5,13 +5,13 @@ import { type Fields, flag, isRecord, text, toInteger } from "../kernel/fields.t
 import { found, ok, refusal } from "../kernel/responses.ts";
 import { isActive } from "./appointment-record.ts";
 import { appointments } from "./appointments-store.ts";
-import { findAccountsByContact, findPersonByIdNumber, getSharedContact } from "./person-matching.ts";
+import { findAccountsByContact, findPersonByIdNumber, findSharedContact } from "./person-matching.ts";
 import { closeUserSessions, openSession } from "./sessions-store.ts";
 import { createUserRecord, deviceFields, registrationFields, updateProfile } from "./user-record.ts";
 import { requireManagedPerson, sendVerificationCode } from "./verification-codes.ts";
 
 /** Birthplaces by their code in the Italian tax code. */
-export const townsByCode = {
+export const birthplacesByTownCode = {
   L781: "Verona",
   G224: "Padova",
   L840: "Vicenza",
@@ -22,8 +22,8 @@ export const townsByCode = {
 
 const rejectDuplicates = (clinic: Clinic, data: Fields, ownId = "") => {
   if (flag(data.bypass_all_duplicates)) return;
-  const documentHolder = findPersonByIdNumber(clinic, data, ownId);
-  const holders = new Set([...(documentHolder ? [documentHolder] : []), ...findAccountsByContact(clinic, data, ownId)]);
+  const idNumberHolder = findPersonByIdNumber(clinic, data, ownId);
+  const holders = new Set([...(idNumberHolder ? [idNumberHolder] : []), ...findAccountsByContact(clinic, data, ownId)]);
   if (holders.size) {
     throw refusal(
       "Somebody else already uses this telephone number, email address or document.",
@@ -68,9 +68,9 @@ const addRelative = (clinic: Clinic, holder: Person, data: Fields): Person => {
  * Creates the code with which a one-time user signs in. People who share a phone number or email address get different
  * codes.
  */
-const createOneTimeCode = (clinic: Clinic, data: Fields, existingPerson?: Person): string => {
+const createOneTimeUserCode = (clinic: Clinic, data: Fields, existingPerson?: Person): string => {
   const others = [...people(clinic).values()].filter(
-    (person) => person !== existingPerson && flag(person.onetime_user) && getSharedContact(person, data),
+    (person) => person !== existingPerson && flag(person.onetime_user) && findSharedContact(person, data),
   );
   return String(Number(demoCode) + others.length);
 };
@@ -96,7 +96,7 @@ export const users: Endpoint[] = [
     ({ clinic, data }) => {
       const legacyid = text(data.legacyid);
       const searchWords = text(data.textToSearch).toLowerCase().split(/\s+/).filter(Boolean);
-      // Includes an appointment until it ends, because the patient may still be with the doctor.
+      // An appointment counts as a future one until it ends, because the patient may still be with the doctor.
       const hasAppointment = (person: Person) =>
         [...appointments(clinic).values()].some(
           (appointment) =>
@@ -122,7 +122,7 @@ export const users: Endpoint[] = [
   rest("GET", "cities", "anyone", { accepts: "textToSearch country" }, ({ data }) => {
     const searchText = text(data.textToSearch).toLowerCase();
     return found(
-      Object.entries(townsByCode)
+      Object.entries(birthplacesByTownCode)
         .filter(([, description]) => description.toLowerCase().startsWith(searchText))
         .map(([code, description]) => ({ code, description })),
     );
@@ -146,11 +146,11 @@ export const users: Endpoint[] = [
     const uniqueFields = user && mayUseBackOffice(user) ? { idnumber: data.idnumber } : data;
     if (!onetime_user) rejectDuplicates(clinic, uniqueFields, existingPerson?.id);
     const password =
-      text(data.password) || (onetime_user ? createOneTimeCode(clinic, data, existingPerson) : clinic.newSecret());
+      text(data.password) || (onetime_user ? createOneTimeUserCode(clinic, data, existingPerson) : clinic.newSecret());
     const person = existingPerson ?? addPerson(clinic, data, { password, onetime_user });
     if (existingPerson) {
-      // Adds the password to the existing record, for example of a patient whom the clinic has invited. A password that
-      // the patient has chosen is not expired.
+      // Adds the password to the existing record, for example of a patient whom the clinic has invited. Patients need
+      // not renew a password that they have chosen.
       Object.assign(existingPerson, {
         password,
         validated: "",

@@ -6,7 +6,7 @@ import { ok, refusal } from "../kernel/responses.ts";
 import { findAccountsByContact } from "./person-matching.ts";
 import { findToken, tokenReasons } from "./tokens-store.ts";
 
-const MIN_SECONDS_BETWEEN_CODES = 20;
+const MIN_SECONDS_BETWEEN_VERIFICATION_CODES = 20;
 
 /** Returns the person whose id is in the path. Throws a refusal if the user does not manage this person's record. */
 export const requireManagedPerson = ({ clinic, person, path }: SignedInCall): Person => {
@@ -29,7 +29,7 @@ export const verificationCodeEndpoints: Endpoint[] = [
     const person = requireManagedPerson(call);
     const secondsSinceLastCode = call.clinic.unixSeconds() - Number(person.last_sent_vcode ?? 0);
     const newContact = text(call.data.newPhone);
-    if (secondsSinceLastCode < MIN_SECONDS_BETWEEN_CODES && !newContact) {
+    if (secondsSinceLastCode < MIN_SECONDS_BETWEEN_VERIFICATION_CODES && !newContact) {
       throw refusal(
         "We have just sent you a code. Please wait a moment before asking for another one.",
         "VELQUIN_VCODE_MIN_WAITING_TIME_TO_RESEND",

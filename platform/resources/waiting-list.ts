@@ -9,7 +9,7 @@ import { isSlotFree } from "./schedule.ts";
  * Reserves a slot that has become free for the first patient on the waiting list. The patient keeps the later
  * appointment until accepting the offer.
  */
-export const offerToWaitingList = (clinic: Clinic, cancelledAppointment: Appointment): void => {
+export const offerSlotToWaitingList = (clinic: Clinic, cancelledAppointment: Appointment): void => {
   if (!isSlotFree(clinic, cancelledAppointment)) return;
   const waitingAppointment = [...appointments(clinic).values()]
     .filter(

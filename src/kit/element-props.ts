@@ -4,10 +4,10 @@ import type { HTMLAttributes, KeyboardEvent } from "react";
 export const joinClasses = (...names: (string | false | undefined)[]): string => names.filter(Boolean).join(" ");
 
 /**
- * Focuses a field before its list closes, but only for keyboard users. On a phone, the focus would open the on-screen
- * keyboard.
+ * Focuses a field when its list closes, but only if the user works with the keyboard. On a phone, the focus would open
+ * the on-screen keyboard.
  */
-export function returnKeyboardFocus(field: HTMLElement | null | undefined): void {
+export function focusForKeyboardUser(field: HTMLElement | null | undefined): void {
   if (document.activeElement?.matches(":focus-visible")) field?.focus();
 }
 

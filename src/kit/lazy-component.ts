@@ -6,7 +6,7 @@ export interface LazyComponent<Props> {
   load(): Promise<void>;
 }
 
-/** All lazy components of the loaded code. */
+/** All lazy components that have been created. Tests load them in advance. */
 export const lazyComponents = new Set<Pick<LazyComponent<never>, "load">>();
 
 /**
@@ -15,11 +15,11 @@ export const lazyComponents = new Set<Pick<LazyComponent<never>, "load">>();
  */
 export function createLazyComponent<Props>(load: () => Promise<ComponentType<Props>>): LazyComponent<Props> {
   let loadPromise: Promise<void> | undefined;
-  const lazyPart: LazyComponent<Props> = {
+  const lazyComponent: LazyComponent<Props> = {
     load() {
       loadPromise ??= load().then(
         (component) => {
-          lazyPart.current = component;
+          lazyComponent.current = component;
         },
         (failure) => {
           loadPromise = undefined;
@@ -29,8 +29,8 @@ export function createLazyComponent<Props>(load: () => Promise<ComponentType<Pro
       return loadPromise;
     },
   };
-  lazyComponents.add(lazyPart);
-  return lazyPart;
+  lazyComponents.add(lazyComponent);
+  return lazyComponent;
 }
 
 /**

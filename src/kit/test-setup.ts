@@ -6,5 +6,5 @@ globalThis.CSS ??= { escape: (text: string) => text.replace(/[^\w-]/g, "\\$&") }
 
 // Loads all lazy components first, so that tests need not wait for them.
 beforeAll(async () => {
-  await Promise.all([...lazyComponents].map((lazyPart) => lazyPart.load()));
+  await Promise.all([...lazyComponents].map((lazyComponent) => lazyComponent.load()));
 });

@@ -17,8 +17,11 @@ export function useAppEvent<Name extends keyof AppEvents>(
   }, [KIV, name]);
 }
 
-/** Refreshes a part of a page that the page's own refresh does not cover. */
-export function useRefresh(refresh: Refresh): void {
+/**
+ * Calls `refresh` at each auto-refresh while the component is mounted, for data that the page's own refresh does not
+ * fetch.
+ */
+export function usePartRefresh(refresh: Refresh): void {
   const KIV = useKiv();
   const runRefresh = useEffectEvent(refresh);
   useEffect(() => {

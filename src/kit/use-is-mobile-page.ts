@@ -1,5 +1,5 @@
 import { useKiv } from "./kiv-context.ts";
-import { useMobileLayout } from "./theme/theme-context.tsx";
+import { useIsNarrowWindow } from "./theme/theme-context.tsx";
 
 /**
  * Whether a page has the mobile version: always in the phone app, otherwise in a narrow window. Resizing does not
@@ -7,6 +7,6 @@ import { useMobileLayout } from "./theme/theme-context.tsx";
  */
 export function useIsMobilePage(): boolean {
   const KIV = useKiv();
-  useMobileLayout();
+  useIsNarrowWindow();
   return KIV.config.isMobile();
 }

@@ -16,18 +16,18 @@ function schedulePreload({ current, load }: AnyLazyComponent): () => void {
 
 /** Returns the component once its code has been loaded. If it is needed and cannot be loaded, shows an alert. */
 export function useLazyComponent<Lazy extends AnyLazyComponent>(
-  lazyPart: Lazy,
+  lazyComponent: Lazy,
   isNeeded: boolean,
   onFailure?: () => void,
 ): Lazy["current"] {
   const KIV = useContext(KivContext);
   const [, rerender] = useState(0);
-  useEffect(() => schedulePreload(lazyPart), [lazyPart]);
+  useEffect(() => schedulePreload(lazyComponent), [lazyComponent]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: asked for once each time that it comes to be wanted
   useEffect(() => {
-    if (!isNeeded || lazyPart.current) return;
+    if (!isNeeded || lazyComponent.current) return;
     let isMounted = true;
-    (KIV ? KIV.retryLoad(lazyPart.load) : lazyPart.load()).then(
+    (KIV ? KIV.retryLoad(lazyComponent.load) : lazyComponent.load()).then(
       // Renders one component at a time, because two dialogs that open together would block each other.
       () => isMounted && flushSync(() => rerender((count) => count + 1)),
       () => {
@@ -39,6 +39,6 @@ export function useLazyComponent<Lazy extends AnyLazyComponent>(
     return () => {
       isMounted = false;
     };
-  }, [lazyPart, isNeeded]);
-  return lazyPart.current;
+  }, [lazyComponent, isNeeded]);
+  return lazyComponent.current;
 }

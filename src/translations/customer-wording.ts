@@ -19,14 +19,17 @@ const words: Record<string, string> = {
   Refert: "Risultat",
 };
 
-/** `language` is the path of the texts' file without ".json". */
-export async function replacePatientWords(
+/**
+ * Replaces the words for patients in the app's texts, and adds those of the `_customers.json` file.
+ * `pathWithoutExtension` is the path of the translation file without ".json".
+ */
+export async function applyCustomerWording(
   texts: Record<string, string>,
-  language: string,
+  pathWithoutExtension: string,
 ): Promise<Record<string, string>> {
-  const customerTexts = files[`${language}_customers.json`];
+  const customerTextsUrl = files[`${pathWithoutExtension}_customers.json`];
   return Object.fromEntries(
-    Object.entries({ ...texts, ...(customerTexts && (await fetchTranslationFile(customerTexts))) }).map(
+    Object.entries({ ...texts, ...(customerTextsUrl && (await fetchTranslationFile(customerTextsUrl))) }).map(
       ([key, text]) => [key, text.replace(/[Pp]a[tz]ient|[Rr]efert/g, (word) => words[word] ?? word)],
     ),
   );

@@ -65,7 +65,10 @@ export const declareTranslationKeys = <const Keys extends readonly string[] | Re
   keys: Keys,
 ): Keys => keys;
 
-/** Returns the language of most texts, so that screen readers pronounce them correctly. */
+/**
+ * Returns the language of the loaded texts for the page's `lang` attribute, so that screen readers pronounce the texts
+ * correctly.
+ */
 export const getTranslationLanguage = (lang?: string): string =>
   lang && Object.hasOwn(files, `./${lang}.json`) ? lang.replace("_", "-") : "en";
 
@@ -82,8 +85,8 @@ export async function fetchTranslationFile(url: string): Promise<Translations> {
   return response.json();
 }
 
-async function fetchTranslations(folder: string, request: TranslationOptions): Promise<Translations> {
-  const { lang, defaultLang, instanceType = "" } = request;
+async function fetchTranslations(folder: string, options: TranslationOptions): Promise<Translations> {
+  const { lang, defaultLang, instanceType = "" } = options;
   const names = ["en", defaultLang, lang];
   // Keeps the last occurrence of each language, because later files replace earlier texts.
   const urls = names
@@ -94,16 +97,16 @@ async function fetchTranslations(folder: string, request: TranslationOptions): P
     ...urls.map(fetchTranslationFile),
   ]);
   const texts: Translations = Object.assign({}, ...loaded);
-  return customerWording ? customerWording.replacePatientWords(texts, `./${folder}${lang}`) : texts;
+  return customerWording ? customerWording.applyCustomerWording(texts, `./${folder}${lang}`) : texts;
 }
 
 /**
- * Loads all texts of a language. English texts are loaded first, so that a missing translation is shown in English and
- * not as its key.
+ * Fetches the texts that all pages share. Includes the English texts, so that a missing translation is shown in English
+ * and not as its key.
  */
-export function loadPhrases(request: TranslationOptions): Promise<Translations> {
-  latestOptions = request;
-  return fetchTranslations("", request);
+export function loadPhrases(options: TranslationOptions): Promise<Translations> {
+  latestOptions = options;
+  return fetchTranslations("", options);
 }
 
 /** Loads the texts that only one page needs. Does not replace existing texts, such as the clinic's own. */

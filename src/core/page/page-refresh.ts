@@ -7,7 +7,7 @@ import type { Region, View } from "../../screen/index.ts";
  */
 export type Refresh = (isLatest: () => boolean) => Promise<boolean>;
 
-/** How a page is refreshed: by a function, by its parts (`useRefresh`), or never, because its data do not change. */
+/** How a page is refreshed: by a function, by its parts (`usePartRefresh`), or never, because its data do not change. */
 export type PageRefresh = Refresh | "by its parts" | "never ages";
 
 /** The region that shows pages. */

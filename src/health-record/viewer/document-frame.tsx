@@ -1,6 +1,6 @@
 import { faMagnifyingGlassMinus, faMagnifyingGlassPlus } from "@fortawesome/free-solid-svg-icons";
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
-import { UiSpinner, useKiv, useMobileLayout } from "../../kit/index.ts";
+import { UiSpinner, useIsNarrowWindow, useKiv } from "../../kit/index.ts";
 import { t } from "../../translations/translator.ts";
 import { DocumentImage, isImageType } from "./document-image.tsx";
 import { PdfPages } from "./pdf-pages.tsx";
@@ -77,7 +77,7 @@ function LoadingIndicator() {
 /** Shows the pages of a document below each other, with zoom buttons and the page number. */
 export function DocumentFrame(props: DocumentFrameProps) {
   const { url, isRefused, type, title, hasZoomButtons, start, end, failure } = props;
-  const isMobile = useMobileLayout();
+  const isMobile = useIsNarrowWindow();
   const frame = useFrameHeight();
   const scroller = useRef<HTMLDivElement>(null);
   const { zoom, zoomIn, zoomOut } = useZoom(scroller);

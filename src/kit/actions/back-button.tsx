@@ -5,7 +5,6 @@ import { joinClasses } from "../element-props.ts";
 interface UiBackButtonProps {
   children?: ReactNode;
   onClick?: () => void;
-  /** Lets a clinic style the button. */
   className?: string;
 }
 

@@ -2,7 +2,7 @@ import { type CSSProperties, memo, type ReactNode } from "react";
 import { useUiTheme } from "../theme/theme-context.tsx";
 import "./button.css";
 
-interface UiStickyButtonProps {
+interface UiBottomBarButtonProps {
   children?: ReactNode;
   onClick?: () => void;
   disabled?: boolean;
@@ -10,21 +10,21 @@ interface UiStickyButtonProps {
   e2eid?: string;
 }
 
-interface UiStickyBarProps extends UiStickyButtonProps {
-  /** Content above the button. On the page itself, the button's bar could cover it. */
-  about?: ReactNode;
+interface UiStickyButtonProps extends UiBottomBarButtonProps {
+  /** Shown in the bar, above the button. The bar could cover this content if it were on the page itself. */
+  contentAbove?: ReactNode;
 }
 
 /** Shows the page's main action in a bar that stays at the bottom of a phone's screen. */
-export const UiStickyButton = memo(({ about, ...props }: UiStickyBarProps) => (
+export const UiStickyButton = memo(({ contentAbove, ...props }: UiStickyButtonProps) => (
   <div className="ui-bottom-bar">
-    {about}
-    <UiBarButton {...props} />
+    {contentAbove}
+    <UiBottomBarButton {...props} />
   </div>
 ));
 
 /** A full-width button for a bar at the bottom of the screen. */
-export function UiBarButton({ children, onClick, disabled, describedBy, e2eid }: UiStickyButtonProps) {
+export function UiBottomBarButton({ children, onClick, disabled, describedBy, e2eid }: UiBottomBarButtonProps) {
   const { button, layout } = useUiTheme();
   const style: CSSProperties = {
     ...button.base,

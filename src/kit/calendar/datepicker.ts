@@ -1,7 +1,14 @@
 import { t } from "../../translations/translator.ts";
 import { MONTHS, WEEK_DAYS } from "../../utilities/date-names.ts";
 import calendar from "./calendar.hbs";
-import { formatDayKey, getMonthDays, getMonthStart, getWeekDayName, needsSixWeeks, parseDayKey } from "./month-days.ts";
+import {
+  formatDayKey,
+  getEnglishWeekDayName,
+  getMonthDays,
+  getMonthStart,
+  needsSixWeeks,
+  parseDayKey,
+} from "./month-days.ts";
 import "./datepicker.css";
 
 export interface DatepickerOptions {
@@ -16,7 +23,7 @@ export interface DatepickerOptions {
   onClose: () => void;
   onMonthNav?: (firstDay: Date) => void;
   selectedDate?: Date;
-  /** Any day of the month that the calendar shows. */
+  /** The calendar shows the month of this day. */
   dateToShow: Date;
   active: boolean;
   /** Shows the calendar as a floating sheet instead of in the page's flow. */
@@ -41,7 +48,7 @@ export interface DatepickerHandle {
 
 const ANIMATION_MS = 375;
 const DAY_CLASS = "qv-datepicker-calendar__day";
-const ACTIVE_DAY_CLASS = `${DAY_CLASS}--active`;
+const SELECTED_DAY_CLASS = `${DAY_CLASS}--active`;
 
 const doNothing = () => {};
 const defaultOptions: DatepickerOptions = {
@@ -98,7 +105,7 @@ export function Datepicker(options: Partial<DatepickerOptions> = {}): Datepicker
     renderHeader();
     findPart("qv-datepicker-calendar__schedule").append(...getMonthDays(state.dateToShow).map(createDayButton));
     markSelected();
-    setClasses();
+    applyOptions();
     container.replaceChildren(root);
     if (focusedElement) restoreFocus(focusedElement);
   }
@@ -123,7 +130,7 @@ export function Datepicker(options: Partial<DatepickerOptions> = {}): Datepicker
       [findPart("qv-datepicker-calendar__button--next"), t("KIV Calendar Next Month"), 1],
     ] as const) {
       button.setAttribute("aria-label", label);
-      // Lets screen readers read the new month after a click, because the button keeps the focus.
+      // Describes the buttons with the month's title, so that screen readers read the new month after a click.
       button.setAttribute("aria-describedby", titleId);
       button.addEventListener("click", (event) => {
         event.preventDefault();
@@ -137,7 +144,7 @@ export function Datepicker(options: Partial<DatepickerOptions> = {}): Datepicker
     const key = formatDayKey(day);
     button.type = "button";
     button.className = DAY_CLASS;
-    if (index === 0) button.classList.add(`${DAY_CLASS}--from-${getWeekDayName(day)}`);
+    if (index === 0) button.classList.add(`${DAY_CLASS}--from-${getEnglishWeekDayName(day)}`);
     button.disabled = !!state.minDate && day < state.minDate;
     button.classList.toggle(`${DAY_CLASS}--disabled`, button.disabled);
     button.dataset.formattedDate = key;
@@ -158,7 +165,7 @@ export function Datepicker(options: Partial<DatepickerOptions> = {}): Datepicker
     const days = getDayButtons();
     for (const day of days) {
       const isSelected = day.dataset.formattedDate === selectedKey;
-      day.classList.toggle(ACTIVE_DAY_CLASS, isSelected);
+      day.classList.toggle(SELECTED_DAY_CLASS, isSelected);
       day.setAttribute("aria-pressed", String(isSelected));
       day.tabIndex = -1;
     }
@@ -167,7 +174,7 @@ export function Datepicker(options: Partial<DatepickerOptions> = {}): Datepicker
     if (tabbableDay) tabbableDay.tabIndex = 0;
   }
 
-  function setClasses() {
+  function applyOptions() {
     root.classList.toggle("qv-datepicker--fixed", state.fixed);
     root.classList.toggle("qv-datepicker--top", state.direction === "top");
     findPart("qv-datepicker__calendar").classList.toggle(
@@ -185,7 +192,8 @@ export function Datepicker(options: Partial<DatepickerOptions> = {}): Datepicker
   }
 
   function updateActiveState() {
-    // Returns the focus when the calendar closes. Otherwise the keyboard would start again at the top of the page.
+    // When the calendar closes, focuses the element that had the focus before. Otherwise the Tab key would start again
+    // at the top of the page.
     if (!state.active && root.contains(document.activeElement)) (previousFocus as HTMLElement | null)?.focus();
     root.classList.toggle("qv-datepicker--active", state.active);
     findPart("qv-datepicker__sheet").classList.toggle("qv-datepicker-calendar--active", state.active);
@@ -237,7 +245,9 @@ export function Datepicker(options: Partial<DatepickerOptions> = {}): Datepicker
     updateActiveState();
   }
 
-  /** Scrolls to the selected day, because a low or zoomed window cannot show the whole month. */
+  /**
+   * Scrolls the calendar and the selected day into view, because a low or zoomed window cannot show the whole month.
+   */
   function scrollIntoView() {
     const parts = [container, findPart("qv-datepicker-calendar"), findTabbableDay()];
     for (const element of parts) element?.scrollIntoView?.({ block: "nearest" });

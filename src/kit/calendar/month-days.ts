@@ -18,7 +18,7 @@ export function getMonthDays(day: Date): Date[] {
   return Array.from({ length: count }, (_, index) => new Date(day.getFullYear(), day.getMonth(), index + 1));
 }
 
-export const getWeekDayName = (day: Date): string => (WEEK_DAYS[day.getDay()] ?? "").toLowerCase();
+export const getEnglishWeekDayName = (day: Date): string => (WEEK_DAYS[day.getDay()] ?? "").toLowerCase();
 
 /** Whether the month spans six calendar weeks, from Monday to Sunday. */
 export const needsSixWeeks = (day: Date): boolean =>

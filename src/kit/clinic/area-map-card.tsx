@@ -4,7 +4,7 @@ import { t } from "../../translations/translator.ts";
 import { UiArrowLink } from "../actions/arrow-link.tsx";
 import { UiRoundIconButton } from "../actions/round-icon-button.tsx";
 import { UiText } from "../display/text.tsx";
-import { useMobileLayout } from "../theme/theme-context.tsx";
+import { useIsNarrowWindow } from "../theme/theme-context.tsx";
 import "./area-map-card.css";
 
 interface UiAreaMapCardProps {
@@ -25,7 +25,7 @@ const MAP_HEIGHT_PX = 250;
 
 export function UiAreaMapCard(props: UiAreaMapCardProps) {
   const { areaName, address, phone, addressOnClick, apiKey, lat, lng, mapOnClick, showMap } = props;
-  const mobile = useMobileLayout();
+  const mobile = useIsNarrowWindow();
   const linkRef = useRef<HTMLAnchorElement>(null);
   const [width, setWidth] = useState(0);
   const [failedUrl, setFailedUrl] = useState<string>();

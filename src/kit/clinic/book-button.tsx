@@ -3,11 +3,11 @@ import { createPortal } from "react-dom";
 import { runAfterDoubleTap } from "../../core/page/double-tap-blocker.ts";
 import { t } from "../../translations/translator.ts";
 import { UiButton } from "../actions/button.tsx";
-import { UiBarButton } from "../actions/sticky-button.tsx";
+import { UiBottomBarButton } from "../actions/sticky-button.tsx";
 import { UiText } from "../display/text.tsx";
 import { joinClasses } from "../element-props.ts";
 import { UiDialog } from "../overlays/dialog.tsx";
-import { useMediaQuery, useMobileLayout } from "../theme/theme-context.tsx";
+import { useIsNarrowWindow, useMediaQuery } from "../theme/theme-context.tsx";
 import "./book-button.css";
 
 interface BookButtonTexts {
@@ -19,18 +19,18 @@ interface BookButtonTexts {
 
 interface UiBookButtonProps {
   data: BookButtonTexts;
-  /** Called before the confirmation opens. `false` keeps it closed. */
+  /** Called before the confirmation opens. If the function returns false, the confirmation stays closed. */
   validate?: () => boolean;
   onClick?: () => void;
   disabled?: boolean;
   describedBy?: string;
-  /** Content above the button. On the page itself, the button's bar could cover it. */
-  about?: ReactNode;
+  /** Shown above the button. On a phone, the button's bar could cover this content if it were on the page itself. */
+  contentAbove?: ReactNode;
 }
 
 interface BookButtonLayoutProps {
   data: BookButtonTexts;
-  about: ReactNode;
+  contentAbove: ReactNode;
   disabled: boolean;
   describedBy?: string;
   isConfirming: boolean;
@@ -38,9 +38,9 @@ interface BookButtonLayoutProps {
   back: () => void;
 }
 
-/** Books the appointment on the second click. The first click shows what the patient agrees to. */
+/** Calls `onClick` on the second click, to book the appointment. The first click shows what the patient agrees to. */
 export const UiBookButton = memo((props: UiBookButtonProps) => {
-  const { data, validate, onClick, disabled = false, describedBy, about } = props;
+  const { data, validate, onClick, disabled = false, describedBy, contentAbove } = props;
   const [isConfirming, setIsConfirming] = useState(false);
   // Ignores the second tap of a double tap, which would hit the confirm button on a phone or the backdrop on a desktop.
   const ignoresTaps = useRef(false);
@@ -59,18 +59,26 @@ export const UiBookButton = memo((props: UiBookButtonProps) => {
     setIsConfirming(!isConfirming);
     if (isConfirming && !disabled) onClick?.();
   };
-  const isMobile = useMobileLayout();
+  const isMobile = useIsNarrowWindow();
   // Uses a dialog in a low window, because the sheet would cover the booking details.
   const isLowWindow = useMediaQuery("(max-height: 29.99rem)");
-  const Layout = isMobile && !isLowWindow ? BottomSheet : DialogButton;
-  return <Layout {...{ data, about, disabled, describedBy, isConfirming, next, back }} />;
+  const Layout = isMobile && !isLowWindow ? BookButtonInBottomSheet : BookButtonWithDialog;
+  return <Layout {...{ data, contentAbove, disabled, describedBy, isConfirming, next, back }} />;
 });
 
-function DialogButton({ data, about, disabled, describedBy, isConfirming, next, back }: BookButtonLayoutProps) {
+function BookButtonWithDialog({
+  data,
+  contentAbove,
+  disabled,
+  describedBy,
+  isConfirming,
+  next,
+  back,
+}: BookButtonLayoutProps) {
   const textId = useId();
   return (
     <>
-      {about}
+      {contentAbove}
       <UiButton disabled={disabled} describedBy={describedBy} onClick={next} width="100%" e2eid="summary-book-btn">
         {data.firstStepButtonTitle}
       </UiButton>
@@ -95,13 +103,21 @@ function DialogButton({ data, about, disabled, describedBy, isConfirming, next, 
   );
 }
 
-function BottomSheet({ data, about, disabled, describedBy, isConfirming, next, back }: BookButtonLayoutProps) {
+function BookButtonInBottomSheet({
+  data,
+  contentAbove,
+  disabled,
+  describedBy,
+  isConfirming,
+  next,
+  back,
+}: BookButtonLayoutProps) {
   return createPortal(
     <>
       {isConfirming && <div className="ui-book-sheet__shade" aria-hidden="true" onClick={back} />}
       <div className={joinClasses("ui-bottom-bar ui-book-sheet", isConfirming && "ui-book-sheet--open")}>
         <div className="ui-book-sheet__text">
-          {about}
+          {contentAbove}
           <UiText size="large" weight="bold">
             {data.title}
           </UiText>
@@ -118,14 +134,14 @@ function BottomSheet({ data, about, disabled, describedBy, isConfirming, next, b
             {t("Cancel")}
           </UiButton>
         )}
-        <UiBarButton
+        <UiBottomBarButton
           disabled={disabled}
           describedBy={isConfirming ? undefined : describedBy}
           onClick={next}
           e2eid={isConfirming ? "summary-book-dialog-proceed" : "summary-book-btn"}
         >
           {isConfirming ? data.secondStepButtonTitle : data.firstStepButtonTitle}
-        </UiBarButton>
+        </UiBottomBarButton>
       </div>
     </>,
     document.body,

@@ -2,7 +2,7 @@ import { useEffect } from "react";
 import { t } from "../../translations/translator.ts";
 import { UiSpinner } from "../display/spinner.tsx";
 import { UiText } from "../display/text.tsx";
-import { useMobileLayout } from "../theme/theme-context.tsx";
+import { useIsNarrowWindow } from "../theme/theme-context.tsx";
 import { useBinaryFetch } from "../use-binary-fetch.ts";
 import "./checkin-code.css";
 
@@ -28,7 +28,7 @@ export function UiCheckinCode({ type, ...codeProps }: UiCheckinCodeProps) {
 
 function CodeImage(props: Omit<UiCheckinCodeProps, "type"> & { isBarcode: boolean }) {
   const { code, imgUrl, message, fontSize, isBarcode } = props;
-  const mobile = useMobileLayout();
+  const mobile = useIsNarrowWindow();
   const { data, error, loading } = useBinaryFetch(imgUrl);
   useEffect(() => {
     if (error) console.error(error);

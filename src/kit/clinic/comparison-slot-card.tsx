@@ -5,13 +5,13 @@ import { UiCard } from "../display/card.tsx";
 import { UiDivider } from "../display/divider.tsx";
 import { UiText } from "../display/text.tsx";
 import { joinClasses } from "../element-props.ts";
-import { useMobileLayout } from "../theme/theme-context.tsx";
+import { useIsNarrowWindow } from "../theme/theme-context.tsx";
 import "./comparison-slot-card.css";
 
 interface UiComparisonSlotCardProps {
   title?: string;
   subtitle?: string;
-  /** Marks the card of the other insurance, with which the patient's own insurance is compared. */
+  /** Colours the header if the slot belongs to the insurance that the patient compares with the selected one. */
   coloredHeader?: boolean;
   time?: string;
   price?: string;
@@ -21,7 +21,7 @@ interface UiComparisonSlotCardProps {
 
 export function UiComparisonSlotCard(props: UiComparisonSlotCardProps) {
   const { title = "", subtitle = "", coloredHeader, time = "", price = "", slotCount = 0, onClick } = props;
-  const mobile = useMobileLayout();
+  const mobile = useIsNarrowWindow();
   const e2eidPrefix = coloredHeader ? "comparison-compared" : "comparison";
   return (
     <UiCard width="100%" shadow e2eid={`${e2eidPrefix}-slot`}>

@@ -12,11 +12,11 @@ import "../inputs/field-rows.css";
 interface UiConsentCheckboxProps {
   /** May contain HTML. */
   text?: string;
-  /** The link text after `text`. Opens the document. */
+  /** Text of the link after `text`, which opens the document. */
   placeholder?: string;
   type?: "link" | "dialog";
   onClick?: () => void;
-  /** The document as HTML. */
+  /** The document as HTML, for the type "dialog". */
   dialogContent?: string;
   error?: string;
   checked?: boolean;

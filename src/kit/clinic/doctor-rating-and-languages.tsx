@@ -9,7 +9,7 @@ import "./doctor-rating-and-languages.css";
 interface UiDoctorRatingProps {
   /** Average rating in percent. */
   average?: number | string;
-  /** Whether the doctor allows the clinic to show it. */
+  /** Whether the doctor allows the clinic to show the rating. */
   isPublic?: unknown;
 }
 
@@ -22,20 +22,20 @@ export function UiDoctorRating({ average, isPublic }: UiDoctorRatingProps) {
 
 const isLanguageCode = (code: string) => /^[a-z]{2}$/i.test(code);
 
-/** Cached, because creating `Intl.DisplayNames` is slow and every row of a list needs it. */
-const getLanguageNames = memoize((lang: string) => new Intl.DisplayNames([lang], { type: "language" }));
+/** Returns a cached `Intl.DisplayNames`, because creating one is slow and every row of a list needs it. */
+const getLanguageDisplayNames = memoize((lang: string) => new Intl.DisplayNames([lang], { type: "language" }));
 
 export function UiDoctorLanguages({ codes = [] }: { codes?: readonly string[] | null }) {
   const KIV = useKiv();
   const languageCodes = (codes ?? []).filter(isLanguageCode);
   if (!KIV.config.isSettingOn("showResourceLangs") || languageCodes.length === 0) return null;
-  const names = getLanguageNames(document.documentElement.lang || "en");
+  const names = getLanguageDisplayNames(document.documentElement.lang || "en");
   const flagsUrl = `${KIV.config.getKivImageBaseUrl()}/countries-flags`;
   return (
     <div className="ui-doctor-languages">
       <span>{t("Kiv Doctor Spoken Languages")}</span>
       {languageCodes.map((code) => (
-        // Without a flag image, the browser shows the language's name.
+        // If there is no flag image for a language, the browser shows the language's name from `alt`.
         <img key={code} src={`${flagsUrl}/${code}.svg`} alt={names.of(code)} title={names.of(code)} height={14} />
       ))}
     </div>

@@ -29,17 +29,17 @@ export const getDistinctFilenames = (documents: readonly UploadedDocument[]): st
     return sameNameCount > 0 ? `${filename} (${sameNameCount + 1})` : filename;
   });
 
-export const getDocumentsPath = (resid: Id | undefined, downloadid?: Id) =>
+export const getReservationDocumentsPath = (resid: Id | undefined, downloadid?: Id) =>
   `reservations/${encodePathSegment(resid)}/downloads${downloadid ? `/${encodePathSegment(downloadid)}` : ""}`;
 
-/** Rejects if the platform returns an error or no response. */
-export async function fetchDocuments(
+/** Fetches the documents of an appointment. Rejects if the platform returns an error or no response. */
+export async function fetchReservationDocuments(
   KIV: Kiv,
   resid: Id | undefined,
   background: boolean,
 ): Promise<UploadedDocument[]> {
   const response = await KIV.ajaxRest<ListReturn<UploadedDocument>>({
-    searchPath: getDocumentsPath(resid),
+    searchPath: getReservationDocumentsPath(resid),
     ajax: { options: { method: "GET" } },
     ...ALWAYS_SETTLE_OPTIONS,
     background,
@@ -48,17 +48,17 @@ export async function fetchDocuments(
   return getResponseItems(response.return);
 }
 
-interface NewDocumentData {
+interface NewDocumentCheckData {
   resid: Id;
   filename: string;
   /**
-   * Ids of the documents before the upload, if known. Filenames do not identify the new one, because phones repeat
-   * them.
+   * Ids of the appointment's documents before the upload, if known. They distinguish the new document from older ones
+   * with the same filename.
    */
   existingIds: string[] | undefined;
 }
 
-export const newDocumentChange: ChangeKind<NewDocumentData, UploadedDocument> = {
+export const newDocumentChange: ChangeKind<NewDocumentCheckData, UploadedDocument> = {
   name: "newDocumentChange",
   invalidates: "documents",
   createsRecord: true,
@@ -66,7 +66,7 @@ export const newDocumentChange: ChangeKind<NewDocumentData, UploadedDocument> = 
   // Treats all changes with the same `subject` as the same change, because the subject contains the filename and size.
   isSameChange: () => true,
   async check(KIV, { resid, filename, existingIds }) {
-    const documents = await fetchDocuments(KIV, resid, true);
+    const documents = await fetchReservationDocuments(KIV, resid, true);
     if (!existingIds) return {};
     const newDocument = documents.find(
       (document) => document.filename === filename && !existingIds.includes(String(document.downloadid)),
@@ -76,7 +76,7 @@ export const newDocumentChange: ChangeKind<NewDocumentData, UploadedDocument> = 
   getAlert(_, { existingIds }, { state, response }) {
     if (state === "made") return { msg: t("Your request was processed successfully.") };
     if (state === "unknown" && !existingIds) return { msg: t("Kiv Booking Files Unknown") };
-    // Shows a general text for technical errors, whose own text would not help the user.
+    // Shows a general text instead of a technical error, because the error's own text would not help the user.
     const hasReason = response?.result === "ERROR" && response.msg;
     return state === "refused" && !hasReason ? { msg: t("KIV Summary Upload Document Error") } : {};
   },
@@ -86,7 +86,7 @@ export const removedDocumentChange: ChangeKind<{ resid: Id; downloadid: Id }> = 
   name: "removedDocumentChange",
   invalidates: "documents",
   async check(KIV, { resid, downloadid }) {
-    const documents = await fetchDocuments(KIV, resid, true);
+    const documents = await fetchReservationDocuments(KIV, resid, true);
     return { isMade: !documents.some((document) => String(document.downloadid) === String(downloadid)) };
   },
   getAlert: (_KIV, _data, { state }) =>

@@ -50,15 +50,18 @@ export interface UploadDialogsProps {
   patientName?: string;
 }
 
-/** The dialogs after a file has been chosen. */
+/**
+ * After the user has chosen a file, shows a dialog to upload the file, or a dialog that explains why the file is not
+ * supported.
+ */
 export const UploadDialogs = (props: UploadDialogsProps) => (
   <>
-    <UploadDialog {...props} />
+    <ConfirmUploadDialog {...props} />
     <UnsupportedFileDialog upload={props.upload} />
   </>
 );
 
-function UploadDialog({ upload, policy, patientName }: UploadDialogsProps) {
+function ConfirmUploadDialog({ upload, policy, patientName }: UploadDialogsProps) {
   const { status, setStatus, privacyAccepted, setPrivacyAccepted, isAdmin } = upload;
   const [errorText, setErrorText] = useState<string>();
   const [isUploading, setIsUploading] = useState(false);

@@ -49,7 +49,7 @@ export function UiDocumentUpload(props: UiDocumentUploadProps) {
   const id = useId();
   const isAttached = ["STATUS_POLICY_ACCEPTED", "STATUS_POLICY_DELETE_FILE"].includes(upload.status);
   const isDialogNeeded = upload.status !== "STATUS_START" && !isAttached;
-  // If the dialogs cannot be loaded, the user can choose the file again.
+  // If the dialogs cannot be loaded, resets the field, so that the user can choose the file again.
   const UploadDialogs = useLazyComponent(lazyUploadDialogs, isDialogNeeded, upload.reset);
   return (
     <UiFlexBox gap="small">

@@ -12,8 +12,8 @@ import { getUserFacingMessage, UserFacingError } from "../../core/requests/user-
 import { uploadReservationDocument } from "../../records/reservation-requests.ts";
 import { t } from "../../translations/translator.ts";
 import {
-  fetchDocuments,
-  getDocumentsPath,
+  fetchReservationDocuments,
+  getReservationDocumentsPath,
   newDocumentChange,
   removedDocumentChange,
   type UploadedDocument,
@@ -26,7 +26,7 @@ interface RequestState {
   error: string | null;
 }
 
-export interface UploadDocumentState {
+export interface UploadedDocumentsState {
   /** `constants.KIV_UPLOAD_DOCUMENT_ONLINE_MODE`, or `…OFFLINE_MODE` if the appointment has not been booked yet. */
   mode: string | null;
   /** `patientName` is shown to staff and to users who manage several people. */
@@ -37,7 +37,7 @@ export interface UploadDocumentState {
   updateToken: RequestState;
 }
 
-/** Creates the request body for uploading a document from the store to its appointment or request. */
+/** Creates the request body for uploading a document to an appointment or a deferred request. */
 export const createUploadBody = ({ filename = "", content = "", type = 3, id = "" }: Partial<UploadedDocument>) => ({
   filename,
   content,
@@ -45,10 +45,11 @@ export const createUploadBody = ({ filename = "", content = "", type = 3, id = "
   custom_field: id,
 });
 
-type StateWithDocuments = { uploadDocument: UploadDocumentState };
-const getUploadState = (state: () => unknown) => (state() as StateWithDocuments).uploadDocument;
+type StateWithDocuments = { uploadDocument: UploadedDocumentsState };
+const getUploadedDocumentsState = (state: () => unknown) => (state() as StateWithDocuments).uploadDocument;
 
-const isOffline = (KIV: Kiv, { mode }: UploadDocumentState) => mode === KIV.constants.KIV_UPLOAD_DOCUMENT_OFFLINE_MODE;
+const isForBookingDraft = (KIV: Kiv, { mode }: UploadedDocumentsState) =>
+  mode === KIV.constants.KIV_UPLOAD_DOCUMENT_OFFLINE_MODE;
 
 /** Returns the platform's reason for rejecting a file, or a default text that asks to try again. */
 export const getUploadErrorText = (error: unknown): string =>
@@ -62,7 +63,7 @@ const readAsDataUrl = (file: File): Promise<string> =>
     reader.readAsDataURL(file);
   });
 
-interface LoadOptions {
+interface LoadDocumentsOptions {
   silent?: boolean;
   /**
    * Shows no alert, because the user has not asked for the list. An alert could cover the news that a payment has
@@ -73,25 +74,28 @@ interface LoadOptions {
 
 export const loadDocuments = createPlatformThunk(
   "uploadDocument/loadDocuments",
-  async (KIV, { background = false }: LoadOptions, state): Promise<{ documents: UploadedDocument[] }> => {
-    const uploadState = getUploadState(state);
-    if (isOffline(KIV, uploadState)) return { documents: uploadState.documents.data };
-    return { documents: await fetchDocuments(KIV, uploadState.reservation?.resid, background) };
+  async (KIV, { background = false }: LoadDocumentsOptions, state): Promise<{ documents: UploadedDocument[] }> => {
+    const uploadState = getUploadedDocumentsState(state);
+    if (isForBookingDraft(KIV, uploadState)) return { documents: uploadState.documents.data };
+    return { documents: await fetchReservationDocuments(KIV, uploadState.reservation?.resid, background) };
   },
 );
 
 /** Returns the ids of the existing documents, or undefined if they cannot be fetched. */
-async function fetchExistingIds(KIV: Kiv, state: UploadDocumentState): Promise<string[] | undefined> {
+async function fetchExistingDocumentIds(KIV: Kiv, state: UploadedDocumentsState): Promise<string[] | undefined> {
   const { apiStatus, data } = state.documents;
   const documents =
     apiStatus === ApiStatus.fulfilled
       ? data
-      : await fetchDocuments(KIV, state.reservation?.resid, true).catch(() => undefined);
+      : await fetchReservationDocuments(KIV, state.reservation?.resid, true).catch(() => undefined);
   return documents?.map(({ downloadid }) => String(downloadid));
 }
 
-/** Includes the patient's name, because staff may be helping the next patient by then. */
-const getSubjectName = ({ reservation }: UploadDocumentState, filename: string): string =>
+/**
+ * Returns the name of a document for messages. Includes the patient's name, because staff may already be helping the
+ * next patient when the message appears.
+ */
+const getSubjectName = ({ reservation }: UploadedDocumentsState, filename: string): string =>
   [reservation?.patientName, filename].filter(Boolean).join(", ");
 
 interface DocumentToAdd {
@@ -104,15 +108,15 @@ interface DocumentToAdd {
 export const addDocument = createPlatformThunk(
   "uploadDocument/addDocument",
   async (KIV, { file, id, type = 3 }: DocumentToAdd, state): Promise<{ document: UploadedDocument }> => {
-    const uploadState = getUploadState(state);
+    const uploadState = getUploadedDocumentsState(state);
     const { name: filename, size } = file;
     const content = await readAsDataUrl(file);
     const document = { downloadid: nanoid(), token: "", id, filename, type, content };
-    if (isOffline(KIV, uploadState)) return { document };
+    if (isForBookingDraft(KIV, uploadState)) return { document };
     const resid = uploadState.reservation?.resid ?? "";
     // Leaves out the file's date, because an iPhone sets a new date each time the same picture is chosen.
     const subject = `document:${resid}:${filename}:${size}`;
-    const existingIds = await fetchExistingIds(KIV, uploadState);
+    const existingIds = await fetchExistingDocumentIds(KIV, uploadState);
     const {
       state: changeState,
       response,
@@ -129,7 +133,8 @@ export const addDocument = createPlatformThunk(
           : uploadReservationDocument(KIV, createUploadBody(document), resid, requestContext),
     });
     if (changeState !== "made") throw new UserFacingError(msg ?? "");
-    // Stops tracking other uploads with this filename, because a new attempt could be mistaken for this document.
+    // Stops tracking other uploads with this filename. Otherwise, if one of them is tried again, this document could be
+    // mistaken for its result.
     for (const { kind, subject: otherSubject } of getPendingChanges(KIV)) {
       const isSameFilename = otherSubject !== subject && otherSubject.startsWith(`document:${resid}:${filename}:`);
       if (kind === newDocumentChange.name && isSameFilename) untrackChange(KIV, otherSubject);
@@ -142,8 +147,8 @@ export const addDocument = createPlatformThunk(
 export const deleteDocument = createPlatformThunk(
   "uploadDocument/deleteDocument",
   async (KIV, { downloadid }: { downloadid: Id }, state) => {
-    const uploadState = getUploadState(state);
-    if (isOffline(KIV, uploadState)) return { downloadid };
+    const uploadState = getUploadedDocumentsState(state);
+    if (isForBookingDraft(KIV, uploadState)) return { downloadid };
     const { filename = "" } = uploadState.documents.data.find((document) => document.downloadid === downloadid) ?? {};
     const resid = uploadState.reservation?.resid ?? "";
     const { state: changeState, msg } = await submitChange(KIV, removedDocumentChange, {
@@ -156,7 +161,7 @@ export const deleteDocument = createPlatformThunk(
         KIV.ajaxRest({
           ...ALWAYS_SETTLE_OPTIONS,
           requestContext,
-          searchPath: getDocumentsPath(resid, downloadid),
+          searchPath: getReservationDocumentsPath(resid, downloadid),
           ajax: { options: { method: "DELETE" } },
         }),
     });
@@ -181,14 +186,14 @@ export const updateToken = createPlatformThunk(
   },
 );
 
-const initialRequest: RequestState = { apiStatus: ApiStatus.initial, error: null };
-const initialState: UploadDocumentState = {
+const initialRequestState: RequestState = { apiStatus: ApiStatus.initial, error: null };
+const initialState: UploadedDocumentsState = {
   mode: null,
   reservation: null,
-  documents: { ...initialRequest, data: [] },
-  addDocument: initialRequest,
-  deleteDocument: initialRequest,
-  updateToken: initialRequest,
+  documents: { ...initialRequestState, data: [] },
+  addDocument: initialRequestState,
+  deleteDocument: initialRequestState,
+  updateToken: initialRequestState,
 };
 
 const fail = (request: RequestState, error: { message?: string }) => {
@@ -200,12 +205,12 @@ const slice = createSlice({
   name: "uploadDocument",
   initialState,
   reducers: {
-    setInitData(state, { payload }: PayloadAction<Pick<UploadDocumentState, "mode" | "reservation">>) {
+    setInitData(state, { payload }: PayloadAction<Pick<UploadedDocumentsState, "mode" | "reservation">>) {
       state.mode = payload.mode;
       state.reservation = payload.reservation;
     },
-    /** Restores documents that were saved when the patient left the page. */
-    restoreDocuments(state, { payload }: PayloadAction<UploadedDocument[]>) {
+    /** Replaces the documents with those that were saved when the patient left the page. */
+    restoreSavedDocuments(state, { payload }: PayloadAction<UploadedDocument[]>) {
       state.documents.data = payload;
     },
     resetAddDocumentApiStatus(state) {
@@ -249,12 +254,12 @@ const slice = createSlice({
       .addCase(updateToken.rejected, (state, { error }) => fail(state.updateToken, error)),
 });
 
-export const { setInitData, restoreDocuments, resetAddDocumentApiStatus } = slice.actions;
+export const { setInitData, restoreSavedDocuments, resetAddDocumentApiStatus } = slice.actions;
 /** Use this reducer under the key `uploadDocument`. */
 export const uploadDocumentReducer = slice.reducer;
 
-/** Returns the documents in the page's store, and its dispatch function. */
-export const useDocumentUploads = (): [
-  UploadDocumentState,
+/** Returns the documents' state in the page's store, and the store's dispatch function. */
+export const useUploadedDocumentsStore = (): [
+  UploadedDocumentsState,
   ThunkDispatch<StateWithDocuments, unknown, UnknownAction>,
 ] => [useSelector((state: StateWithDocuments) => state.uploadDocument), useDispatch()];

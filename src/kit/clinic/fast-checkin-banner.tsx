@@ -1,7 +1,7 @@
 import { t } from "../../translations/translator.ts";
 import { UiIcon } from "../display/icon.tsx";
 import { UiText } from "../display/text.tsx";
-import { useMobileLayout } from "../theme/theme-context.tsx";
+import { useIsNarrowWindow } from "../theme/theme-context.tsx";
 import "../display/banner.css";
 
 export function UiFastCheckinBanner() {
@@ -10,7 +10,7 @@ export function UiFastCheckinBanner() {
       {t("KIV Fast Checkin Info")}
     </UiText>
   );
-  if (useMobileLayout()) return info;
+  if (useIsNarrowWindow()) return info;
   return (
     <div className="ui-banner ui-banner--row">
       <div className="ui-banner__texts">

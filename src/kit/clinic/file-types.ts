@@ -5,13 +5,13 @@ const STAFF_FILE_EXTENSIONS = [...PATIENT_FILE_EXTENSIONS, "bmp", "tiff", "doc",
 export const getSupportedExtensions = (isAdmin: boolean): readonly string[] =>
   isAdmin ? STAFF_FILE_EXTENSIONS : PATIENT_FILE_EXTENSIONS;
 
-/** Such as ".pdf,.jpg". */
+/** Returns the `accept` attribute for a file input, such as ".pdf,.jpg". */
 export const getAcceptAttribute = (isAdmin: boolean): string =>
   getSupportedExtensions(isAdmin)
     .map((extension) => `.${extension}`)
     .join(",");
 
-/** Empty files are rejected, because they are usually still being downloaded. */
+/** Returns false for an empty file, because such a file is usually still being downloaded. */
 export const isFileSupported = (file: File, isAdmin: boolean): boolean =>
   file.size > 0 &&
   getSupportedExtensions(isAdmin).some((extension) => file.name.toLowerCase().endsWith(`.${extension}`));

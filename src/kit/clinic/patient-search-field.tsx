@@ -8,9 +8,9 @@ import { empty } from "../../utilities/emptiness.ts";
 import { getPatientSearchVariants } from "../../utilities/person-data.ts";
 import { UiDivider } from "../display/divider.tsx";
 import { UiText } from "../display/text.tsx";
-import { joinClasses, returnKeyboardFocus } from "../element-props.ts";
+import { focusForKeyboardUser, joinClasses } from "../element-props.ts";
 import { UiSearchResultItem } from "../inputs/search-box.tsx";
-import { BATCH_SIZE, MIN_SEARCH_LENGTH, SEARCH_DELAY_MS, SearchInputRow } from "../inputs/search-input-row.tsx";
+import { MIN_SEARCH_LENGTH, RESULT_BATCH_SIZE, SEARCH_DELAY_MS, SearchInputRow } from "../inputs/search-input-row.tsx";
 import { useKiv } from "../kiv-context.ts";
 import { UiPopover } from "../overlays/popover.tsx";
 import { useInfiniteScroll } from "../use-infinite-scroll.ts";
@@ -41,7 +41,7 @@ function moveFocusWithArrowKeys(event: KeyboardEvent<HTMLElement>): void {
 
 type StateWithSearch = { searchPatient: PatientSearchState };
 
-function SearchField(props: PatientSearchFieldProps) {
+function SearchFieldWithResults(props: PatientSearchFieldProps) {
   const { defaultValue, optFutureRes = false, open = false, onClick: toggle, hocRef } = props;
   const { placeholder = t("Kiv Admin Search Patient"), noResultPlaceholder = t("No Results: patient") } = props;
   const KIV = useKiv();
@@ -49,12 +49,13 @@ function SearchField(props: PatientSearchFieldProps) {
   const { patients, selectedUser } = useSelector((state: StateWithSearch) => state.searchPatient);
   const [text, setText] = useState(defaultValue ?? "");
   const [rowElement, setRowElement] = useState<HTMLDivElement | null>(null);
-  // Takes no focus from another field, nor on a phone, whose keyboard would cover the menu.
+  // Does not focus the field if another field has the focus, or on a phone, whose keyboard would cover the menu.
   const [shouldFocus] = useState(() => props.autoFocus && !KIV.config.isMobile() && isFocusUnused());
   const isLongEnough = text.length >= MIN_SEARCH_LENGTH;
   // Whether the results belong to the current text. Otherwise Enter could select the wrong patient.
   const hasCurrentResults = isLongEnough && !selectedUser && patients.searchText === text;
-  // Shows "no results" in the page, because a popover would cover the next step, such as registering the patient.
+  // Shows "no results" below the field and not in a popover, which would cover the next step, such as registering the
+  // patient.
   const hasNoResults =
     hasCurrentResults && patients.status !== ApiStatus.pending && (patients.error || !patients.data.length);
   const isListShown = open && hasCurrentResults && patients.data.length > 0 && !patients.error;
@@ -72,10 +73,13 @@ function SearchField(props: PatientSearchFieldProps) {
 
   const selectPatient = (patient: PatientSearchRow) => {
     dispatch(setSelectedUser(patient));
-    returnKeyboardFocus(findInput());
+    focusForKeyboardUser(findInput());
     if (open) toggle?.();
   };
-  /** Selects the patient if there is only one result, even if Enter was pressed before the response. */
+  /**
+   * If the user has pressed Enter and there is only one result, selects this patient and returns true. Enter also works
+   * before the response has arrived.
+   */
   const selectOnlyResult = (): boolean => {
     const [firstPatient, ...otherPatients] = patients.data;
     const isResultOfEnter =
@@ -102,17 +106,19 @@ function SearchField(props: PatientSearchFieldProps) {
     if ((isDone && isLongEnough && !selectedUser) !== open) toggle?.();
   }, [patients.status]);
 
-  // Selects the patient's name, so that typing searches for the next patient.
+  // Selects the text of the patient's name, so that typing replaces it with the name of the next patient.
   useEffect(() => {
     const input = rowElement?.querySelector("input");
     if (selectedUser && input === document.activeElement) input?.select();
   }, [selectedUser, rowElement]);
 
-  const type = (newText: string) => {
-    // Also ignores a patient who is still being fetched, who would otherwise replace the typed text.
+  const changeText = (newText: string) => {
+    // Deselects the patient. Also ignores the response for a patient who is still being fetched, because the patient's
+    // name would replace the typed text.
     dispatch(setSelectedUser(null));
     setText(newText);
-    // Searches again, because the next caller may have the same name as the previous one.
+    // Searches again if the user enters the same text, because the next caller may have the same name as the previous
+    // one.
     if (newText === text && isLongEnough) search(newText);
   };
 
@@ -131,13 +137,15 @@ function SearchField(props: PatientSearchFieldProps) {
         autoFocus={shouldFocus}
         disabled={isPatientFixed}
         value={selectedUser?.firstRow ?? text}
-        onChange={(event) => type(event.target.value)}
+        onChange={(event) => changeText(event.target.value)}
         onInput={({ currentTarget: { value } }) => {
-          // Handles a pasted name that is already in the field. React fires no change event for it.
-          if (value === selectedUser?.firstRow) type(value);
+          // Handles the selected patient's name when it is pasted again. React fires no change event, because the
+          // field's text stays the same.
+          if (value === selectedUser?.firstRow) changeText(value);
         }}
         onMouseDown={(event) => {
-          // A second single click places the cursor to correct the name. Other clicks select the whole name.
+          // A second single click places the cursor, so that the user can correct the name. Other clicks select the
+          // whole name.
           const isSecondClick =
             lastClickedPatient.current === selectedUser && event.currentTarget === document.activeElement;
           if (!selectedUser || (isSecondClick && event.detail < 2)) return;
@@ -179,7 +187,7 @@ interface ResultsProps {
 }
 
 function Results({ patients: { data }, searchText, onChoose }: ResultsProps) {
-  const { visibleItems, isComplete, endRef } = useInfiniteScroll(data, BATCH_SIZE);
+  const { visibleItems, isComplete, endRef } = useInfiniteScroll(data, RESULT_BATCH_SIZE);
 
   return (
     <>
@@ -203,4 +211,4 @@ function Results({ patients: { data }, searchText, onChoose }: ResultsProps) {
  * Searches for the patient for whom staff are working. The selected patient is `searchPatient.selectedUser` in the
  * store.
  */
-export const PatientSearchField = withClickOutside(SearchField);
+export const PatientSearchField = withClickOutside(SearchFieldWithResults);

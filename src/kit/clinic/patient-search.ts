@@ -42,7 +42,7 @@ export interface PatientSearchState {
   selectedUser: PatientSearchRow | null;
 }
 
-/** The second row distinguishes patients who have the same name. */
+/** The second row contains details such as the birthday, to distinguish patients who have the same name. */
 function createPatientRow(KIV: Kiv, user: UserFields): PatientSearchRow {
   const raw = applyClinicBirthdayFormat(user);
   const contacts = shouldHidePatientContacts(KIV) ? [] : [raw.phone, raw.email];
@@ -57,12 +57,12 @@ function createPatientRow(KIV: Kiv, user: UserFields): PatientSearchRow {
 
 interface PatientQuery {
   query: string | null;
-  /** Other spellings of the text, for example with another apostrophe. */
+  /** The spellings of `query` to search for, for example with different apostrophes. */
   searchTexts?: readonly string[];
   optFutureRes?: boolean;
 }
 
-/** Finds patients by a text. Without a text, the result is empty. */
+/** Returns the patients who match a text, or an empty list if there is no text. */
 export const getPatients = createPlatformThunk(
   "searchPatient/getPatients",
   async (KIV, { query, searchTexts, optFutureRes }: PatientQuery) => {
@@ -79,37 +79,42 @@ export const getPatients = createPlatformThunk(
   },
 );
 
-/** Use the object form on a page that shows the error itself, so that no alert appears. */
-type PatientReference = Id | { id: Id; isErrorShownOnPage: true };
+/** Pages that show the error themselves pass the object, so that no alert appears. */
+type PatientIdOrFetchOptions = Id | { id: Id; isErrorShownOnPage: true };
 
 /** Error code for a patient who does not exist, so trying again is pointless. */
-export const UNKNOWN_PATIENT = "UNKNOWN_PATIENT";
+export const UNKNOWN_PATIENT_ERROR_CODE = "UNKNOWN_PATIENT";
 
 /** Fetches a patient by id, for example from the page's URL, and selects the patient. */
-export const getPatient = createPlatformThunk("searchPatient/getPatient", async (KIV, reference: PatientReference) => {
-  const isErrorShownOnPage = typeof reference === "object";
-  const id = isErrorShownOnPage ? reference.id : reference;
-  try {
-    // Rejects the user's own record, because staff are not patients.
-    if (KIV.isAdminLoggedIn() && String(id) === String(KIV.getLoggedUserId())) await Promise.reject({ error: null });
-    return [
-      createPatientRow(
-        KIV,
-        (await getUserById(KIV, id, ALWAYS_SETTLE_OPTIONS)) ?? (await Promise.reject({ error: null })),
-      ),
-    ];
-  } catch (failure) {
-    const { error } = (failure ?? {}) as Partial<UserRequestFailure>;
-    const msg =
-      error === null ? t("KIV Searched Patient Not Exists", [escapeMarkup(id)]) : t("KIV Searched Patient Not Loaded");
-    // `error` is undefined if an alert has already been shown.
-    if (error !== undefined && !isErrorShownOnPage) KIV.execute("KIV:alert", { type: "danger", msg });
-    throw Object.assign(new UserFacingError(msg), error === null && { code: UNKNOWN_PATIENT });
-  }
-});
+export const getPatient = createPlatformThunk(
+  "searchPatient/getPatient",
+  async (KIV, reference: PatientIdOrFetchOptions) => {
+    const isErrorShownOnPage = typeof reference === "object";
+    const id = isErrorShownOnPage ? reference.id : reference;
+    try {
+      // Rejects the user's own record, because staff are not patients.
+      if (KIV.isAdminLoggedIn() && String(id) === String(KIV.getLoggedUserId())) await Promise.reject({ error: null });
+      return [
+        createPatientRow(
+          KIV,
+          (await getUserById(KIV, id, ALWAYS_SETTLE_OPTIONS)) ?? (await Promise.reject({ error: null })),
+        ),
+      ];
+    } catch (failure) {
+      const { error } = (failure ?? {}) as Partial<UserRequestFailure>;
+      const msg =
+        error === null
+          ? t("KIV Searched Patient Not Exists", [escapeMarkup(id)])
+          : t("KIV Searched Patient Not Loaded");
+      // `error` is undefined if an alert has already been shown.
+      if (error !== undefined && !isErrorShownOnPage) KIV.execute("KIV:alert", { type: "danger", msg });
+      throw Object.assign(new UserFacingError(msg), error === null && { code: UNKNOWN_PATIENT_ERROR_CODE });
+    }
+  },
+);
 
 /** Whether the patient could not be fetched, so that the page can offer to try again. */
-export const hasPatientRequestFailed = ({ patient, selectedUser }: PatientSearchState): boolean =>
+export const hasPatientFetchFailed = ({ patient, selectedUser }: PatientSearchState): boolean =>
   patient.status === ApiStatus.rejected && selectedUser === null;
 
 const initialState: PatientSearchState = {

@@ -7,7 +7,7 @@ import { UiText } from "../display/text.tsx";
 import { FieldError } from "../inputs/field.tsx";
 import { FieldTitle } from "../inputs/form-field.tsx";
 import { UiDialog } from "../overlays/dialog.tsx";
-import { useMobileLayout } from "../theme/theme-context.tsx";
+import { useIsNarrowWindow } from "../theme/theme-context.tsx";
 import "./survey-field.css";
 
 interface UiSurveyFieldProps {
@@ -32,14 +32,14 @@ interface SurveyMessage {
 }
 
 const FRAME_SIZE_PX = { width: 620, height: 500 };
-const CLOSE_DELAY_MS = 2000;
+const CLOSE_AFTER_ERROR_DELAY_MS = 2000;
 
 const isFlagOn = (value: unknown) => Number.parseInt(String(value), 10) === 1;
 
 /** Opens a clinic's survey in a dialog. The survey is a page of the platform in an iframe. */
 export function UiSurveyField(props: UiSurveyFieldProps) {
   const { title, description, isRequired, error, src, onError, fullScreen = false } = props;
-  const mobile = useMobileLayout();
+  const mobile = useIsNarrowWindow();
   const [open, setOpen] = useState(false);
   const [completed, setCompleted] = useState(props.isCompleted ?? false);
   const [loading, setLoading] = useState(true);
@@ -78,7 +78,7 @@ export function UiSurveyField(props: UiSurveyFieldProps) {
   const handleLoadError = () => {
     onError?.();
     clearTimeout(closeTimer.current);
-    closeTimer.current = setTimeout(() => setOpen(false), CLOSE_DELAY_MS);
+    closeTimer.current = setTimeout(() => setOpen(false), CLOSE_AFTER_ERROR_DELAY_MS);
   };
   const measureTitle = useCallback((titleElement: HTMLDivElement | null) => {
     if (titleElement) setTitleHeight(titleElement.offsetTop + titleElement.offsetHeight);

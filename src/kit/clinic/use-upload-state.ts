@@ -30,7 +30,7 @@ export interface UploadState extends UploadOptions {
   reset: () => void;
 }
 
-/** The state that the document field and its dialogs share. */
+/** Returns the state that the document field and its dialogs share, and functions that change it. */
 export function useUploadState(options: UploadOptions): UploadState {
   const { isAdmin } = options;
   const inputRef = useRef<HTMLInputElement>(null);

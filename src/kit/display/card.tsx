@@ -1,7 +1,7 @@
 import type { CSSProperties, ReactNode } from "react";
 import { joinClasses } from "../element-props.ts";
 import type { UiColor, UiPadding } from "../theme/theme.ts";
-import { useMobileLayout, useUiTheme } from "../theme/theme-context.tsx";
+import { useIsNarrowWindow, useUiTheme } from "../theme/theme-context.tsx";
 import "./card.css";
 
 interface UiScrollBoxProps {
@@ -18,12 +18,12 @@ interface UiScrollBoxProps {
 
 interface UiCardProps extends UiScrollBoxProps {
   scrollable?: boolean;
-  /** 90% of a phone's width, or two thirds of a larger window. */
+  /** Sets the width to 90% in a narrow window, and to two thirds in a wider one. */
   isViewportAware?: boolean;
 }
 
 export function UiCard({ scrollable, isViewportAware, ...boxProps }: UiCardProps) {
-  const mobile = useMobileLayout();
+  const mobile = useIsNarrowWindow();
   const style = useBoxStyle(boxProps);
   if (scrollable) return <UiScrollBox {...boxProps} />;
   const width = isViewportAware ? (mobile ? "90%" : "66.6666666667%") : boxProps.width;

@@ -16,7 +16,7 @@ interface UiDateLineProps {
 
 const calendar = { name: "CalendarLight", color: "manatee" } as const;
 
-/** Date of an appointment, struck through if it was cancelled or missed. */
+/** Date of an appointment, struck through if the appointment was cancelled or missed. */
 export function UiDateLine(props: UiDateLineProps) {
   const { children, icon = calendar, color, size = "medium", isCancelled, isNoShow } = props;
   const isStruckThrough = isCancelled || isNoShow;

@@ -20,7 +20,7 @@ export interface UiTextProps {
   /** Makes the text clickable, like a link. */
   onClick?: () => void;
   fontFamily?: UiFontFamily;
-  /** Shows an empty space instead of an icon, so that the text is aligned with lines that have one. */
+  /** Shows an empty space instead of an icon, so that the text is aligned with lines that have an icon. */
   blankIcon?: boolean;
   e2eid?: string;
 }
@@ -30,12 +30,12 @@ export const lazySanitizedMarkup = createLazyComponent<SanitizedMarkupProps>(
 );
 
 function LazyMarkup(props: SanitizedMarkupProps) {
-  const MarkupLine = useLazyComponent(lazySanitizedMarkup, true);
-  return MarkupLine ? <MarkupLine {...props} /> : <div className={props.className} />;
+  const SanitizedMarkup = useLazyComponent(lazySanitizedMarkup, true);
+  return SanitizedMarkup ? <SanitizedMarkup {...props} /> : <div className={props.className} />;
 }
 
-/** Makes the clinic's phone number a link, so that patients can call with one tap. */
-export function renderPhoneLink(text: ReactNode): ReactNode {
+/** If the text contains the clinic's phone number, makes the number a link, so that patients can call with one tap. */
+export function renderTextWithPhoneLink(text: ReactNode): ReactNode {
   const parts = typeof text === "string" ? splitAtClinicPhone(text) : undefined;
   if (!parts) return text;
   return (
@@ -72,7 +72,7 @@ export function UiText(props: UiTextProps) {
       {dangerouslySetInnerHTML && /[<&]/.test(dangerouslySetInnerHTML) ? (
         <LazyMarkup {...text} markup={dangerouslySetInnerHTML} />
       ) : (
-        <div {...text}>{onClick ? content : renderPhoneLink(content)}</div>
+        <div {...text}>{onClick ? content : renderTextWithPhoneLink(content)}</div>
       )}
     </div>
   );

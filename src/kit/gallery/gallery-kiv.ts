@@ -16,7 +16,7 @@ function search(text: string): ResponseEnvelope {
   return { result: "OK", return: { results } };
 }
 
-/** A simulated clinic with 5,000 patients. */
+/** The application object of a simulated clinic with 5,000 patients. */
 export const galleryKiv = fakeKiv({
   querystring: {},
   constants: { EXTERNAL_USER: 0 },

@@ -16,10 +16,10 @@ const sections = Object.values(
 );
 
 // `?accent=8a1538` shows the kit in a clinic's accent colour.
-const accent = new URLSearchParams(location.search).get("accent");
+const accentColor = new URLSearchParams(location.search).get("accent");
 const KIV = fakeKiv({
   config: {
-    getInstanceConfig: () => accent,
+    getInstanceConfig: () => accentColor,
     isInIFrame: () => false,
     isOldLauncher: () => false,
     isNewLauncher: () => false,
@@ -28,9 +28,9 @@ const KIV = fakeKiv({
 
 extendPhrases(await loadPhrases({}));
 
-const root = document.getElementById("gallery");
-if (root) {
-  createRoot(root).render(
+const galleryElement = document.getElementById("gallery");
+if (galleryElement) {
+  createRoot(galleryElement).render(
     <UiThemeProvider theme={createThemeBuilder(KIV)()}>
       <UiGlobalStyles />
       <header className="gallery-header">

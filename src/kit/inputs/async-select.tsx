@@ -28,7 +28,7 @@ interface UiAsyncSelectProps<Option extends UiOption> {
   defaultValue?: Option | null;
   onChange?: (option: Option) => void;
   options?: readonly Option[];
-  /** Called on each focus while there are no options. */
+  /** Called on each focus while there are no options, so that the caller can load them. */
   loadOptions?: () => void;
   isDisabled?: boolean;
   placeholder?: string;
@@ -36,10 +36,10 @@ interface UiAsyncSelectProps<Option extends UiOption> {
   label?: string;
 }
 
-/** Lists with more options get a search field. */
-const MIN_OPTIONS_FOR_SEARCH = 10;
+/** Longer lists get a search field. */
+const MAX_OPTIONS_WITHOUT_SEARCH = 10;
 const ROW_HEIGHT_PX = 44;
-const MENU_HEIGHT_PX = 320;
+const MAX_MENU_HEIGHT_PX = 320;
 
 const none: readonly never[] = [];
 
@@ -50,7 +50,7 @@ export function UiAsyncSelect<Option extends UiOption>(props: UiAsyncSelectProps
   const [previousOptions, setPreviousOptions] = useState(options);
   const { labelId } = useContext(FieldContext);
   const { contains } = useFilter({ sensitivity: "base" });
-  // Keeps the previous options while the page reloads, so that the selected one does not disappear.
+  // Keeps the previous options while the caller loads new ones, so that the selected option does not disappear.
   if (options.length && options !== previousOptions) setPreviousOptions(options);
   const visibleOptions = options.length ? options : previousOptions;
   const loading = isRequested && !visibleOptions.length;
@@ -72,7 +72,7 @@ export function UiAsyncSelect<Option extends UiOption>(props: UiAsyncSelectProps
     <ListBox
       className="ui-async-select__options"
       items={visibleOptions.map((option) => ({ id: option.value, option }))}
-      renderEmptyState={() => <NoOptions loading={loading} />}
+      renderEmptyState={() => <LoadingOrNoOptions loading={loading} />}
     >
       {({ option }) => (
         <ListBoxItem
@@ -101,8 +101,8 @@ export function UiAsyncSelect<Option extends UiOption>(props: UiAsyncSelectProps
           {selectedOption?.label ?? <span className="ui-async-select__placeholder">{placeholder}</span>}
         </SelectValue>
       </Button>
-      <Popover className="ui-async-select__menu" style={styles?.menu} maxHeight={MENU_HEIGHT_PX}>
-        {visibleOptions.length > MIN_OPTIONS_FOR_SEARCH ? (
+      <Popover className="ui-async-select__menu" style={styles?.menu} maxHeight={MAX_MENU_HEIGHT_PX}>
+        {visibleOptions.length > MAX_OPTIONS_WITHOUT_SEARCH ? (
           // With many options, a search field gets the keyboard input and moves through the list. A short list handles
           // the keys itself.
           <Autocomplete filter={contains}>
@@ -121,7 +121,7 @@ export function UiAsyncSelect<Option extends UiOption>(props: UiAsyncSelectProps
   );
 }
 
-const NoOptions = ({ loading }: { loading: boolean }) => (
+const LoadingOrNoOptions = ({ loading }: { loading: boolean }) => (
   <div className="ui-async-select__none">
     {loading && <UiSpinner />}
     {t(loading ? "Loading" : "No Results")}

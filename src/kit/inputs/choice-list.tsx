@@ -1,7 +1,7 @@
 import { ListBox, ListBoxItem, ListLayout, Virtualizer } from "react-aria-components";
 import { t } from "../../translations/translator.ts";
 import { CheckMark } from "./checkbox.tsx";
-import { LONG_LIST_LENGTH, ROW_HEIGHT_PX, type UiOption } from "./lazy-choice-list.ts";
+import { CHOICE_ROW_HEIGHT_PX, MAX_FULLY_RENDERED_OPTIONS, type UiOption } from "./lazy-choice-list.ts";
 import "./choice-list.css";
 
 export interface ChoiceListProps<Option extends UiOption> {
@@ -15,7 +15,7 @@ export interface ChoiceListProps<Option extends UiOption> {
 const REPEATED_SELECTION_PROPS = { allowDuplicateSelectionEvents: true };
 
 export function ChoiceList<Option extends UiOption>({ options, selected, onSelect, label }: ChoiceListProps<Option>) {
-  const isLong = options.length > LONG_LIST_LENGTH;
+  const isLong = options.length > MAX_FULLY_RENDERED_OPTIONS;
   const rows = options.map((option, id) => ({ id, option, checked: option.value === selected?.value }));
   const list = (
     <ListBox
@@ -41,7 +41,7 @@ export function ChoiceList<Option extends UiOption>({ options, selected, onSelec
   );
   if (!isLong) return list;
   return (
-    <Virtualizer layout={ListLayout} layoutOptions={{ estimatedRowHeight: ROW_HEIGHT_PX }}>
+    <Virtualizer layout={ListLayout} layoutOptions={{ estimatedRowHeight: CHOICE_ROW_HEIGHT_PX }}>
       {list}
     </Virtualizer>
   );

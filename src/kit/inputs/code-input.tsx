@@ -34,7 +34,7 @@ export function UiCodeInput({ ref, length = 6, defaultValue = "", onChange, focu
   };
 
   const change = (index: number, text: string) => {
-    // Removes the old digit if the user types over it.
+    // Removes the old digit if the user types another digit next to it.
     const typed = text.length === 2 && digits[index] ? text.replace(digits[index], "") : text;
     if (/^\d*$/.test(typed)) enterDigits(index, typed);
   };

@@ -1,6 +1,6 @@
 import type { ChangeEvent } from "react";
 import type { UiHeight } from "../theme/theme.ts";
-import { type DatePart, getDateLength, getEditedDate } from "./date-typing.ts";
+import { type DatePatternLetter, getDateLength, getEditedDateText } from "./date-typing.ts";
 import { useField, useSyncedState } from "./field.tsx";
 import { useInputStyles } from "./use-input-styles.ts";
 
@@ -17,17 +17,17 @@ interface UiDateInputProps {
   disabled?: boolean;
 }
 
-const isDatePart = (part: string): part is DatePart => ["d", "m", "Y"].includes(part);
+const isDatePatternLetter = (part: string): part is DatePatternLetter => ["d", "m", "Y"].includes(part);
 
 export function UiDateInput(props: UiDateInputProps) {
   const { placeholder = "", label, pattern = ["d", "m", "Y"], value, onChange, error, size, disabled } = props;
   const styles = useInputStyles({ size, error, disabled });
   const [text, setText] = useSyncedState(value ?? "");
   const { attributes, errorLine } = useField({ label, placeholder, error });
-  const parts = pattern.filter(isDatePart);
+  const parts = pattern.filter(isDatePatternLetter);
 
   const change = ({ target }: ChangeEvent<HTMLInputElement>) => {
-    const newText = getEditedDate(text, target.value, target.selectionStart === target.value.length, parts);
+    const newText = getEditedDateText(text, target.value, target.selectionStart === target.value.length, parts);
     setText(newText);
     onChange?.(newText);
   };

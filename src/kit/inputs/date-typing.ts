@@ -1,14 +1,17 @@
-export type DatePart = "d" | "m" | "Y";
+export type DatePatternLetter = "d" | "m" | "Y";
 
 const PART_LENGTHS = { d: 2, m: 2, Y: 4 };
-/** After a higher first digit, a day or month is complete: "4" becomes "04". */
+/**
+ * Highest first digit of a day or month with two digits. After a higher digit, the day or month is complete: "4"
+ * becomes "04".
+ */
 const MAX_FIRST_DIGITS = { d: 3, m: 1, Y: 9 };
 
-export const getDateLength = (pattern: readonly DatePart[]): number =>
+export const getDateLength = (pattern: readonly DatePatternLetter[]): number =>
   pattern.reduce((length, part) => length + PART_LENGTHS[part] + 1, -1);
 
 /** Adds separators and zeros to typed digits: for day, month and year, "1392" becomes "13/09/2". */
-export function formatTypedDate(typed: string, pattern: readonly DatePart[]): string {
+export function formatTypedDate(typed: string, pattern: readonly DatePatternLetter[]): string {
   let remainingText = typed.replace(/\D+/g, "/").replace(/^\//, "");
   let result = "";
   for (const [index, part] of pattern.entries()) {
@@ -28,11 +31,11 @@ export function formatTypedDate(typed: string, pattern: readonly DatePart[]): st
  * Returns the text of a date field after an edit. Formats only text that is added at the end. Otherwise separators
  * could not be deleted, and a correction in the middle would move the following digits.
  */
-export function getEditedDate(
+export function getEditedDateText(
   previousText: string,
   typed: string,
   isAtEnd: boolean,
-  pattern: readonly DatePart[],
+  pattern: readonly DatePatternLetter[],
 ): string {
   const isDeletion = previousText.startsWith(typed);
   return isAtEnd && !isDeletion ? formatTypedDate(typed, pattern) : typed.replace(/[^\d/]/g, "");

@@ -6,9 +6,9 @@ export interface UiOption {
   value: string | number;
 }
 
-/** Longer lists render only the visible rows, and scroll inside their own box. */
-export const LONG_LIST_LENGTH = 100;
-export const ROW_HEIGHT_PX = 41;
+/** Longer lists render only the visible rows, and have their own scroll bar. */
+export const MAX_FULLY_RENDERED_OPTIONS = 100;
+export const CHOICE_ROW_HEIGHT_PX = 41;
 
 export const lazyChoiceList = createLazyComponent<ChoiceListProps<UiOption>>(
   async () => (await import("./choice-list.tsx")).ChoiceList,

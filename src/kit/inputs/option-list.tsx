@@ -2,13 +2,13 @@ import { t } from "../../translations/translator.ts";
 import { UiActionRow } from "../actions/action-row.tsx";
 import { UiSpinner } from "../display/spinner.tsx";
 import { useLazyComponent } from "../use-lazy-component.ts";
-import { lazyChoiceList, ROW_HEIGHT_PX, type UiOption } from "./lazy-choice-list.ts";
+import { CHOICE_ROW_HEIGHT_PX, lazyChoiceList, type UiOption } from "./lazy-choice-list.ts";
 
 interface UiOptionListProps<Option extends UiOption> {
   options: readonly Option[];
   selected?: UiOption;
   onSelect?: (option: Option) => void;
-  /** Called by an additional row for choosing a family member. Without this callback, there is no such row. */
+  /** Called by an additional row for choosing a family member. Without this callback, the row is not shown. */
   onClick?: () => void;
   /** Accessible name for screen readers. */
   label?: string;
@@ -21,8 +21,8 @@ export function UiOptionList<Option extends UiOption>({ onClick, onSelect, ...li
       {ChoiceList ? (
         <ChoiceList {...listProps} onSelect={(option) => onSelect?.(option as Option)} />
       ) : (
-        // Reserves the list's height, so that the elements below do not move when it is loaded.
-        <div style={{ minHeight: `min(${listProps.options.length * ROW_HEIGHT_PX}px, 20rem)` }}>
+        // Reserves the list's height, so that the elements below do not move when the list appears.
+        <div style={{ minHeight: `min(${listProps.options.length * CHOICE_ROW_HEIGHT_PX}px, 20rem)` }}>
           <UiSpinner />
         </div>
       )}

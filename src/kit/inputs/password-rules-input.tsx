@@ -18,7 +18,10 @@ export interface PasswordRule {
 }
 
 interface UiPasswordRulesInputProps {
-  /** Called at each keystroke, before the delayed `onChange`. Results for an earlier password are then outdated. */
+  /**
+   * Called at each keystroke, before the delayed `onChange`, so that the caller can ignore results for an earlier
+   * password.
+   */
   onEdit?: () => void;
   /** Called with the password 500 ms after the last keystroke, or when the input loses the focus. */
   onChange?: (password: string) => void;
@@ -29,13 +32,16 @@ interface UiPasswordRulesInputProps {
   placeholder?: string;
 }
 
-/** Texts for screen readers instead of the colours. */
-const [RULE_MET, RULE_NOT_MET] = declareTranslationKeys(["KIV Password Rule Met", "KIV Password Rule Not Met"]);
+/** Screen readers read these texts, because they cannot convey the colours of the rules. */
+const [RULE_MET_TEXT_KEY, RULE_NOT_MET_TEXT_KEY] = declareTranslationKeys([
+  "KIV Password Rule Met",
+  "KIV Password Rule Not Met",
+]);
 
-const RULE_MARKS: Record<PasswordRule["check"], { name: UiIconName; color: UiColor; text: string }> = {
-  OK: { name: "SquareCheckSolid", color: "success", text: RULE_MET },
-  ERROR: { name: "SquareXmarkSolid", color: "danger", text: RULE_NOT_MET },
-  INIT: { name: "SquareSolid", color: "text_light", text: "" },
+const RULE_MARKS: Record<PasswordRule["check"], { name: UiIconName; color: UiColor; textKey: string }> = {
+  OK: { name: "SquareCheckSolid", color: "success", textKey: RULE_MET_TEXT_KEY },
+  ERROR: { name: "SquareXmarkSolid", color: "danger", textKey: RULE_NOT_MET_TEXT_KEY },
+  INIT: { name: "SquareSolid", color: "text_light", textKey: "" },
 };
 
 export function UiPasswordRulesInput(props: UiPasswordRulesInputProps) {
@@ -60,7 +66,7 @@ export function UiPasswordRulesInput(props: UiPasswordRulesInputProps) {
                 <li key={label} style={{ color: `var(--ui-ink-${mark.color})` }}>
                   <UiIcon name={mark.name} size="micro" />
                   <UiText size="medium">{label}</UiText>
-                  {mark.text && <span className="qv-visually-hidden">{t(mark.text)}</span>}
+                  {mark.textKey && <span className="qv-visually-hidden">{t(mark.textKey)}</span>}
                 </li>
               );
             })}
@@ -100,8 +106,8 @@ export function UiPasswordRulesInput(props: UiPasswordRulesInputProps) {
 }
 
 /**
- * Reports the password after a delay. Reports a shortened one at once, so that the page never uses an outdated
- * password.
+ * Reports the password after a delay. If the user shortens it to one or two characters, reports that at once, so that
+ * the page never uses an outdated password.
  */
 function useDelayedChange(props: Pick<UiPasswordRulesInputProps, "onEdit" | "onChange" | "resetRules">) {
   const latestProps = useRef(props);

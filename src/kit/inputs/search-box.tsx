@@ -2,10 +2,10 @@ import { Children, cloneElement, isValidElement, type ReactNode, useEffect, useR
 import { t } from "../../translations/translator.ts";
 import { UiDivider } from "../display/divider.tsx";
 import { UiHighlightText } from "../display/highlight-text.tsx";
-import { returnKeyboardFocus } from "../element-props.ts";
+import { focusForKeyboardUser } from "../element-props.ts";
 import { UiPopover } from "../overlays/popover.tsx";
 import type { ClickOutsideProps } from "../with-click-outside.tsx";
-import { BATCH_SIZE, MIN_SEARCH_LENGTH, SEARCH_DELAY_MS, SearchInputRow } from "./search-input-row.tsx";
+import { MIN_SEARCH_LENGTH, RESULT_BATCH_SIZE, SEARCH_DELAY_MS, SearchInputRow } from "./search-input-row.tsx";
 
 interface UiSearchBoxProps extends ClickOutsideProps {
   onSearch?: (text: string) => void;
@@ -19,7 +19,7 @@ export function UiSearchBox(props: UiSearchBoxProps) {
   const { onSearch, placeholder = "", loading, children, open = false, onClick: toggle, hocRef } = props;
   const [text, setText] = useState("");
   const [rowElement, setRowElement] = useState<HTMLDivElement | null>(null);
-  const [visibleCount, setVisibleCount] = useState(BATCH_SIZE);
+  const [visibleCount, setVisibleCount] = useState(RESULT_BATCH_SIZE);
   const shouldOpenOnResults = useRef(false);
   const [search] = useState(() => onSearch);
   const searchTimer = useRef<ReturnType<typeof setTimeout>>(undefined);
@@ -30,7 +30,7 @@ export function UiSearchBox(props: UiSearchBoxProps) {
   // Closes the list when a search begins (the page then passes no items), and opens it when the new items arrive.
   // biome-ignore lint/correctness/useExhaustiveDependencies: only new items move the list
   useEffect(() => {
-    setVisibleCount(BATCH_SIZE);
+    setVisibleCount(RESULT_BATCH_SIZE);
     if (!items.length) {
       if (open) toggle?.();
       shouldOpenOnResults.current = true;
@@ -51,7 +51,7 @@ export function UiSearchBox(props: UiSearchBoxProps) {
   const createSelectHandler = (item: UiSearchResultItemProps) => (id: string | undefined) => {
     item.onClick?.(id);
     if (!open) return;
-    returnKeyboardFocus(rowElement?.querySelector("input"));
+    focusForKeyboardUser(rowElement?.querySelector("input"));
     toggle?.();
     shouldOpenOnResults.current = false;
   };
@@ -62,7 +62,8 @@ export function UiSearchBox(props: UiSearchBoxProps) {
       className="ui-search"
       onScrollCapture={({ target }) => {
         const list = target as HTMLElement;
-        if (list.scrollTop + 2 * list.clientHeight > list.scrollHeight) setVisibleCount((count) => count + BATCH_SIZE);
+        if (list.scrollTop + 2 * list.clientHeight > list.scrollHeight)
+          setVisibleCount((count) => count + RESULT_BATCH_SIZE);
       }}
     >
       <SearchInputRow

@@ -2,11 +2,14 @@ import type { ComponentProps, Ref } from "react";
 import { UiIcon } from "../display/icon.tsx";
 import "../overlays/popover.css";
 
-/** Waits for a pause in typing and for three characters, because shorter texts match too many patients. */
+/**
+ * The search starts after a pause in typing, and only with three or more characters, because shorter texts match too
+ * many patients.
+ */
 export const SEARCH_DELAY_MS = 400;
 export const MIN_SEARCH_LENGTH = 3;
 /** Number of rows that are rendered at first, and each time the user scrolls to the end. */
-export const BATCH_SIZE = 50;
+export const RESULT_BATCH_SIZE = 50;
 
 interface SearchInputRowProps extends ComponentProps<"input"> {
   rowRef: Ref<HTMLDivElement>;

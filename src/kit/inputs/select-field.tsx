@@ -5,7 +5,7 @@ import { joinClasses } from "../element-props.ts";
 import { UiDialog } from "../overlays/dialog.tsx";
 import { useLazyComponent } from "../use-lazy-component.ts";
 import { FieldContext, FieldError, useSyncedState } from "./field.tsx";
-import { LONG_LIST_LENGTH, lazyChoiceList, ROW_HEIGHT_PX, type UiOption } from "./lazy-choice-list.ts";
+import { CHOICE_ROW_HEIGHT_PX, lazyChoiceList, MAX_FULLY_RENDERED_OPTIONS, type UiOption } from "./lazy-choice-list.ts";
 import { UiTextInput } from "./text-input.tsx";
 import "./field-rows.css";
 
@@ -30,10 +30,10 @@ export function UiSelectField<Option extends UiOption>(props: UiSelectFieldProps
   const { labelId } = useContext(FieldContext);
   const id = useId();
 
-  const isLong = options.length > LONG_LIST_LENGTH;
+  const isLong = options.length > MAX_FULLY_RENDERED_OPTIONS;
   // Keeps the dialog's height while the filter shortens the list, so that the rows do not move when the user wants to
   // tap one.
-  const listHeight = `${Math.min(options.length * ROW_HEIGHT_PX, isLong ? 320 : 180)}px`;
+  const listHeight = `${Math.min(options.length * CHOICE_ROW_HEIGHT_PX, isLong ? 320 : 180)}px`;
 
   const searchText = filter.toLowerCase();
   const matchingOptions = searchText

@@ -25,8 +25,8 @@ interface UiTextInputProps {
   e2eid?: string;
 }
 
-/** On-screen keyboards for values of `autoComplete`. */
-const KEYBOARD_TYPES: Record<string, "numeric" | "email" | undefined> = {
+/** On-screen keyboards for inputs with these values of `autoComplete`. */
+const AUTOCOMPLETE_KEYBOARD_TYPES: Record<string, "numeric" | "email" | undefined> = {
   "one-time-code": "numeric",
   username: "email",
 };
@@ -58,7 +58,7 @@ export function UiTextInput(props: UiTextInputProps) {
         <input
           ref={props.ref}
           type="text"
-          inputMode={type === "number" ? "numeric" : KEYBOARD_TYPES[props.autoComplete ?? ""]}
+          inputMode={type === "number" ? "numeric" : AUTOCOMPLETE_KEYBOARD_TYPES[props.autoComplete ?? ""]}
           autoComplete={props.autoComplete}
           autoCapitalize={props.autoComplete === "username" ? "none" : undefined}
           className="ui-input__field"
@@ -73,8 +73,8 @@ export function UiTextInput(props: UiTextInputProps) {
           maxLength={isText && !Number.isNaN(maxLength) ? maxLength : undefined}
           value={text}
           onChange={(event) => change(event.target.value)}
-          // Selects the previous verification code, because the next one would be typed after it and the attempt would
-          // fail.
+          // Selects the previous verification code on a click, so that the next code replaces it. Otherwise the next
+          // code would be added to the previous one, and the attempt would fail.
           onClick={(event) => props.autoComplete === "one-time-code" && event.currentTarget.select()}
           onKeyUp={(event) => event.key === "Enter" && props.keySubmit?.(event.currentTarget.value)}
           data-e2eid={props.e2eid}

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { NumericTextField } from "../page-inputs/page-inputs.tsx";
 import { UiCodeInput } from "./code-input.tsx";
 import { UiDateInput } from "./date-input.tsx";
-import { type DatePart, formatTypedDate } from "./date-typing.ts";
+import { type DatePatternLetter, formatTypedDate } from "./date-typing.ts";
 import { UiPasswordRulesInput } from "./password-rules-input.tsx";
 
 beforeEach(() => {
@@ -17,7 +17,7 @@ afterEach(() => {
 const wait = (ms: number) => act(() => vi.advanceTimersByTime(ms));
 const type = (element: Element, value: string) => fireEvent.input(element, { target: { value } });
 
-test.each<[string, DatePart[], string]>([
+test.each<[string, DatePatternLetter[], string]>([
   ["1", ["d", "m", "Y"], "1"],
   ["13", ["d", "m", "Y"], "13/"],
   ["13092020", ["d", "m", "Y"], "13/09/2020"],

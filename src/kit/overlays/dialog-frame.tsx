@@ -5,7 +5,7 @@ import { closeOnPhoneBack } from "../../utilities/phone-back-button.ts";
 import type { VisibleArea } from "../../utilities/visible-area.ts";
 import { UiIcon } from "../display/icon.tsx";
 import { joinClasses } from "../element-props.ts";
-import { useMobileLayout, useUiTheme } from "../theme/theme-context.tsx";
+import { useIsNarrowWindow, useUiTheme } from "../theme/theme-context.tsx";
 import "../actions/button.css";
 import "./dialog.css";
 import type { UiDialogProps } from "./dialog.tsx";
@@ -19,10 +19,10 @@ export function DialogFrame(props: UiDialogProps) {
   const { open = false, children, title, closeButton = true, onClose, outClick = true, fullScreen = false } = props;
   const { maxHeight = "22rem", customStyle, overflow } = props;
   const { layout } = useUiTheme();
-  const mobile = useMobileLayout();
+  const mobile = useIsNarrowWindow();
   const { mounted, shown } = useFade(open);
   const visibleArea = useVisibleArea(open);
-  const { isBlocking, shield } = useDoubleTapBlocker(open);
+  const { isBlocking, blocker } = useDoubleTapBlocker(open);
 
   const isClosable = !!onClose && (closeButton || outClick);
   useCloseOnPhoneBack(open && isClosable, onClose);
@@ -91,7 +91,7 @@ export function DialogFrame(props: UiDialogProps) {
           )}
           {children}
         </Dialog>
-        {shield}
+        {blocker}
       </Modal>
     </ModalOverlay>
   );
@@ -113,8 +113,8 @@ function useCloseOnPhoneBack(isOpen: boolean, onClose: (() => void) | undefined)
 }
 
 /**
- * Returns `shown` shortly after the dialog is mounted, so that it fades in. `mounted` stays true until it has faded
- * out.
+ * `mounted` stays true until the dialog has faded out. `shown` becomes true shortly after the dialog is mounted, so
+ * that the dialog fades in.
  */
 function useFade(open: boolean): { mounted: boolean; shown: boolean } {
   const [mounted, setMounted] = useState(open);
@@ -128,7 +128,7 @@ function useFade(open: boolean): { mounted: boolean; shown: boolean } {
   return { mounted, shown: open && shown };
 }
 
-/** Centres the dialog in the visible part of the iframe. */
+/** Positions the dialog in the visible part of the app's iframe. */
 function getPositionStyle(visibleArea: VisibleArea | undefined, fullScreen: boolean): CSSProperties {
   if (!visibleArea) return {};
   const { top, height } = visibleArea;

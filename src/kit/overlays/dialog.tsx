@@ -24,7 +24,7 @@ export interface UiDialogProps {
   onClose?: () => void;
   outClick?: boolean;
   fullScreen?: boolean;
-  /** The content scrolls by itself, below a title that stays visible. */
+  /** The content has its own scroll bar, so that the title stays visible. */
   hasScrollingContent?: boolean;
   maxHeight?: string;
   customStyle?: CSSProperties;
@@ -38,14 +38,14 @@ export function UiDialog(props: UiDialogProps) {
   return DialogFrame && <DialogFrame {...props} />;
 }
 
-interface ContentProps {
+interface DialogContentProps {
   id?: string;
   /** For content that is loaded after the dialog has opened, so that screen readers announce it. */
   isLiveRegion?: boolean;
   children?: ReactNode;
 }
 
-UiDialog.Content = ({ id, isLiveRegion, children }: ContentProps) =>
+UiDialog.Content = ({ id, isLiveRegion, children }: DialogContentProps) =>
   id ? (
     <div id={id} className="ui-dialog__text" aria-live={isLiveRegion ? "polite" : undefined}>
       {children}

@@ -42,7 +42,7 @@ function PopoverBox({ anchor, children, sameWidthOfAnchor, maxHeight }: PopoverB
       setPosition({
         left: `${anchor.offsetLeft}px`,
         top: `${anchor.offsetTop + anchor.offsetHeight + ANCHOR_DISTANCE_PX}px`,
-        // Moves a box at the right edge inwards, because the page would scroll sideways.
+        // Moves a box at the right edge inwards, so that the page does not scroll sideways.
         transform:
           overflowWidth > 0 && !sameWidthOfAnchor
             ? `translateX(-${Math.min(overflowWidth, left - WINDOW_MARGIN_PX)}px)`

@@ -24,7 +24,7 @@ export function UiTooltip({ children, text, maxWidth }: UiTooltipProps) {
     const overflowWidth = right + WINDOW_MARGIN_PX - document.documentElement.clientWidth;
     setPosition({
       top: triggerRef.current.offsetHeight + triggerRef.current.offsetTop + TRIGGER_DISTANCE_PX,
-      // Moves the box inwards, because even a hidden one beyond the edge makes the page scroll sideways.
+      // Moves the box inwards, because even a hidden box beyond the window's edge makes the page scroll sideways.
       left: -Math.max(0, Math.min(overflowWidth, left - WINDOW_MARGIN_PX)),
     });
   }, []);

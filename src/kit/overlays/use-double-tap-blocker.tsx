@@ -19,7 +19,7 @@ export function useDoubleTapBlocker(isOpen: boolean) {
   }, [isOpen]);
   return {
     isBlocking: () => isBlockingRef.current,
-    shield: blockedArea && (
+    blocker: blockedArea && (
       <div
         className="ui-dialog__shield"
         style={blockedArea}

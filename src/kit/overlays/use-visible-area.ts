@@ -3,8 +3,8 @@ import { measureVisibleArea, type VisibleArea } from "../../utilities/visible-ar
 import { useUiTheme } from "../theme/theme-context.tsx";
 
 /**
- * Returns the visible part of the app's iframe, or undefined outside of one. While it is "unknown", do not focus
- * anything, because the page would scroll.
+ * Returns the visible part of the app's iframe, or undefined if the app is not in an iframe. Returns "unknown" until
+ * the area has been measured. Until then, do not focus anything, because the page would scroll.
  */
 export function useVisibleArea(open: boolean): VisibleArea | undefined | "unknown" {
   const { iframe, KIVLauncher } = useUiTheme();

@@ -5,7 +5,7 @@ interface PageIframeOptions {
   /** Selector of the element to which the iframe is added. */
   container: string;
   url: string;
-  /** If this callback is set, the iframe also fills the main region. */
+  /** Called when the page has loaded. If this callback is set, the iframe also fills the main region. */
   onLoadCallback?: () => void;
 }
 

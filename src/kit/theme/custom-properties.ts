@@ -12,7 +12,7 @@ function table(prefix: string, values: Record<string, string | number | undefine
 }
 
 /** Colours for success, warning and error, from the CSS variables that all pages use. */
-const STATUS_COLORS: CustomProperties = {
+const STATUS_COLOR_PROPERTIES: CustomProperties = {
   "--ui-ink-success": "var(--success, #1c6b3c)",
   "--ui-color-success_light": "var(--success-soft, #ebf6ef)",
   "--ui-ink-warning": "var(--warning, #7a4d00)",
@@ -22,8 +22,8 @@ const STATUS_COLORS: CustomProperties = {
 };
 
 /**
- * Creates the kit's CSS custom properties. Each colour has three: `--ui-color-x` is the theme's colour, `--ui-ink-x` is
- * for text in it, and `--ui-on-x` is for text on it.
+ * Creates the kit's CSS custom properties. Each opaque colour has three: `--ui-color-x` is the theme's colour,
+ * `--ui-ink-x` is for text in it, and `--ui-on-x` is for text on it.
  */
 export function createCustomProperties(theme: UiTheme): CustomProperties {
   const { colors, fonts, icons, layout } = theme;
@@ -60,6 +60,6 @@ export function createCustomProperties(theme: UiTheme): CustomProperties {
     "--ui-mark-primary": visible(colors.primary, "#ffffff"),
     "--ui-mark-link": visible(colors.link, "#ffffff"),
     "--ui-shadow": layout.baseBoxShadow,
-    ...STATUS_COLORS,
+    ...STATUS_COLOR_PROPERTIES,
   };
 }

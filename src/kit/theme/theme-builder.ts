@@ -5,16 +5,17 @@ import { type UiTheme, uiTheme } from "./theme.ts";
 /** The font of the pages and menus around the kit's components. */
 const APP_FONT = `var(--font, ${uiTheme.fonts.fontFamily.roboto})`;
 
-/** Returns the default accent colour of the pages, for a clinic that has not chosen one. */
-const getPageAccent = () => parseAccentColor(getComputedStyle(document.documentElement).getPropertyValue("--accent"));
+/** Returns the accent colour of the style sheet, for a clinic that has not chosen one. */
+const getDefaultAccentColor = () =>
+  parseAccentColor(getComputedStyle(document.documentElement).getPropertyValue("--accent"));
 
 export type ThemeBuilder = () => UiTheme;
 
-/** Creates the theme from the clinic's accent colour, each time a page renders its components. */
+/** Returns a function that creates the theme with the clinic's accent colour. */
 export const createThemeBuilder =
   (KIV: Kiv): ThemeBuilder =>
   () => {
-    const accent = parseAccentColor(KIV.config.getInstanceConfig("kiv_buttonBckgnd")) ?? getPageAccent();
+    const accent = parseAccentColor(KIV.config.getInstanceConfig("kiv_buttonBckgnd")) ?? getDefaultAccentColor();
     return {
       ...uiTheme,
       fonts: { ...uiTheme.fonts, fontFamily: { ...uiTheme.fonts.fontFamily, roboto: APP_FONT } },

@@ -1,7 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { showFailedPage } from "../../core/navigation/page-problem.ts";
 import type { Id } from "../../core/platform-data.ts";
-import { restoreDocuments } from "../../kit/clinic/documents-slice.ts";
+import { restoreSavedDocuments } from "../../kit/clinic/documents-slice.ts";
 import { setSelectedUser } from "../../kit/clinic/patient-search.ts";
 import { createKitView } from "../../kit/create-kit-view.tsx";
 import { loadWhenIdle } from "../../kit/lazy-component.ts";
@@ -127,7 +127,7 @@ async function resolvePendingBooking(
   store.dispatch(setRequests(pendingBooking.requests));
   const sentState = getSentBookingState(KIV, pendingBooking);
   store.dispatch(setBookingData(sentState?.bookingData ?? { userid: requests[0]?.userid as Id }));
-  store.dispatch(restoreDocuments(sentState?.uploadDocument.documents.data ?? []));
+  store.dispatch(restoreSavedDocuments(sentState?.uploadDocument.documents.data ?? []));
   // Uses the saved requests as slots, because this search may not have found those slots.
   store.dispatch(
     setSelectedAvailabilities(sentState?.selectedAvailabilities ?? (requests as unknown as Availability[])),
@@ -166,7 +166,7 @@ async function prepareForm(
   const previousUserid = savedForm ? savedForm.bookingData.userid : userid;
   const isOtherPatient = String(previousUserid ?? "") !== String(userid ?? "");
   store.dispatch(setBookingData({ ...bookingData, userid, ...prescribed }));
-  store.dispatch(restoreDocuments(savedForm?.documents ?? []));
+  store.dispatch(restoreSavedDocuments(savedForm?.documents ?? []));
   if (isOtherPatient) store.dispatch(switchPersonalFields(KIV, previousUserid));
   await store.dispatch(fillWebsiteRequestAnswers(KIV));
   if (!isShown()) return;

@@ -1,7 +1,7 @@
 import { faList } from "@fortawesome/free-solid-svg-icons";
 import { useEffect, useMemo, useRef, useState } from "react";
 import { areMapsAvailable, loadGoogleAPI } from "../../core/config/maps-script.ts";
-import { UiEntityPicture, UiIcon, UiInfiniteList, UiListItem, useKiv } from "../../kit/index.ts";
+import { UiDoctorOrAreaPicture, UiIcon, UiInfiniteList, UiListItem, useKiv } from "../../kit/index.ts";
 import {
   getSavedListPosition,
   markAsOpenedFromList,
@@ -87,7 +87,7 @@ function LocationRow({ place, searchText }: { place: ListedLocation; searchText?
     <UiListItem
       title={place.areaTitle ?? ""}
       lines={[formatAddressLine(place), place.distanceText]}
-      picture={<UiEntityPicture of="area" url={place.face_img_link} />}
+      picture={<UiDoctorOrAreaPicture of="area" url={place.face_img_link} />}
       id={place.areaid}
       route={`find_location/area/${encodePathSegment(place.areaid)}`}
       onOpen={() => {

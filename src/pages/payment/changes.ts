@@ -5,9 +5,9 @@ import type { Id } from "../../core/platform-data.ts";
 import { isPaymentReceived, isPaymentStarted, isReservationCancelled } from "../../records/reservation-status.ts";
 import { buildPaymentKey, deletePendingPayment } from "../../services/pending-payments.ts";
 import { t } from "../../translations/translator.ts";
-import { LATE_PAYMENT_TIMEOUT_MS } from "./payment-session.ts";
+import { PAYMENT_CONFIRMATION_TIMEOUT_MS } from "./payment-context.ts";
 import type { PaymentEntity, PaymentKind } from "./payment-types.ts";
-import { fetchPayableSilently } from "./requests.ts";
+import { fetchPayableRecordSilently } from "./requests.ts";
 
 interface SentPaymentData {
   kind: PaymentKind;
@@ -16,10 +16,13 @@ interface SentPaymentData {
   sentAt?: number | undefined;
 }
 
-export const getPaymentSubject = (key: string): string => `payment:${key}`;
+export const getPaymentChangeSubject = (key: string): string => `payment:${key}`;
 
-/** Makes all pages that show the paid records fetch them again. */
-export const invalidatePaidData = (KIV: Kiv, kind: PaymentKind): void =>
+/**
+ * Makes all pages that show appointments fetch them again. After the payment of a document, does this for pages that
+ * show documents.
+ */
+export const invalidatePayableRecords = (KIV: Kiv, kind: PaymentKind): void =>
   invalidateData(KIV, kind === "document" ? "documents" : "appointments");
 
 /**
@@ -29,9 +32,9 @@ export const invalidatePaidData = (KIV: Kiv, kind: PaymentKind): void =>
 export const paymentChange: ChangeKind<SentPaymentData, PaymentEntity> = {
   name: "paymentChange",
   async check(KIV, payment) {
-    const currentRecord = await fetchPayableSilently(KIV, payment);
+    const currentRecord = await fetchPayableRecordSilently(KIV, payment);
     const isMade = currentRecord && isPaymentStarted(currentRecord);
-    const mayStillArrive = !isMade && Date.now() - (payment.sentAt ?? 0) < LATE_PAYMENT_TIMEOUT_MS;
+    const mayStillArrive = !isMade && Date.now() - (payment.sentAt ?? 0) < PAYMENT_CONFIRMATION_TIMEOUT_MS;
     return mayStillArrive ? undefined : currentRecord && { isMade, currentRecord };
   },
   getAlert(_KIV, { kind }, { state, currentRecord = {} }) {
@@ -43,6 +46,6 @@ export const paymentChange: ChangeKind<SentPaymentData, PaymentEntity> = {
   },
   onMade(KIV, { kind, id }) {
     deletePendingPayment(KIV, buildPaymentKey(kind, id));
-    invalidatePaidData(KIV, kind);
+    invalidatePayableRecords(KIV, kind);
   },
 };

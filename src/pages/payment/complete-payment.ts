@@ -3,45 +3,48 @@ import { isPaymentReceived, isPaymentStarted } from "../../records/reservation-s
 import { deletePendingPayment, savePendingPayment } from "../../services/pending-payments.ts";
 import { t } from "../../translations/translator.ts";
 import { Pollinger } from "../../utilities/poller.ts";
-import { invalidatePaidData } from "./changes.ts";
-import type { PaymentSession } from "./payment-session.ts";
+import { invalidatePayableRecords } from "./changes.ts";
+import type { PaymentContext } from "./payment-context.ts";
 import type { PaymentEntity } from "./payment-types.ts";
-import { fetchPayableSilently } from "./requests.ts";
+import { fetchPayableRecordSilently } from "./requests.ts";
 
-export function completePayment(KIV: Kiv, payment: PaymentSession, msg?: string): void {
-  // Keeps the attempt of a payment request until its record shows the payment. The page of the request then deletes the
-  // attempt.
-  if (payment.kind === "request") savePendingPayment(KIV, payment.key, "paid", payment.attempt);
+export function completePayment(KIV: Kiv, payment: PaymentContext, msg?: string): void {
+  // Saves the attempt for a payment request as paid, until the platform's record shows the payment. The result page of
+  // the request then deletes the attempt.
+  if (payment.kind === "request") savePendingPayment(KIV, payment.key, "paid", payment.attemptStartedAt);
   else deletePendingPayment(KIV, payment.key);
-  invalidatePaidData(KIV, payment.kind);
+  invalidatePayableRecords(KIV, payment.kind);
   payment.resultHandlers.onPaid(msg);
 }
 
-/** Shows the result of a payment that the platform already has, for example one made in another window. */
-export function completeFoundPayment(KIV: Kiv, payment: PaymentSession, currentRecord: PaymentEntity): void {
+/**
+ * Shows the result of a payment that the platform already has, for example one made in another window. If the
+ * appointment was cancelled, opens a page that explains this.
+ */
+export function handlePaymentFoundOnPlatform(KIV: Kiv, payment: PaymentContext, currentRecord: PaymentEntity): void {
   if (!payment.resultHandlers.isCancelled(currentRecord)) {
     completePayment(KIV, payment, isPaymentReceived(currentRecord) ? undefined : t("Kiv Payment Being Confirmed"));
     return;
   }
   deletePendingPayment(KIV, payment.key);
-  invalidatePaidData(KIV, payment.kind);
+  invalidatePayableRecords(KIV, payment.kind);
   payment.resultHandlers.onCancelled(currentRecord);
 }
 
 const POLLING_INTERVAL_MS = 5000;
 
 /**
- * Polls the platform without telling the patient. Calls `onFinished` once: with the record, or without one when the
- * time is up.
+ * Polls the platform in the background until `isFinished` returns true. Then calls `onFinished` with the record, or
+ * without a record when the time is up. Stops without this call if the patient leaves the page.
  */
 export function pollPaymentRecord(
   KIV: Kiv,
-  payment: PaymentSession,
+  payment: PaymentContext,
   isFinished: (currentRecord: PaymentEntity) => boolean,
   onFinished: (currentRecord?: PaymentEntity) => void,
 ) {
   const poller = Pollinger<PaymentEntity | undefined>({
-    pollingFunction: () => fetchPayableSilently(KIV, payment),
+    pollingFunction: () => fetchPayableRecordSilently(KIV, payment),
     stopFunction: (currentRecord) => {
       if (payment.isPageLeft()) poller.halt();
       return currentRecord !== undefined && !payment.isPageLeft() && isFinished(currentRecord);
@@ -61,11 +64,10 @@ export function pollPaymentRecord(
   payment.view.on("destroy", poller.halt);
 }
 
-/**
- * Completes a payment that the patient has made earlier on the provider's page, as soon as the platform knows of it.
- */
-export function pollInBackground(KIV: Kiv, payment: PaymentSession): void {
+/** Polls the platform in the background, and completes an earlier payment as soon as the platform knows of it. */
+export function completePaymentWhenFound(KIV: Kiv, payment: PaymentContext): void {
   pollPaymentRecord(KIV, payment, isPaymentStarted, (currentRecord) => {
-    if (currentRecord && payment.view.progress.advance("found")) completeFoundPayment(KIV, payment, currentRecord);
+    if (currentRecord && payment.view.progress.advance("found"))
+      handlePaymentFoundOnPlatform(KIV, payment, currentRecord);
   });
 }

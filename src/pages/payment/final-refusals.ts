@@ -1,6 +1,6 @@
 /**
- * The reason why a payment request was refused for good. The result page shows it, because the request's record does
- * not contain it.
+ * The reason why another attempt to pay a payment request cannot succeed. The result page shows this reason, because
+ * the request's record does not contain it.
  */
 let latestRefusal: { key: string; reason: string } | undefined;
 

@@ -5,11 +5,11 @@ import type { Id } from "../../core/platform-data.ts";
 import { addRoutes } from "../../screen/index.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { encodePathSegment } from "../../utilities/path-segment.ts";
-import { markPaymentPageAsLeft, openPayment } from "./open-payment.ts";
-import { type PaymentRequestResult, payRequestDone } from "./outcome/request-outcome.ts";
+import { markPaymentPageAsLeft, openPaymentPage } from "./open-payment-page.ts";
+import { type PaymentRequestResult, payRequestDone } from "./outcome/payment-request-result.ts";
 import type { PaymentKind } from "./payment-types.ts";
 
-export type { CardModel, PaymentProviderSettings } from "./payment-types.ts";
+export type { CardToStore, PaymentProviderSettings } from "./payment-types.ts";
 export type { ProviderModule } from "./provider-contract.ts";
 export { loadProvider } from "./providers/index.ts";
 
@@ -48,7 +48,7 @@ export function register(KIV: Kiv): void {
   };
   const runIfSignedIn = (action: () => unknown) => KIV.executeAction(app.name, action, [], guard);
   const createPaymentOpener = (kind: PaymentKind) => (id?: RouteParam, userid?: RouteParam) =>
-    runIfSignedIn(() => openPayment(KIV, kind, id ?? "", userid));
+    runIfSignedIn(() => openPaymentPage(KIV, kind, id ?? "", userid));
   const createResultOpener = (response: PaymentRequestResult) => (id?: RouteParam, userid?: RouteParam) =>
     runIfSignedIn(() => {
       markPaymentPageAsLeft();

@@ -8,42 +8,50 @@ import { isPaymentReceived, isPaymentStarted } from "../../records/reservation-s
 import { deletePendingPayment, findPendingPayment } from "../../services/pending-payments.ts";
 import { t } from "../../translations/translator.ts";
 import { sleep } from "../../utilities/promises.ts";
-import { getPaymentSubject, invalidatePaidData, paymentChange } from "./changes.ts";
+import { getPaymentChangeSubject, invalidatePayableRecords, paymentChange } from "./changes.ts";
 import {
-  CHECK_INTERVAL_MS,
   deleteAttempt,
   isAttemptPending,
-  LATE_PAYMENT_TIMEOUT_MS,
-  type PaymentSession,
-} from "./payment-session.ts";
+  PAYMENT_CHECK_INTERVAL_MS,
+  PAYMENT_CONFIRMATION_TIMEOUT_MS,
+  type PaymentContext,
+} from "./payment-context.ts";
 import type { PaymentEntity } from "./payment-types.ts";
 import { PAYMENT_NOT_SENT_CODE, PAYMENT_ONGOING_CODE } from "./provider-contract.ts";
-import { fetchPayableSilently } from "./requests.ts";
-import { danger, success, warning } from "./result-handlers/result-handlers.ts";
+import { fetchPayableRecordSilently } from "./requests.ts";
+import { createDangerAlert, createSuccessAlert, createWarningAlert } from "./result-handlers/result-handlers.ts";
 
-/** Tells a patient who has left the page before the payment was sent that nothing was charged. */
+/**
+ * Tells a patient who left the page before the payment was sent that nothing was charged. Shows nothing if the record
+ * is already paid.
+ */
 export function notifyPaymentNotSent(
-  { requestContext }: PaymentSession,
+  { requestContext }: PaymentContext,
   currentRecord: PaymentEntity | undefined,
 ): void {
-  if (!currentRecord || !isPaymentStarted(currentRecord)) requestContext.notify(warning(t("Kiv Payment Left Early")));
+  if (!currentRecord || !isPaymentStarted(currentRecord))
+    requestContext.notify(createWarningAlert(t("Kiv Payment Left Early")));
 }
 
-const getChangeFields = ({ kind, id, userid, key, subjectName, attempt }: PaymentSession) => ({
-  subject: getPaymentSubject(key),
+const getChangeFields = ({ kind, id, userid, key, subjectName, attemptStartedAt }: PaymentContext) => ({
+  subject: getPaymentChangeSubject(key),
   subjectName,
-  data: { kind, id, userid, sentAt: attempt },
+  data: { kind, id, userid, sentAt: attemptStartedAt },
 });
 
 /**
  * Saves the sent payment, so that the app checks it at the next start. Deletes the saved change once the result is
  * known.
  */
-export function savePendingPaymentChange(KIV: Kiv, payment: PaymentSession): void {
+export function updatePendingPaymentChange(KIV: Kiv, payment: PaymentContext): void {
   if (
-    !findPendingPayment(KIV, payment.key, ({ step, startedAt }) => step === "sent" && startedAt === payment.attempt)
+    !findPendingPayment(
+      KIV,
+      payment.key,
+      ({ step, startedAt }) => step === "sent" && startedAt === payment.attemptStartedAt,
+    )
   ) {
-    untrackChange(KIV, getPaymentSubject(payment.key));
+    untrackChange(KIV, getPaymentChangeSubject(payment.key));
     return;
   }
   const pendingChange = { ...getChangeFields(payment), kind: paymentChange.name, ownerid: KIV.getLoggedUserId() };
@@ -54,47 +62,51 @@ export function savePendingPaymentChange(KIV: Kiv, payment: PaymentSession): voi
  * Tells a patient who has left the payment page whether the payment was successful. Without a response, it asks the
  * platform until the result is known or the time is up.
  */
-export async function notifyPaymentResult(
+export async function checkAndNotifyPaymentResult(
   KIV: Kiv,
-  payment: PaymentSession,
+  payment: PaymentContext,
   response: ResponseEnvelope | undefined,
   sentAt = Date.now(),
 ): Promise<void> {
   const { requestContext, key, resultHandlers } = payment;
   if (response?.exception === PAYMENT_NOT_SENT_CODE) return notifyPaymentNotSent(payment, undefined);
-  // Shows nothing, because the sign-in page explains why nothing was charged.
+  // Shows nothing if the session has expired, because the sign-in page explains why nothing was charged.
   if (response && isSessionLost(response)) return;
   const finish = (alert?: AlertOptions) => {
-    untrackChange(KIV, getPaymentSubject(key));
+    untrackChange(KIV, getPaymentChangeSubject(key));
     if (alert) requestContext.notify(alert);
   };
-  if (response?.result === "OK") return finish(success(response.msg || t("Transaction Ok Title")));
-  if (response?.exception === PAYMENT_ONGOING_CODE) return finish(warning(t("Kiv Payment Unfinished")));
+  if (response?.result === "OK") return finish(createSuccessAlert(response.msg || t("Transaction Ok Title")));
+  if (response?.exception === PAYMENT_ONGOING_CODE) return finish(createWarningAlert(t("Kiv Payment Unfinished")));
   for (;;) {
-    // Does not send requests in another user's session.
+    // Checks the payment only while the same user is signed in, because the request must not use another user's
+    // session.
     const canCheck = KIV.isLoggedIn() && requestContext.isSameUser();
-    const currentRecord = canCheck ? await fetchPayableSilently(KIV, payment) : undefined;
-    const hasTimedOut = Date.now() - sentAt >= LATE_PAYMENT_TIMEOUT_MS;
-    // Another page has already found the payment and told the patient. If the phone was asleep for a long time, the
-    // attempt has expired instead, so this case is excluded.
+    const currentRecord = canCheck ? await fetchPayableRecordSilently(KIV, payment) : undefined;
+    const hasTimedOut = Date.now() - sentAt >= PAYMENT_CONFIRMATION_TIMEOUT_MS;
+    // If the attempt was deleted, another page has already found the payment and told the patient. After a long time
+    // this is not certain, because the attempt may have expired while the phone was asleep.
     if (!response && canCheck && !hasTimedOut && !isAttemptPending(KIV, payment)) return finish();
     if (currentRecord && isPaymentStarted(currentRecord)) {
       deletePendingPayment(KIV, key);
-      invalidatePaidData(KIV, payment.kind);
-      if (resultHandlers.isCancelled(currentRecord)) return finish(warning(t("Kiv Payment Of Cancelled Received")));
+      invalidatePayableRecords(KIV, payment.kind);
+      if (resultHandlers.isCancelled(currentRecord))
+        return finish(createWarningAlert(t("Kiv Payment Of Cancelled Received")));
       return finish(
-        success(t(isPaymentReceived(currentRecord) ? "Transaction Ok Title" : "Kiv Payment Being Confirmed")),
+        createSuccessAlert(
+          t(isPaymentReceived(currentRecord) ? "Transaction Ok Title" : "Kiv Payment Being Confirmed"),
+        ),
       );
     }
-    if (response) return finish(danger(response.msg || t("Transaction Ko Title")));
+    if (response) return finish(createDangerAlert(response.msg || t("Transaction Ko Title")));
     if (currentRecord && hasTimedOut) {
       deleteAttempt(KIV, payment);
-      return finish(warning(t("Kiv Payment Not Received")));
+      return finish(createWarningAlert(t("Kiv Payment Not Received")));
     }
     if (!canCheck || hasTimedOut) {
       if (canCheck) trackChange(KIV, paymentChange, { ...getChangeFields(payment), isShown: () => false });
-      return requestContext.notify(warning(t("Kiv Payment Unknown Text")));
+      return requestContext.notify(createWarningAlert(t("Kiv Payment Unknown Text")));
     }
-    await sleep(CHECK_INTERVAL_MS);
+    await sleep(PAYMENT_CHECK_INTERVAL_MS);
   }
 }

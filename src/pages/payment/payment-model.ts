@@ -7,14 +7,14 @@ import { buildPaymentKey } from "../../services/pending-payments.ts";
 import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { encodePathSegment } from "../../utilities/path-segment.ts";
-import { getKioskEndPage } from "./kiosk-end-page.ts";
+import { getKioskEndRoute } from "./kiosk-end-page.ts";
 import type { PaymentEntity, PaymentKind, PaymentModel } from "./payment-types.ts";
 import type { ProviderModule } from "./provider-contract.ts";
 import { loadProvider } from "./providers/index.ts";
-import { fetchPayable } from "./requests.ts";
+import { fetchPayableRecord } from "./requests.ts";
 import { getCallingAppScheme, getRedirectUrl, getReturnUrls } from "./return-urls.ts";
 
-type OptionalUserId = Id | null | undefined;
+type OptionalId = Id | null | undefined;
 
 /**
  * Returns whether the user can store a card. Staff cannot, because they pay for many patients. Users of a payment link
@@ -23,12 +23,12 @@ type OptionalUserId = Id | null | undefined;
 export const canStoreCards = (KIV: Kiv): boolean =>
   !KIV.isAdminLoggedIn() && (!KIV.isFromAuthModePayment() || getCallingAppScheme(KIV, "reservation") !== undefined);
 
-const replaceSpaces = (text: string) => text.replaceAll(" ", "_");
+const replaceSpacesWithUnderscores = (text: string) => text.replaceAll(" ", "_");
 
-function getReturnPages(KIV: Kiv, kind: PaymentKind, entityId: Id, patientId: OptionalUserId) {
+function getReturnPages(KIV: Kiv, kind: PaymentKind, entityId: Id, patientId: OptionalId) {
   const [id, userid] = [encodePathSegment(entityId), encodePathSegment(patientId)];
   if (kind === "reservation" && KIV.isKioskKiv()) {
-    return { ok: getKioskEndPage(entityId), cancel: getKioskEndPage(entityId, "unpaid") };
+    return { ok: getKioskEndRoute(entityId), cancel: getKioskEndRoute(entityId, "unpaid") };
   }
   const userPath = empty(patientId) ? "" : `userid/${userid}`;
   // Returns staff to the payment page, which shows the result and then opens the patient's appointment.
@@ -67,8 +67,8 @@ export function fetchingPaymentParams(
   KIV: Kiv,
   kind: PaymentKind,
   id: Id,
-  userid: OptionalUserId,
-  episodeid?: OptionalUserId,
+  userid: OptionalId,
+  episodeid?: OptionalId,
 ): Record<string, unknown> {
   const key = buildPaymentKey(kind, id);
   const unpaidUrl = getRedirectUrl(KIV, key, "unpaid");
@@ -102,7 +102,7 @@ function getItemName(KIV: Kiv, entity: PaymentEntity, kind: PaymentKind): string
   return `${service} ${time}${hasDoctorName ? ` ${t("With")} ${resourceName}` : ""}`;
 }
 
-/** Returns the amount that the patient has to pay. */
+/** Returns the price of the record. For an appointment, this is the online price. */
 export const getPayableAmount = (entity: PaymentEntity, kind: PaymentKind): NumericValue =>
   kind === "reservation" ? getOnlinePrice(entity) : (entity.price ?? "");
 
@@ -110,7 +110,7 @@ export const getPayableAmount = (entity: PaymentEntity, kind: PaymentKind): Nume
 export function createPaymentModel(
   KIV: Kiv,
   id: Id,
-  userid: OptionalUserId,
+  userid: OptionalId,
   entity: PaymentEntity,
   kind: PaymentKind,
 ): PaymentModel {
@@ -161,7 +161,7 @@ export function createPaymentModel(
         user_payment: { ...user_payment, card_type: user_payment.card_type?.toLowerCase() },
         user_paymentid: user_payment.user_paymentid,
       }),
-    invoice: replaceSpaces(`${last_name} ${item_name}`),
+    invoice: replaceSpacesWithUnderscores(`${last_name} ${item_name}`),
   };
 }
 
@@ -169,7 +169,10 @@ export interface LoadedPayment {
   response: PaymentEntity;
   /** Undefined if the record cannot be paid online. */
   provider: ProviderModule | undefined;
-  /** Undefined without a provider, or if the provider has opened another page. */
+  /**
+   * Undefined if there is no provider, or if the payment is impossible. In the second case, the provider has opened
+   * another page.
+   */
   payment_model: PaymentModel | undefined;
 }
 
@@ -177,14 +180,15 @@ export interface LoadedPayment {
 export async function getPaymentEntity(
   KIV: Kiv,
   id: Id,
-  userid: OptionalUserId,
+  userid: OptionalId,
   kind: PaymentKind,
 ): Promise<LoadedPayment> {
-  // Fetches the document first to find its episode, to which the phone app returns.
+  // Fetches the document an additional time before the payment, because the return URL of the phone app contains the
+  // document's episode.
   const needsEpisode = kind === "document" && getCallingAppScheme(KIV, kind) !== undefined;
-  const episodeid = needsEpisode ? (await fetchPayable(KIV, kind, id, userid)).episodeid : undefined;
+  const episodeid = needsEpisode ? (await fetchPayableRecord(KIV, kind, id, userid)).episodeid : undefined;
   const query = fetchingPaymentParams(KIV, kind, id, userid, episodeid);
-  const record = await fetchPayable(KIV, kind, id, userid, query);
+  const record = await fetchPayableRecord(KIV, kind, id, userid, query);
   const response = canStoreCards(KIV) ? record : { ...record, user_payment: null };
   const provider = await loadProvider(KIV, response.payment_method, response.payment_data);
   if (!provider) return { response, provider, payment_model: undefined };

@@ -14,7 +14,7 @@ const expectedTransitions: Record<PaymentEvent, Partial<Record<PaymentStep, Paym
   close: { unknown: "form" },
   post: { provider: "sending" },
   wait: { provider: "waiting" },
-  handOver: { provider: "away" },
+  openProvider: { provider: "away" },
   end: { provider: "done", waiting: "done", unknown: "done" },
   accepted: { sending: "done" },
   refused: { sending: "provider" },

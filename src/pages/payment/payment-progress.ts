@@ -12,9 +12,8 @@
  * | provider | press | checking | the patient pays again after a refusal, or after closing the provider's window |
  * | provider | post | sending | the payment is sent to the platform |
  * | provider | wait | waiting | the provider charges the patient, and the app polls the platform for the payment |
- * | provider | handOver | away | the browser opens the provider's own page |
- * | provider, waiting | report | unknown | the provider's window has reported its result, and the app checks the
- * platform |
+ * | provider | openProvider | away | the browser opens the provider's own page |
+ * | provider, waiting | report | unknown | the provider's window has reported its result: the app checks it |
  * | provider, waiting | end | done | the payment was stopped, or the wait for the provider is over |
  * | sending | accepted | done | the payment was successful |
  * | sending | refused | provider | nothing was charged, and the patient can try again |
@@ -36,7 +35,7 @@ const TRANSITIONS = {
     press: "checking",
     post: "sending",
     wait: "waiting",
-    handOver: "away",
+    openProvider: "away",
     end: "done",
     report: "unknown",
     found: "done",

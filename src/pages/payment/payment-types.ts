@@ -50,7 +50,7 @@ interface DocumentFields {
   is_downloadable?: Flag;
 }
 
-interface RequestFields {
+interface PaymentRequestFields {
   payment_requestid?: Id;
   payment_reason?: string;
   paymentid?: Id | null;
@@ -65,7 +65,7 @@ interface RequestFields {
 export interface PaymentEntity
   extends PaymentFields,
     DocumentFields,
-    RequestFields,
+    PaymentRequestFields,
     Omit<ReservationFields, "payment_method" | "payment_status" | "payment_required"> {
   price?: NumericValue | null;
   surcharges?: Surcharge[] | null;
@@ -78,7 +78,7 @@ export interface PaymentEntity
 
 /**
  * The data of one payment. The provider completes them, and the platform receives them. They never contain a card
- * number or security code, because these are entered in the provider's fields.
+ * number or security code, because only the provider receives these.
  */
 export interface PaymentModel {
   method: string;
@@ -114,5 +114,5 @@ export interface PaymentModel {
   [field: string]: unknown;
 }
 
-/** The data that the profile page passes to a provider to store a card. */
-export type CardModel = Partial<PaymentModel>;
+/** The data with which a provider stores a card, in the profile or on a payment page. */
+export type CardToStore = Partial<PaymentModel>;

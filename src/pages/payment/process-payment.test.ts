@@ -4,14 +4,14 @@ import type { RequestOptions } from "../../core/requests/request-types.ts";
 import { createTestWindowStore } from "../../core/testing.ts";
 import { findPendingPayment, savePendingPayment } from "../../services/pending-payments.ts";
 import { t } from "../../translations/translator.ts";
-import { markPaymentPageAsLeft, openPayment } from "./open-payment.ts";
+import { markPaymentPageAsLeft, openPaymentPage } from "./open-payment-page.ts";
 import {
   DEFAULT_PROVIDER_UTILITIES,
   POST_TO_PLATFORM,
   type ProviderModule,
   WAIT_FOR_PROVIDER,
 } from "./provider-contract.ts";
-import { createErrorResponse, createOkResponse, createPaymentKiv, createStatusResponse } from "./testing.ts";
+import { createErrorResponse, createOkResponse, createPaymentKiv, createPaymentStatusResponse } from "./testing.ts";
 import { Pay } from "./view/pay-view.ts";
 
 /** A fake provider page that pays as soon as its button is tapped. `way` selects the submit method. */
@@ -45,9 +45,12 @@ const MINUTE_MS = 60_000;
 
 const advanceTime = (time = 0) => vi.advanceTimersByTimeAsync(time);
 
-async function openPaymentPage(replies: ReturnType<typeof createPaymentKiv>["replies"] = {}, app = createPaymentKiv()) {
-  Object.assign(app.replies, { [GET]: [createStatusResponse(0)] }, replies);
-  openPayment(app.KIV, "reservation", "12", "7");
+async function openTestPaymentPage(
+  replies: ReturnType<typeof createPaymentKiv>["replies"] = {},
+  app = createPaymentKiv(),
+) {
+  Object.assign(app.replies, { [GET]: [createPaymentStatusResponse(0)] }, replies);
+  openPaymentPage(app.KIV, "reservation", "12", "7");
   await advanceTime();
   return { ...app, view: app.KIV.mainRegion.currentView as FakeView };
 }
@@ -64,7 +67,7 @@ afterEach(() => {
 });
 
 test("charges once after a double click, and then shows the appointment", async () => {
-  const app = await openPaymentPage({ [PAY]: [createOkResponse(undefined, "Thank you")] });
+  const app = await openTestPaymentPage({ [PAY]: [createOkResponse(undefined, "Thank you")] });
   app.view.submitClicked();
   app.view.submitClicked();
   await advanceTime();
@@ -89,7 +92,7 @@ test.each([
   ["there was no response", "7", "lost" as const, "Page Failed Title", "Kiv Payment Not Loaded"],
 ])("shows the reason on a page that cannot open: %s", async (_, signedInUserId, reply, title, reason) => {
   const members = { pages: {}, getLoggedUserId: () => signedInUserId };
-  const { alerts } = await openPaymentPage({ [GET]: [reply] }, createPaymentKiv({ members }));
+  const { alerts } = await openTestPaymentPage({ [GET]: [reply] }, createPaymentKiv({ members }));
   expect(document.querySelector("main h1")?.textContent?.trim()).toBe(t(title));
   expect(alerts.map(({ msg }) => msg)).toEqual([reason]);
 });
@@ -101,8 +104,8 @@ test.each([
   ["staff", { isAdminLoggedIn: () => true }, {}, false],
 ])("lets only patients with their own session use and store a card: %s", async (_, members, query, isCardUsable) => {
   const card = { user_payment: { user_paymentid: "3", last_four: "4417" } };
-  const { view } = await openPaymentPage(
-    { [GET]: [createStatusResponse(0, card)] },
+  const { view } = await openTestPaymentPage(
+    { [GET]: [createPaymentStatusResponse(0, card)] },
     createPaymentKiv({ members, query }),
   );
   const { hideSaveMethodCheckbox } = view.serializeData();
@@ -113,13 +116,13 @@ test.each([
 });
 
 test("returns to the patient's appointments if the payment is postponed", async () => {
-  const { view, visits: openedPages } = await openPaymentPage();
+  const { view, visits: openedPages } = await openTestPaymentPage();
   view.clearPayment();
   expect(openedPages).toEqual([["list", "7"]]);
 });
 
 test("does not charge again if another window has paid", async () => {
-  const app = await openPaymentPage({ [GET]: [createStatusResponse(0), createStatusResponse(2)] });
+  const app = await openTestPaymentPage({ [GET]: [createPaymentStatusResponse(0), createPaymentStatusResponse(2)] });
   app.view.submitClicked();
   await advanceTime();
   expect([app.calls("POST"), app.visits[0]?.[0]]).toEqual([[], "appointment"]);
@@ -127,7 +130,9 @@ test("does not charge again if another window has paid", async () => {
 
 test("does not charge for an appointment that was cancelled meanwhile", async () => {
   const cancelled = { is_pending: 4, activityTitle: "Eye check" };
-  const app = await openPaymentPage({ [GET]: [createStatusResponse(0), createStatusResponse(0, cancelled)] });
+  const app = await openTestPaymentPage({
+    [GET]: [createPaymentStatusResponse(0), createPaymentStatusResponse(0, cancelled)],
+  });
   app.view.submitClicked();
   await advanceTime();
   const alert = { type: "warning", msg: expect.stringMatching(/Eye check.*: Kiv Reservation Cancelled/) };
@@ -135,8 +140,8 @@ test("does not charge for an appointment that was cancelled meanwhile", async ()
 });
 
 test("charges only the price that the page shows", async () => {
-  const higherPrice = createStatusResponse(0, { online_activityPrice: 60 });
-  const app = await openPaymentPage({ [GET]: [createStatusResponse(0), higherPrice] });
+  const higherPrice = createPaymentStatusResponse(0, { online_activityPrice: 60 });
+  const app = await openTestPaymentPage({ [GET]: [createPaymentStatusResponse(0), higherPrice] });
   app.view.submitClicked();
   await advanceTime();
   expect([app.calls("POST"), app.alerts.length]).toEqual([[], 1]);
@@ -148,8 +153,11 @@ test("charges only the price that the page shows", async () => {
 });
 
 test("reloads the page only once if the record always contains another price", async () => {
-  const [page, changedRecord] = [createStatusResponse(0), createStatusResponse(0, { online_activityPrice: 60 })];
-  const app = await openPaymentPage({ [GET]: [page, changedRecord, page, changedRecord] });
+  const [page, changedRecord] = [
+    createPaymentStatusResponse(0),
+    createPaymentStatusResponse(0, { online_activityPrice: 60 }),
+  ];
+  const app = await openTestPaymentPage({ [GET]: [page, changedRecord, page, changedRecord] });
   app.view.submitClicked();
   await advanceTime();
   (app.KIV.mainRegion.currentView as FakeView).submitClicked();
@@ -158,7 +166,7 @@ test("reloads the page only once if the record always contains another price", a
 });
 
 test("warns the patient if another window is on the provider's page", async () => {
-  const app = await openPaymentPage();
+  const app = await openTestPaymentPage();
   app.stored.payments_under_way = { "reservation/12": [{ step: "provider", ownerid: "7", startedAt: Date.now() }] };
   app.view.submitClicked();
   await advanceTime();
@@ -169,7 +177,7 @@ test("warns the patient if another window is on the provider's page", async () =
 });
 
 test("warns before charging if another window has opened the provider's page meanwhile", async () => {
-  const app = await openPaymentPage();
+  const app = await openTestPaymentPage();
   app.view.submit = () => {};
   app.view.submitClicked();
   await advanceTime(1000);
@@ -186,12 +194,12 @@ test("warns before charging if another window has opened the provider's page mea
 });
 
 test("charges nothing in a further step if another window has paid", async () => {
-  const app = await openPaymentPage({
+  const app = await openTestPaymentPage({
     [PAY]: [createErrorResponse("VELQUIN_PAYMENT_STATUS_ONGOING"), createOkResponse()],
   });
   app.view.submitClicked();
   await advanceTime();
-  app.replies[GET] = [createStatusResponse(2)];
+  app.replies[GET] = [createPaymentStatusResponse(2)];
   app.view.submit({ payment_ongoing: 1 });
   await advanceTime();
   expect([app.calls("POST"), app.visits.length]).toEqual([[PAY], 1]);
@@ -204,7 +212,7 @@ test("does not check a payment that was refused because the session had expired"
     isLoggedIn = false;
     return undefined;
   };
-  const app = await openPaymentPage(
+  const app = await openTestPaymentPage(
     { [PAY]: [createErrorResponse("VELQUIN_NOT_LOGGED_IN")] },
     createPaymentKiv({ members: { isLoggedIn: () => isLoggedIn, checkAjaxResponse } }),
   );
@@ -214,11 +222,11 @@ test("does not check a payment that was refused because the session had expired"
 });
 
 test("waits while another window is sending a payment", async () => {
-  const app = await openPaymentPage();
+  const app = await openTestPaymentPage();
   app.stored.payments_under_way = { "reservation/12": [{ step: "sent", ownerid: "7", startedAt: Date.now() }] };
   app.view.submitClicked();
   await advanceTime(5000);
-  app.replies[GET] = [createStatusResponse(2)];
+  app.replies[GET] = [createPaymentStatusResponse(2)];
   await advanceTime(5000);
   expect([app.calls("POST"), app.visits.length]).toEqual([[], 1]);
 });
@@ -226,7 +234,7 @@ test("waits while another window is sending a payment", async () => {
 test("lets the next user pay although the previous payment has no response", async () => {
   const request = vi.fn((_name: string, _options: LockOptions, run: () => Promise<unknown>) => run());
   vi.stubGlobal("navigator", { locks: { request } });
-  const app = await openPaymentPage();
+  const app = await openTestPaymentPage();
   const { ajaxRest } = app.KIV;
   app.KIV.ajaxRest = ((options: RequestOptions) => {
     if (options.ajax?.options?.method !== "POST") return ajaxRest(options);
@@ -243,7 +251,7 @@ test("lets the next user pay although the previous payment has no response", asy
 });
 
 test("lets the patient pay with another card after a refusal", async () => {
-  const app = await openPaymentPage({
+  const app = await openTestPaymentPage({
     [PAY]: [createErrorResponse("CARD_REFUSED", "Your bank refuses."), createOkResponse()],
   });
   app.view.submitClicked();
@@ -256,8 +264,13 @@ test("lets the patient pay with another card after a refusal", async () => {
 });
 
 test("shows success after a refusal if an earlier request has charged the patient", async () => {
-  const app = await openPaymentPage({
-    [GET]: [createStatusResponse(0), createStatusResponse(0), createStatusResponse(0), createStatusResponse(2)],
+  const app = await openTestPaymentPage({
+    [GET]: [
+      createPaymentStatusResponse(0),
+      createPaymentStatusResponse(0),
+      createPaymentStatusResponse(0),
+      createPaymentStatusResponse(2),
+    ],
     [PAY]: [createErrorResponse("VELQUIN_RESERVATION_ERROR")],
   });
   app.view.submitClicked();
@@ -266,8 +279,13 @@ test("shows success after a refusal if an earlier request has charged the patien
 });
 
 test("finds a successful payment after a lost response", async () => {
-  const unpaid = [createStatusResponse(0), createStatusResponse(0), createStatusResponse(0), createStatusResponse(0)];
-  const app = await openPaymentPage({ [GET]: [...unpaid, createStatusResponse(2)], [PAY]: ["lost"] });
+  const unpaid = [
+    createPaymentStatusResponse(0),
+    createPaymentStatusResponse(0),
+    createPaymentStatusResponse(0),
+    createPaymentStatusResponse(0),
+  ];
+  const app = await openTestPaymentPage({ [GET]: [...unpaid, createPaymentStatusResponse(2)], [PAY]: ["lost"] });
   app.view.submitClicked();
   await advanceTime();
   expect(app.visits).toEqual([]);
@@ -277,7 +295,7 @@ test("finds a successful payment after a lost response", async () => {
 });
 
 test("lets the patient pay again only after the payment has surely failed", async () => {
-  const app = await openPaymentPage({ [PAY]: ["lost", createOkResponse()] });
+  const app = await openTestPaymentPage({ [PAY]: ["lost", createOkResponse()] });
   app.view.submitClicked();
   await advanceTime(15_000);
   app.view.submitClicked();
@@ -291,8 +309,8 @@ test("lets the patient pay again only after the payment has surely failed", asyn
 });
 
 test("offers to check again, but not to pay, without a connection", async () => {
-  const app = await openPaymentPage({
-    [GET]: [createStatusResponse(0), createStatusResponse(0), createStatusResponse(0), "lost"],
+  const app = await openTestPaymentPage({
+    [GET]: [createPaymentStatusResponse(0), createPaymentStatusResponse(0), createPaymentStatusResponse(0), "lost"],
     [PAY]: ["lost"],
   });
   app.view.submitClicked();
@@ -300,22 +318,22 @@ test("offers to check again, but not to pay, without a connection", async () => 
   app.view.submitClicked();
   await advanceTime();
   expect(app.calls("POST")).toHaveLength(1);
-  app.replies[GET] = [createStatusResponse(2)];
+  app.replies[GET] = [createPaymentStatusResponse(2)];
   app.view.find<HTMLButtonElement>(".qv-payment__unknown button")?.click();
   await advanceTime();
   expect(app.visits).toHaveLength(1);
 });
 
 test("checks the platform after a reload before the patient can pay", async () => {
-  const first = await openPaymentPage({ [PAY]: ["lost"] });
+  const first = await openTestPaymentPage({ [PAY]: ["lost"] });
   first.view.submitClicked();
   await advanceTime(1000);
   markPaymentPageAsLeft();
 
   const second = createPaymentKiv();
   Object.assign(second.stored, first.stored);
-  const app = await openPaymentPage(
-    { [GET]: [createStatusResponse(0), createStatusResponse(0), createStatusResponse(1)] },
+  const app = await openTestPaymentPage(
+    { [GET]: [createPaymentStatusResponse(0), createPaymentStatusResponse(0), createPaymentStatusResponse(1)] },
     second,
   );
   app.view.submitClicked();
@@ -324,8 +342,8 @@ test("checks the platform after a reload before the patient can pay", async () =
 });
 
 test("charges nothing while the payment status is unknown", async () => {
-  const app = await openPaymentPage({
-    [GET]: [createStatusResponse(0), createStatusResponse(0), "lost", createStatusResponse(0)],
+  const app = await openTestPaymentPage({
+    [GET]: [createPaymentStatusResponse(0), createPaymentStatusResponse(0), "lost", createPaymentStatusResponse(0)],
     [PAY]: [createOkResponse()],
   });
   app.view.submitClicked();
@@ -337,12 +355,12 @@ test("charges nothing while the payment status is unknown", async () => {
 });
 
 test("shows an error if a further step is refused, although the platform reports the payment as submitted", async () => {
-  const app = await openPaymentPage({
+  const app = await openTestPaymentPage({
     [PAY]: [createErrorResponse("VELQUIN_PAYMENT_STATUS_ONGOING"), createErrorResponse("BANK", "Not confirmed")],
   });
   app.view.submitClicked();
   await advanceTime();
-  app.replies[GET] = [createStatusResponse(1)];
+  app.replies[GET] = [createPaymentStatusResponse(1)];
   app.view.submit({ payment_ongoing: 1 });
   await advanceTime();
   expect([app.visits, app.alerts.at(-1)?.msg]).toEqual([[], "Not confirmed"]);
@@ -357,13 +375,13 @@ test.each([
 ] as const)(
   "shows the true result after the provider reports %s, with status %s",
   async (reportedResult, state, type, pendingAttempt) => {
-    const app = await openPaymentPage();
+    const app = await openTestPaymentPage();
     FakeView.way = WAIT_FOR_PROVIDER;
     app.view.submit = () => {};
     app.view.submitClicked();
     await advanceTime();
     app.view.trigger("payment:handOver");
-    app.replies[GET] = [createStatusResponse(state)];
+    app.replies[GET] = [createPaymentStatusResponse(state)];
     app.view.trigger("form:iframe:submit", reportedResult);
     app.view.trigger("form:iframe:submit", reportedResult);
     await advanceTime();
@@ -373,18 +391,18 @@ test.each([
 );
 
 test("does not charge again after a payment at the provider, even before the clinic has received it", async () => {
-  const app = await openPaymentPage();
+  const app = await openTestPaymentPage();
   savePendingPayment(app.KIV, "reservation/12", "paid");
   app.view.submitClicked();
   await advanceTime();
-  openPayment(app.KIV, "reservation", "12", "7");
+  openPaymentPage(app.KIV, "reservation", "12", "7");
   await advanceTime();
   const confirmingPage = ["appointment", "12", "7", { type: "success", msg: "Kiv Payment Being Confirmed" }, true];
   expect([app.calls("POST"), app.visits]).toEqual([[], [confirmingPage, confirmingPage]]);
 });
 
 test("checks an error of the provider until the platform responds", async () => {
-  const app = await openPaymentPage();
+  const app = await openTestPaymentPage();
   app.view.submit = () => {};
   app.view.submitClicked();
   await advanceTime();
@@ -392,14 +410,16 @@ test("checks an error of the provider until the platform responds", async () => 
   app.view.trigger("form:iframe:submit", "error");
   await advanceTime(MINUTE_MS);
   expect([app.visits, app.alerts]).toEqual([[], []]);
-  app.replies[GET] = [createStatusResponse(2)];
+  app.replies[GET] = [createPaymentStatusResponse(2)];
   app.view.find<HTMLButtonElement>(".qv-payment__unknown button")?.click();
   await advanceTime();
   expect(app.visits).toEqual([["appointment", "12", "7", expect.objectContaining({ type: "success" })]]);
 });
 
 test("tells the patient about the money if a paid appointment was cancelled meanwhile", async () => {
-  const app = await openPaymentPage({ [GET]: [createStatusResponse(0), createStatusResponse(2, { is_pending: 3 })] });
+  const app = await openTestPaymentPage({
+    [GET]: [createPaymentStatusResponse(0), createPaymentStatusResponse(2, { is_pending: 3 })],
+  });
   app.view.submitClicked();
   await advanceTime();
   const alert = { type: "warning", msg: "Kiv Payment Of Cancelled Received" };
@@ -407,9 +427,9 @@ test("tells the patient about the money if a paid appointment was cancelled mean
 });
 
 test("opens the appointment with an explanation if it cannot be paid online", async () => {
-  const unpayable = createStatusResponse(0, { payment_required: 0, payment_method: "" });
+  const unpayable = createPaymentStatusResponse(0, { payment_required: 0, payment_method: "" });
   loadedProvider = undefined;
-  const app = await openPaymentPage({ [GET]: [unpayable] });
+  const app = await openTestPaymentPage({ [GET]: [unpayable] });
   loadedProvider = provider;
   expect([app.visits[0]?.[0], app.visits[0]?.[3]]).toEqual([
     "appointment",
@@ -422,7 +442,7 @@ test("lets the patient pay for a document again after a refund, and checks a los
   const document = (payment_status: number) => createOkResponse({ downloadid: "9", price: "12.00", payment_status });
   app.replies["GET downloads/9"] = [document(3)];
   app.replies["POST downloads/9/_pay"] = ["lost"];
-  openPayment(app.KIV, "document", "9", "7");
+  openPaymentPage(app.KIV, "document", "9", "7");
   await advanceTime();
   (app.KIV.mainRegion.currentView as FakeView).submitClicked();
   await advanceTime(5000);
@@ -433,7 +453,7 @@ test("lets the patient pay for a document again after a refund, and checks a los
 });
 
 test("ends a kiosk payment with the page that signs the patient out", async () => {
-  const app = await openPaymentPage(
+  const app = await openTestPaymentPage(
     { [PAY]: [createOkResponse()] },
     createPaymentKiv({ members: { isKioskKiv: () => "7" } }),
   );
@@ -445,14 +465,14 @@ test("ends a kiosk payment with the page that signs the patient out", async () =
 });
 
 test("treats a further step as part of the same payment", async () => {
-  const app = await openPaymentPage({
+  const app = await openTestPaymentPage({
     [PAY]: [createErrorResponse("VELQUIN_PAYMENT_STATUS_ONGOING"), createOkResponse()],
   });
   app.view.submitClicked();
   await advanceTime();
   expect([app.alerts, onPaymentError.mock.calls.length]).toEqual([[], 1]);
   // The platform now reports the payment as submitted.
-  app.replies[GET] = [createStatusResponse(1)];
+  app.replies[GET] = [createPaymentStatusResponse(1)];
   app.view.submit({ payment_ongoing: 1 });
   await advanceTime();
   expect([app.calls("POST").length, app.visits.length]).toEqual([2, 1]);
@@ -468,7 +488,7 @@ test.each<[string, ResponseEnvelope | "lost" | undefined, number, string]>([
 ])(
   "notifies a patient who has left the page before %s, without opening another page",
   async (_, reply, state, expectedText) => {
-    const app = await openPaymentPage({ [PAY]: [reply ?? createOkResponse()] });
+    const app = await openTestPaymentPage({ [PAY]: [reply ?? createOkResponse()] });
     const leave = () => {
       app.page.route = "reservations";
     };
@@ -476,7 +496,7 @@ test.each<[string, ResponseEnvelope | "lost" | undefined, number, string]>([
     app.KIV.ajaxRest = ((options: RequestOptions) => {
       if (options.ajax?.options?.method === "POST") {
         leave();
-        app.replies[GET] = [createStatusResponse(state)];
+        app.replies[GET] = [createPaymentStatusResponse(state)];
       }
       return ajaxRest(options);
     }) as typeof ajaxRest;
@@ -504,14 +524,14 @@ test.each([
     },
   ],
 ])("notifies a patient who has left the page even if %s", async (_, passTime) => {
-  const app = await openPaymentPage({ [PAY]: ["lost"] }, createKivWithUserStorage());
+  const app = await openTestPaymentPage({ [PAY]: ["lost"] }, createKivWithUserStorage());
   app.view.submitClicked();
   await advanceTime();
   app.page.route = "reservations";
   app.replies[GET] = ["lost"];
   await passTime();
   expect(app.alerts).toMatchObject([{ msg: expect.stringMatching(/: Kiv Payment Unknown Text$/) }]);
-  app.replies[GET] = [createStatusResponse(2)];
+  app.replies[GET] = [createPaymentStatusResponse(2)];
   await advanceTime(MINUTE_MS);
   expect(app.alerts.slice(1)).toMatchObject([
     { type: "success", msg: expect.stringMatching(/: Transaction Ok Title$/) },
@@ -521,7 +541,7 @@ test.each([
 
 test("saves a payment with an unknown result, so that the app can check it after a restart", async () => {
   vi.stubGlobal("KIV_globals", { fromMobileApp: true });
-  const app = await openPaymentPage(
+  const app = await openTestPaymentPage(
     { [PAY]: [createErrorResponse("CARD_REFUSED"), "lost"] },
     createKivWithUserStorage(),
   );
@@ -531,25 +551,30 @@ test("saves a payment with an unknown result, so that the app can check it after
   app.view.submit();
   await advanceTime();
   expect(app.stored.changes).toMatchObject([{ kind: "paymentChange", data: { id: "12", userid: "7" } }]);
-  app.replies[GET] = [createStatusResponse(2)];
+  app.replies[GET] = [createPaymentStatusResponse(2)];
   await advanceTime(5000);
   app.view.destroy();
   expect(app.stored.changes).toEqual([]);
 });
 
 test.each([
-  ["the state changes", [createStatusResponse(0), createStatusResponse(2)], 10_000, ["appointment", "12", "7", null]],
+  [
+    "the state changes",
+    [createPaymentStatusResponse(0), createPaymentStatusResponse(2)],
+    10_000,
+    ["appointment", "12", "7", null],
+  ],
   [
     "the clinic cancels",
-    [createStatusResponse(0, { is_pending: 4 })],
+    [createPaymentStatusResponse(0, { is_pending: 4 })],
     5000,
     ["list", "7", expect.objectContaining({ type: "warning" }), true],
   ],
-  ["the time is up", [createStatusResponse(0)], 20 * MINUTE_MS, ["appointment", "12", "7", null]],
-  ["the network comes back", ["lost", createStatusResponse(2)], 10_000, ["appointment", "12", "7", null]],
+  ["the time is up", [createPaymentStatusResponse(0)], 20 * MINUTE_MS, ["appointment", "12", "7", null]],
+  ["the network comes back", ["lost", createPaymentStatusResponse(2)], 10_000, ["appointment", "12", "7", null]],
 ] as const)("waits for the provider until %s", async (_case, responses, time, expectedPage) => {
   FakeView.way = WAIT_FOR_PROVIDER;
-  const app = await openPaymentPage();
+  const app = await openTestPaymentPage();
   app.view.submitClicked();
   await advanceTime();
   app.replies[GET] = [...responses];
@@ -561,8 +586,8 @@ test.each([
 });
 
 test("charges a card entered for one payment instead of the stored one, and does not store it", async () => {
-  const storedCard = createStatusResponse(0, { user_payment: { user_paymentid: "44", card_type: "VISA" } });
-  const app = await openPaymentPage({ [GET]: [storedCard], [PAY]: ["lost"] });
+  const storedCard = createPaymentStatusResponse(0, { user_payment: { user_paymentid: "44", card_type: "VISA" } });
+  const app = await openTestPaymentPage({ [GET]: [storedCard], [PAY]: ["lost"] });
   expect(app.view.paymentModel).toMatchObject({ user_paymentid: "44", user_payment: { card_type: "visa" } });
   app.view.submitClicked();
   await advanceTime();

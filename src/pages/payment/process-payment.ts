@@ -14,25 +14,33 @@ import { t } from "../../translations/translator.ts";
 import { isMobileApp } from "../../utilities/browser.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { sleep } from "../../utilities/promises.ts";
-import { invalidatePaidData } from "./changes.ts";
-import { completeFoundPayment, completePayment, pollInBackground, pollPaymentRecord } from "./complete-payment.ts";
-import { notifyPaymentNotSent, notifyPaymentResult, savePendingPaymentChange } from "./notify-after-leaving.ts";
-import { getPayableAmount } from "./payment-model.ts";
+import { invalidatePayableRecords } from "./changes.ts";
 import {
-  CHECK_INTERVAL_MS,
+  completePayment,
+  completePaymentWhenFound,
+  handlePaymentFoundOnPlatform,
+  pollPaymentRecord,
+} from "./complete-payment.ts";
+import {
+  checkAndNotifyPaymentResult,
+  notifyPaymentNotSent,
+  updatePendingPaymentChange,
+} from "./notify-after-leaving.ts";
+import {
   deleteAttempt,
   fetchRecordBeforePayment,
-  LATE_PAYMENT_TIMEOUT_MS,
   NO_RESPONSE_TIMEOUT_MS,
-  type PaymentSession,
-} from "./payment-session.ts";
+  PAYMENT_CHECK_INTERVAL_MS,
+  PAYMENT_CONFIRMATION_TIMEOUT_MS,
+  type PaymentContext,
+} from "./payment-context.ts";
+import { getPayableAmount } from "./payment-model.ts";
 import type { PaymentEntity } from "./payment-types.ts";
-import { PAYMENT_METHOD_SUBJECT, PAYMENT_NOT_SENT_CODE, PAYMENT_ONGOING_CODE } from "./provider-contract.ts";
-import { fetchPayableSilently, postPayment } from "./requests.ts";
+import { PAYMENT_METHOD_ALERT_SUBJECT, PAYMENT_NOT_SENT_CODE, PAYMENT_ONGOING_CODE } from "./provider-contract.ts";
+import { fetchPayableRecordSilently, postPayment } from "./requests.ts";
 import type { ProviderResult } from "./result-handlers/result-handlers.ts";
 
-/** Covers the page with the loading mask and shows what is happening to the payment. */
-function showWaitingMask(KIV: Kiv, msg: string): void {
+function showLoadingMaskWithMessage(KIV: Kiv, msg: string): void {
   KIV.TM.blockLoading();
   KIV.execute("KIV:alert", { type: "info", msg });
 }
@@ -44,7 +52,7 @@ const isSameAmount = (firstAmount: NumericValue, secondAmount: NumericValue) =>
  * Returns true if nothing may be charged from this page, because the record was paid, cancelled or changed its price
  * since the page was opened. The patient then sees the page for the current status.
  */
-function redirectIfOutdated(KIV: Kiv, payment: PaymentSession, currentRecord: PaymentEntity): boolean {
+function redirectIfOutdated(KIV: Kiv, payment: PaymentContext, currentRecord: PaymentEntity): boolean {
   const { kind, resultHandlers, view, acceptedAmounts, reopenPage } = payment;
   const amount = getPayableAmount(currentRecord, kind);
   const isPriceAccepted =
@@ -52,9 +60,9 @@ function redirectIfOutdated(KIV: Kiv, payment: PaymentSession, currentRecord: Pa
   if (!isPaymentStarted(currentRecord) && !resultHandlers.isCancelled(currentRecord) && isPriceAccepted) return false;
   view.progress.advance("leave");
   if (isPaymentStarted(currentRecord)) {
-    completeFoundPayment(KIV, payment, currentRecord);
+    handlePaymentFoundOnPlatform(KIV, payment, currentRecord);
   } else if (resultHandlers.isCancelled(currentRecord)) {
-    invalidatePaidData(KIV, payment.kind);
+    invalidatePayableRecords(KIV, payment.kind);
     resultHandlers.onCancelled(currentRecord);
   } else {
     KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Payment Price Changed") });
@@ -64,36 +72,39 @@ function redirectIfOutdated(KIV: Kiv, payment: PaymentSession, currentRecord: Pa
 }
 
 /**
- * Returns true if another window has paid at the provider or is still there. Opens the result page, or warns the
- * patient once.
+ * Returns true if the patient has paid at the provider in another window, or may still be paying there. Opens the
+ * result page, or warns the patient once.
  */
-function handlePaymentInOtherWindow(KIV: Kiv, payment: PaymentSession): boolean {
+function handlePaymentInOtherWindow(KIV: Kiv, payment: PaymentContext): boolean {
   if (findPendingPayment(KIV, payment.key)?.step === "paid") {
     payment.view.progress.advance("leave");
     return payment.resultHandlers.onProviderResult("success");
   }
   const otherAttempt = findPendingPayment(KIV, payment.key, isPossiblyPaidAtProvider);
-  if (!otherAttempt || otherAttempt.startedAt <= (payment.notifiedAttempt ?? 0)) return false;
+  if (!otherAttempt || otherAttempt.startedAt <= (payment.notifiedAttemptStartedAt ?? 0)) return false;
   warnAboutProviderAttempt(KIV, payment, otherAttempt);
   return true;
 }
 
 /** Warns the patient that they may already have paid at the provider, and polls the platform for that payment. */
-export function warnAboutProviderAttempt(KIV: Kiv, payment: PaymentSession, { startedAt }: PaymentAttempt): void {
-  payment.notifiedAttempt = startedAt;
+export function warnAboutProviderAttempt(KIV: Kiv, payment: PaymentContext, { startedAt }: PaymentAttempt): void {
+  payment.notifiedAttemptStartedAt = startedAt;
   KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Payment Left For Provider") });
-  pollInBackground(KIV, payment);
+  completePaymentWhenFound(KIV, payment);
 }
 
 /** Saves that the patient is paying on the provider's page, so that the app can check the payment later. */
-export function saveProviderAttempt(KIV: Kiv, payment: PaymentSession, previousAttempt?: number): void {
-  payment.attempt = savePendingPayment(KIV, payment.key, "provider", previousAttempt);
-  payment.notifiedAttempt = payment.attempt;
+export function saveProviderAttempt(KIV: Kiv, payment: PaymentContext, previousAttempt?: number): void {
+  payment.attemptStartedAt = savePendingPayment(KIV, payment.key, "provider", previousAttempt);
+  payment.notifiedAttemptStartedAt = payment.attemptStartedAt;
   KIV.localStorage.set("providerPayment", { route: KIV.getCurrentRoute(), parentPageUrl: getParentPageUrl(KIV) });
 }
 
-/** Returns whether there is still something to pay. Checked before a provider starts. */
-export async function checkStillPayable(KIV: Kiv, payment: PaymentSession): Promise<boolean> {
+/**
+ * Returns whether the record can still be paid. Otherwise shows an alert or opens another page. Call this before a
+ * provider starts.
+ */
+export async function checkStillPayable(KIV: Kiv, payment: PaymentContext): Promise<boolean> {
   const currentRecord = payment.isPageLeft() ? undefined : await fetchRecordBeforePayment(KIV, payment);
   if (payment.isPageLeft()) {
     notifyPaymentNotSent(payment, currentRecord);
@@ -110,24 +121,24 @@ export async function checkStillPayable(KIV: Kiv, payment: PaymentSession): Prom
  * Refreshes the record if the patient has not started to pay or typed anything. Otherwise the page stays unchanged,
  * because the pay button checks the record too.
  */
-export async function refreshPayment(KIV: Kiv, payment: PaymentSession): Promise<boolean> {
+export async function refreshPayment(KIV: Kiv, payment: PaymentContext): Promise<boolean> {
   const { view } = payment;
   const fields = () => view.findAll<HTMLInputElement>("input:not([type=checkbox], [type=radio])");
   const hasTypedText = () => fields().some(({ value, defaultValue }) => value !== defaultValue);
   const isUntouched = () => !payment.isPageLeft() && view.progress.step === "form" && !hasTypedText();
   if (!isUntouched()) return true;
-  const currentRecord = await fetchPayableSilently(KIV, payment);
+  const currentRecord = await fetchPayableRecordSilently(KIV, payment);
   if (currentRecord && isUntouched()) redirectIfOutdated(KIV, payment, currentRecord);
   return currentRecord !== undefined;
 }
 
-/** Sends the payment to the platform, so that it charges the patient once. */
-export async function sendPayment(KIV: Kiv, payment: PaymentSession, data: Record<string, unknown>): Promise<void> {
+/** Sends the payment to the platform. Only one window can do this at a time, so that the patient is charged once. */
+export async function sendPayment(KIV: Kiv, payment: PaymentContext, data: Record<string, unknown>): Promise<void> {
   const { view, key } = payment;
   if (payment.isPageLeft() || !view.progress.advance("post")) return;
-  showWaitingMask(KIV, t("Kiv Payment Being Sent"));
-  // Resolves too if the response is withheld because the user has changed. Otherwise the lock would stop the next user
-  // from paying.
+  showLoadingMaskWithMessage(KIV, t("Kiv Payment Being Sent"));
+  // Also releases the lock if the response is discarded because the user has changed. Otherwise the next user could not
+  // pay.
   await payInOneWindow(
     key,
     () =>
@@ -137,17 +148,17 @@ export async function sendPayment(KIV: Kiv, payment: PaymentSession, data: Recor
 
 async function checkAndSendPayment(
   KIV: Kiv,
-  payment: PaymentSession,
+  payment: PaymentContext,
   data: Record<string, unknown>,
   onResponseDiscarded: () => void,
 ): Promise<void> {
   const { kind, id, view, resultHandlers, provider, key } = payment;
   const { progress } = view;
   // Checks the record again, because another window may have paid while the patient was entering the card. During a
-  // further step (such as a bank code), the platform already reports the payment as started, so only a received payment
-  // stops this step.
+  // further step, such as a bank code, the platform already reports the payment as started. Then only a received
+  // payment stops this step.
   const isFurtherStep = !empty(data.payment_ongoing);
-  const previousRecord = await (isFurtherStep ? fetchPayableSilently : fetchRecordBeforePayment)(KIV, payment);
+  const previousRecord = await (isFurtherStep ? fetchPayableRecordSilently : fetchRecordBeforePayment)(KIV, payment);
   if (payment.isPageLeft()) {
     notifyPaymentNotSent(payment, previousRecord);
     return;
@@ -155,32 +166,32 @@ async function checkAndSendPayment(
   if (isFurtherStep) {
     if (previousRecord && isPaymentReceived(previousRecord)) {
       progress.advance("found");
-      completeFoundPayment(KIV, payment, previousRecord);
+      handlePaymentFoundOnPlatform(KIV, payment, previousRecord);
       return;
     }
   } else if (previousRecord && redirectIfOutdated(KIV, payment, previousRecord)) {
     return;
   } else if (!previousRecord || handlePaymentInOtherWindow(KIV, payment)) {
-    // If the patient has already seen the result page, this event is not allowed and nothing more happens.
+    // If the result page for a payment in another window is already open, the payment is done and cannot be refused.
     if (!progress.advance("refused")) return;
     KIV.TM.unblockLoading();
     if (!previousRecord) KIV.execute("KIV:alert", { type: "danger", msg: t("Kiv Payment Not Begun") });
     provider.actionAfterErrorAlert(view, { result: "ERROR", exception: PAYMENT_NOT_SENT_CODE });
     return;
   }
-  payment.attempt = savePendingPayment(KIV, key, "sent", isFurtherStep ? payment.attempt : undefined);
+  payment.attemptStartedAt = savePendingPayment(KIV, key, "sent", isFurtherStep ? payment.attemptStartedAt : undefined);
   // Saves the payment for the next start, because a phone may close the app and open it on another page.
-  if (isMobileApp()) savePendingPaymentChange(KIV, payment);
+  if (isMobileApp()) updatePendingPaymentChange(KIV, payment);
   const response = await postPayment(KIV, kind, id, data, payment.requestContext, onResponseDiscarded);
   // Updates the saved attempt even after the patient has left the page, so that the next payment page knows whether to
   // check it.
-  if (response?.exception === PAYMENT_ONGOING_CODE) saveProviderAttempt(KIV, payment, payment.attempt);
+  if (response?.exception === PAYMENT_ONGOING_CODE) saveProviderAttempt(KIV, payment, payment.attemptStartedAt);
   else if (response?.result === "OK") deletePendingPayment(KIV, key);
   else if (response) deleteAttempt(KIV, payment);
-  invalidatePaidData(KIV, payment.kind);
+  invalidatePayableRecords(KIV, payment.kind);
   if (payment.isPageLeft()) {
     // Notifies the patient in the background, so that the patient can open the payment again immediately.
-    void notifyPaymentResult(KIV, payment, response);
+    void checkAndNotifyPaymentResult(KIV, payment, response);
     return;
   }
   if (!KIV.isLoggedIn()) return;
@@ -189,7 +200,7 @@ async function checkAndSendPayment(
     await checkUnknownPayment(KIV, payment);
     return;
   }
-  savePendingPaymentChange(KIV, payment);
+  updatePendingPaymentChange(KIV, payment);
   if (response.result === "OK") {
     progress.advance("accepted");
     completePayment(KIV, payment, response.msg);
@@ -203,15 +214,15 @@ async function checkAndSendPayment(
     return;
   }
   // Checks the record after a refusal, because an earlier attempt without a response may have charged the patient.
-  // After a further step, "submitted" is not enough, because it may describe the refused payment.
-  const currentRecord = await fetchPayableSilently(KIV, payment);
+  // After a further step, only a received payment counts, because a started one may be the refused payment.
+  const currentRecord = await fetchPayableRecordSilently(KIV, payment);
   if (payment.isPageLeft()) {
-    void notifyPaymentResult(KIV, payment, response);
+    void checkAndNotifyPaymentResult(KIV, payment, response);
     return;
   }
   if (currentRecord && (isFurtherStep ? isPaymentReceived(currentRecord) : isPaymentStarted(currentRecord))) {
     progress.advance("found");
-    completeFoundPayment(KIV, payment, currentRecord);
+    handlePaymentFoundOnPlatform(KIV, payment, currentRecord);
   } else if (resultHandlers.onRefused(response)) {
     progress.advance("leave");
   } else {
@@ -220,7 +231,7 @@ async function checkAndSendPayment(
     KIV.execute("KIV:alert", {
       type: "danger",
       msg: response.msg || t("Transaction Ko Title"),
-      subject: PAYMENT_METHOD_SUBJECT,
+      subject: PAYMENT_METHOD_ALERT_SUBJECT,
     });
     provider.actionAfterErrorAlert(view, response);
   }
@@ -230,61 +241,62 @@ async function checkAndSendPayment(
  * Checks the result of a payment without a response. While the result is unknown, the page offers to check again, but
  * not to pay.
  */
-export async function checkUnknownPayment(KIV: Kiv, payment: PaymentSession, sentAt = Date.now()): Promise<void> {
+export async function checkUnknownPayment(KIV: Kiv, payment: PaymentContext, sentAt = Date.now()): Promise<void> {
   const { view, provider } = payment;
   view.toggleCheckAgainNotice(undefined);
-  showWaitingMask(KIV, t("Kiv Payment Being Looked Up"));
+  showLoadingMaskWithMessage(KIV, t("Kiv Payment Being Looked Up"));
   for (;;) {
-    const currentRecord = await fetchPayableSilently(KIV, payment);
-    if (payment.isPageLeft()) return notifyPaymentResult(KIV, payment, undefined, sentAt);
+    const currentRecord = await fetchPayableRecordSilently(KIV, payment);
+    if (payment.isPageLeft()) return checkAndNotifyPaymentResult(KIV, payment, undefined, sentAt);
     if (currentRecord && isPaymentStarted(currentRecord)) {
       view.progress.advance("found");
-      completeFoundPayment(KIV, payment, currentRecord);
+      handlePaymentFoundOnPlatform(KIV, payment, currentRecord);
       return;
     }
-    if (Date.now() - sentAt >= (currentRecord ? LATE_PAYMENT_TIMEOUT_MS : NO_RESPONSE_TIMEOUT_MS)) {
+    if (Date.now() - sentAt >= (currentRecord ? PAYMENT_CONFIRMATION_TIMEOUT_MS : NO_RESPONSE_TIMEOUT_MS)) {
       KIV.TM.unblockLoading();
       if (currentRecord) break;
       KIV.execute("KIV:clearAlert");
       return view.toggleCheckAgainNotice(() => checkUnknownPayment(KIV, payment, sentAt));
     }
-    await sleep(CHECK_INTERVAL_MS);
-    if (payment.isPageLeft()) return notifyPaymentResult(KIV, payment, undefined, sentAt);
+    await sleep(PAYMENT_CHECK_INTERVAL_MS);
+    if (payment.isPageLeft()) return checkAndNotifyPaymentResult(KIV, payment, undefined, sentAt);
   }
   deleteAttempt(KIV, payment);
   view.progress.advance("missing");
   KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Payment Not Received") });
-  // Resets the card, because the provider charges each card token only once.
+  // Reports the payment to the provider's code as not sent, because the platform has no payment.
   provider.actionAfterErrorAlert(view, { result: "ERROR", exception: PAYMENT_NOT_SENT_CODE });
-  pollInBackground(KIV, payment);
+  completePaymentWhenFound(KIV, payment);
 }
 
 /** Waits until the provider has reported the payment to the platform. */
-export function waitForProvider(KIV: Kiv, payment: PaymentSession): void {
+export function waitForProvider(KIV: Kiv, payment: PaymentContext): void {
   const { view, resultHandlers, key } = payment;
   if (payment.isPageLeft() || !view.progress.advance("wait")) return;
   saveProviderAttempt(KIV, payment);
   pollPaymentRecord(KIV, payment, resultHandlers.shouldStopWaiting, (currentRecord) => {
-    // The patient may have paid before closing the provider's window.
+    // If the patient has closed the provider's window, the wait is already over. The payment is still completed if the
+    // platform has received it, because the patient may have paid before closing the window.
     const isFinished =
       view.progress.advance("end") ||
       (currentRecord && isPaymentStarted(currentRecord) && view.progress.advance("found"));
     if (!isFinished) return;
     if (currentRecord && isPaymentStarted(currentRecord)) deletePendingPayment(KIV, key);
-    invalidatePaidData(KIV, payment.kind);
+    invalidatePayableRecords(KIV, payment.kind);
     resultHandlers.onWaitFinished(currentRecord);
   });
 }
 
 /** Handles the result that the provider's window reports. The platform decides whether the payment was successful. */
-export async function handleProviderResult(KIV: Kiv, payment: PaymentSession, result: ProviderResult): Promise<void> {
+export async function handleProviderResult(KIV: Kiv, payment: PaymentContext, result: ProviderResult): Promise<void> {
   const { view, resultHandlers, kind, key } = payment;
   const { progress } = view;
   if (payment.isPageLeft() || !progress.advance("report")) return;
-  // Saves the payment as paid, because the provider may notify the platform later than the patient.
-  if (result === "success") savePendingPayment(KIV, key, "paid", payment.attempt);
+  // Saves the payment as paid, because the patient may return before the provider notifies the platform.
+  if (result === "success") savePendingPayment(KIV, key, "paid", payment.attemptStartedAt);
   KIV.TM.blockLoading();
-  const currentRecord = await fetchPayableSilently(KIV, payment);
+  const currentRecord = await fetchPayableRecordSilently(KIV, payment);
   if (payment.isPageLeft()) return;
   if (!currentRecord && result !== "success") {
     await checkUnknownPayment(KIV, payment);
@@ -293,10 +305,10 @@ export async function handleProviderResult(KIV: Kiv, payment: PaymentSession, re
   KIV.TM.unblockLoading();
   if (currentRecord && isPaymentStarted(currentRecord)) {
     progress.advance("found");
-    completeFoundPayment(KIV, payment, currentRecord);
+    handlePaymentFoundOnPlatform(KIV, payment, currentRecord);
     return;
   }
-  if (result === "success") invalidatePaidData(KIV, payment.kind);
+  if (result === "success") invalidatePayableRecords(KIV, payment.kind);
   else deleteAttempt(KIV, payment);
   progress.advance(result === "close" && kind === "request" ? "close" : "end");
   if (!resultHandlers.onProviderResult(result)) KIV.TM.show(view.find("#paymentConditionContainer"));

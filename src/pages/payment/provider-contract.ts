@@ -1,10 +1,10 @@
 import type { Kiv } from "../../core/kiv.ts";
 import type { Id, ResponseEnvelope } from "../../core/platform-data.ts";
 import type { StoredPaymentMethod } from "../../records/user-fields.ts";
-import type { CardModel, PaymentEntity, PaymentKind, PaymentModel } from "./payment-types.ts";
+import type { CardToStore, PaymentEntity, PaymentKind, PaymentModel } from "./payment-types.ts";
 import type { Pay, PaymentViewOptions } from "./view/pay-view.ts";
 
-/** What the page does after the view has triggered "form:submit". */
+/** Results of `rightSubmitMethod`: what the page does after the view has triggered "form:submit". */
 export const WAIT_FOR_PROVIDER = 1;
 export const POST_TO_PLATFORM = 2;
 
@@ -15,7 +15,7 @@ export const PAYMENT_ONGOING_CODE = "VELQUIN_PAYMENT_STATUS_ONGOING";
 export const PAYMENT_NOT_SENT_CODE = "NOT_SENT";
 
 /** Subject of alerts about the payment method. These alerts disappear when the patient selects another method. */
-export const PAYMENT_METHOD_SUBJECT = "way-to-pay";
+export const PAYMENT_METHOD_ALERT_SUBJECT = "way-to-pay";
 
 /** Functions that each payment provider implements. `View` is the provider's own view class. */
 export interface ProviderUtilities<View extends Pay = Pay> {
@@ -36,13 +36,13 @@ export interface ProviderUtilities<View extends Pay = Pay> {
   delayPostExternalPayment(): number;
   /**
    * `WAIT_FOR_PROVIDER` polls the platform until it knows of the payment. `POST_TO_PLATFORM` sends the payment to the
-   * platform.
+   * platform. With null, the page stays usable while the app polls the platform.
    */
   rightSubmitMethod(KIV: Kiv, data: Record<string, unknown>): 1 | 2 | null;
-  completeProfilePaymentModel(model: CardModel, user_payment_info: Record<string, unknown>): CardModel;
+  completeProfilePaymentModel(model: CardToStore, user_payment_info: Record<string, unknown>): CardToStore;
   /**
-   * Called after the patient has seen an error, or without an alert if the payment needs another step
-   * (`…_STATUS_ONGOING`).
+   * Called after a failed payment, when the patient has seen the error. Also called without an alert if the payment
+   * needs another step (`PAYMENT_ONGOING_CODE`).
    */
   actionAfterErrorAlert(view: View, response: ResponseEnvelope): void;
   /** Returns false if the provider's data for this appointment are missing. */

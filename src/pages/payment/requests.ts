@@ -16,7 +16,7 @@ import type { PaymentEntity, PaymentKind } from "./payment-types.ts";
 import { PAYMENT_NOT_SENT_CODE } from "./provider-contract.ts";
 
 /** The platform's path for each kind of payment, and the name of its id field. */
-const resources = {
+const ENDPOINT_BY_KIND = {
   reservation: { collection: "reservations", idField: "resid" },
   document: { collection: "downloads", idField: "downloadid" },
   request: { collection: "payment_requests", idField: "requestid" },
@@ -25,7 +25,7 @@ const resources = {
 /** The platform refused to return a record. The message contains the reason. */
 export class EntityRefusedError extends Error {}
 
-const NAME_FIELDS = ["social_name", "fname", "lname", "lname2", "lname_2", "birthday"] as const;
+const PATIENT_NAME_FIELDS = ["social_name", "fname", "lname", "lname2", "lname_2", "birthday"] as const;
 
 /**
  * Fetches the patient's name for staff. Only appointments contain the name, but staff need to see whose document or
@@ -34,7 +34,7 @@ const NAME_FIELDS = ["social_name", "fname", "lname", "lname2", "lname_2", "birt
 async function fetchPatientName(KIV: Kiv, kind: PaymentKind, userid?: Id | null): Promise<Partial<PaymentEntity>> {
   if (kind === "reservation" || empty(userid) || !KIV.isAdminLoggedIn()) return {};
   const user = await fetchUserInBackground(KIV, userid as Id).catch(() => undefined);
-  return pickKeys(user, NAME_FIELDS);
+  return pickKeys(user, PATIENT_NAME_FIELDS);
 }
 
 /**
@@ -51,7 +51,7 @@ function parsePayableRecord(kind: PaymentKind, response: ResponseEnvelope): Paym
  * Fetches the current record. Rejects with `EntityRefusedError`, or with undefined if the patient has already seen an
  * alert.
  */
-export async function fetchPayable(
+export async function fetchPayableRecord(
   KIV: Kiv,
   kind: PaymentKind,
   id: Id,
@@ -60,7 +60,7 @@ export async function fetchPayable(
 ): Promise<PaymentEntity> {
   const patient = fetchPatientName(KIV, kind, userid);
   const rawResponse = await fetchResponseOrUndefined(KIV, {
-    searchPath: `${resources[kind].collection}/${encodePathSegment(id)}`,
+    searchPath: `${ENDPOINT_BY_KIND[kind].collection}/${encodePathSegment(id)}`,
     querystring: { ...query, ...(!empty(userid) && { userid }) },
     ajax: { options: { method: "GET", nocache: 1 } },
   });
@@ -77,12 +77,12 @@ export async function fetchPayable(
 }
 
 /** Fetches the current record without showing errors. Returns undefined if the request fails. */
-export async function fetchPayableSilently(
+export async function fetchPayableRecordSilently(
   KIV: Kiv,
   { kind, id, userid }: { kind: PaymentKind; id: Id; userid?: Id | null | undefined },
 ): Promise<PaymentEntity | undefined> {
   const response = await fetchResponseOrUndefined(KIV, {
-    searchPath: `${resources[kind].collection}/${encodePathSegment(id)}`,
+    searchPath: `${ENDPOINT_BY_KIND[kind].collection}/${encodePathSegment(id)}`,
     querystring: empty(userid) ? {} : { userid },
     ajax: { options: { method: "GET", nocache: 1 } },
   });
@@ -101,7 +101,7 @@ export const removeInternalFields = (data: RequestData): RequestData =>
  * Removes the stored card's id if the patient has entered a card for this payment. Otherwise the platform would charge
  * the stored card.
  */
-function preferEnteredCard(data: RequestData): RequestData {
+function removeReplacedCard(data: RequestData): RequestData {
   if (empty(data.payment_method_nonce) && empty(data.paymillToken)) return data;
   const { user_paymentid: _, ...dataWithoutStoredCard } = data;
   return dataWithoutStoredCard;
@@ -119,10 +119,10 @@ export async function postPayment(
   requestContext: RequestContext,
   onResponseDiscarded?: () => void,
 ): Promise<ResponseEnvelope | undefined> {
-  const { collection, idField } = resources[kind];
+  const { collection, idField } = ENDPOINT_BY_KIND[kind];
   const rawResponse = await fetchResponseOrUndefined(KIV, {
     searchPath: `${collection}/${encodePathSegment(id)}/_pay`,
-    ajax: { options: { method: "POST" }, data: { ...preferEnteredCard(removeInternalFields(data)), [idField]: id } },
+    ajax: { options: { method: "POST" }, data: { ...removeReplacedCard(removeInternalFields(data)), [idField]: id } },
     requestContext,
     onResponseDiscarded,
   });

@@ -9,9 +9,9 @@ import { empty } from "../../utilities/emptiness.ts";
 import { isAppScheme, isWebUrl } from "../../utilities/url-checks.ts";
 import type { PaymentKind } from "./payment-types.ts";
 
-type ResponseType = "success" | "error";
+type AppPaymentResult = "success" | "error";
 /** Older versions of the phone app expect "error" instead of "danger". */
-type AlertType = "success" | "warning" | "danger" | "error";
+type AppAlertType = "success" | "warning" | "danger" | "error";
 type OptionalId = Id | null | undefined;
 
 /**
@@ -32,8 +32,8 @@ function createAppUrl(KIV: Kiv, params: [name: string, value: OptionalId][]): st
 
 export const buildReservationReturnUrl = (
   KIV: Kiv,
-  response: ResponseType,
-  alertType: AlertType,
+  response: AppPaymentResult,
+  alertType: AppAlertType,
   alertMsg: string,
   resid: OptionalId,
   userid: OptionalId,
@@ -49,8 +49,8 @@ export const buildReservationReturnUrl = (
 
 export const buildDocumentReturnUrl = (
   KIV: Kiv,
-  response: ResponseType,
-  alertType: AlertType,
+  response: AppPaymentResult,
+  alertType: AppAlertType,
   alertMsg: string,
   episodeid: OptionalId,
   downloadid: OptionalId,
@@ -92,7 +92,7 @@ export function getReturnUrls(
 ): ReturnUrls {
   if (kind === "request" || !getCallingAppScheme(KIV, kind) || !empty(KIV.querystring.pay_payment_request))
     return defaultUrls;
-  const buildUrl = (response: ResponseType, type: AlertType, msg: string) =>
+  const buildUrl = (response: AppPaymentResult, type: AppAlertType, msg: string) =>
     kind === "reservation"
       ? buildReservationReturnUrl(KIV, response, type, msg, id, userid)
       : buildDocumentReturnUrl(
@@ -113,12 +113,12 @@ export function getReturnUrls(
 }
 
 /**
- * Returns the URL to which the platform redirects the patient after the provider's page. Uses the parent page only if
- * the app really runs inside it, because anybody could write a link that names another page.
+ * Returns the URL to which the platform redirects the patient after the provider's page. This is the parent page's URL
+ * only if the app really runs inside this page, because anybody could write a link that names another page.
  */
 export function getRedirectUrl(KIV: Kiv, key: string, result: "paid" | "unpaid"): string {
   const parentUrl = getParentPageUrl(KIV);
-  // Keeps the patient's id for staff whom the clinic's system has sent to one patient.
+  // Keeps the patient's id in the URL for staff, because the clinic's system may have opened the app for one patient.
   const requiredParams = KIV.isAdminLoggedIn() ? [PAYMENT_RESULT_PARAMETER, "userid"] : [PAYMENT_RESULT_PARAMETER];
   const getOwnUrl = () =>
     createReturnUrl(

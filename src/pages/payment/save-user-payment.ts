@@ -1,12 +1,12 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { getStoredPaymentCard, storePaymentCard } from "../../records/payment-cards.ts";
 import { t } from "../../translations/translator.ts";
-import type { PaymentSession } from "./payment-session.ts";
-import type { CardModel } from "./payment-types.ts";
+import type { PaymentContext } from "./payment-context.ts";
+import type { CardToStore } from "./payment-types.ts";
 import { removeInternalFields } from "./requests.ts";
 
 /** Stores a card and selects it for the payment. */
-export async function saveUserPayment(KIV: Kiv, card: CardModel, payment: PaymentSession): Promise<void> {
+export async function saveUserPayment(KIV: Kiv, card: CardToStore, payment: PaymentContext): Promise<void> {
   const { view, provider } = payment;
   KIV.TM.blockLoading();
   await storePaymentCard(KIV, removeInternalFields(card), {

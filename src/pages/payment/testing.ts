@@ -9,7 +9,7 @@ import type { View } from "../../screen/index.ts";
 import { createShellKiv } from "../../shell/testing.ts";
 import type { PaymentEntity } from "./payment-types.ts";
 
-type Reply = ResponseEnvelope | "lost";
+type FakeResponse = ResponseEnvelope | "lost";
 
 export const appointment: PaymentEntity = {
   resid: "12",
@@ -41,15 +41,15 @@ export function createPaymentKiv({
 } = {}) {
   document.body.innerHTML = '<div id="loading-region" class="qv-hide"></div><main id="main-region"></main>';
   const sent: { call: string; data: Record<string, unknown> }[] = [];
-  const replies: Record<string, Reply[]> = {};
+  const replies: Record<string, FakeResponse[]> = {};
   const alerts: AlertOptions[] = [];
-  const visits: unknown[][] = [];
+  const openedPages: unknown[][] = [];
   const page = { route: "payment/pay/12/userid/7" };
   const stored: Record<string, unknown> = {};
-  const recordVisit =
+  const recordOpenedPage =
     (name: string) =>
     (...details: unknown[]) =>
-      void visits.push([name, ...details]);
+      void openedPages.push([name, ...details]);
 
   const { KIV } = createShellKiv({
     settings: { currencySymbol: "€", dateFormat: "eu", timeFormat: 24, timeZone: "Europe/Rome", ...settings },
@@ -92,9 +92,9 @@ export function createPaymentKiv({
         },
         unset: (key: string) => delete stored[key],
       },
-      goToPrintReservation: recordVisit("appointment"),
-      goToMyReservations: recordVisit("list"),
-      changePage: recordVisit("page"),
+      goToPrintReservation: recordOpenedPage("appointment"),
+      goToMyReservations: recordOpenedPage("list"),
+      changePage: recordOpenedPage("page"),
       ajaxRest: async ({ searchPath = "", ajax }: RequestOptions) => {
         const call = `${ajax?.options?.method} ${searchPath}`;
         sent.push({ call, data: (ajax?.data ?? {}) as Record<string, unknown> });
@@ -122,11 +122,11 @@ export function createPaymentKiv({
     "KIV:clearAlert": () => {},
   });
   const calls = (method: string) => sent.filter(({ call }) => call.startsWith(method)).map(({ call }) => call);
-  return { KIV, replies, sent, calls, alerts, visits, page, stored };
+  return { KIV, replies, sent, calls, alerts, visits: openedPages, page, stored };
 }
 
 export const createOkResponse = (value?: unknown, msg = ""): ResponseEnvelope => ({ result: "OK", msg, return: value });
-export const createStatusResponse = (payment_status: number, additionalFields: object = {}): ResponseEnvelope =>
+export const createPaymentStatusResponse = (payment_status: number, additionalFields: object = {}): ResponseEnvelope =>
   createOkResponse({ results: { ...appointment, payment_status, ...additionalFields } });
 export const createErrorResponse = (exception: string, msg = "Refused"): ResponseEnvelope => ({
   result: "ERROR",

@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import type { Kiv } from "../../core/kiv.ts";
 import { useKiv } from "../../kit/index.ts";
-import { useRefresh } from "../../kit/use-app-event.ts";
+import { usePartRefresh } from "../../kit/use-app-event.ts";
 import { refreshPrescribedServices } from "../../records/fetch-prescribed-services.ts";
 import { findPrescriptionPatient } from "../../records/prescription-patient.ts";
 import {
@@ -58,7 +58,7 @@ function Prescriptions({ person }: { person: CriteriaFields }) {
     }
     return newPrescription !== undefined;
   };
-  useRefresh(refreshPrescription);
+  usePartRefresh(refreshPrescription);
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs once, when the page is shown
   useEffect(() => void refreshPrescription().catch(KIV.log), []);
 

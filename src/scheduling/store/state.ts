@@ -1,6 +1,6 @@
 import type { Id } from "../../core/platform-data.ts";
 import type { ApiStatus } from "../../core/requests/api-status.ts";
-import type { UploadDocumentState } from "../../kit/clinic/documents-slice.ts";
+import type { UploadedDocumentsState } from "../../kit/clinic/documents-slice.ts";
 import type { PatientSearchState } from "../../kit/clinic/patient-search.ts";
 import type { StateWithPolicies } from "../../records/policies-state.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
@@ -162,7 +162,7 @@ export interface AvailabilitiesState extends BookingState, StateWithPolicies {
   weekNavigation: { top: boolean; bottom: boolean };
   changeDate: boolean;
   sponsoredResources: { visible: boolean | null; enabled: typeof SPONSORED_ENABLED | typeof SPONSORED_DISABLED };
-  uploadDocument: UploadDocumentState;
+  uploadDocument: UploadedDocumentsState;
   searchPatient: PatientSearchState;
 }
 

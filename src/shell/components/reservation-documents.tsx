@@ -5,19 +5,19 @@ import type { Refresh } from "../../core/page/page-refresh.ts";
 import { pendingChanges } from "../../core/page/pending-changes.ts";
 import { type PageStore, StoreFactory } from "../../core/page/store-factory.ts";
 import { ApiStatus } from "../../core/requests/api-status.ts";
-import { fetchDocuments, getDistinctFilenames } from "../../kit/clinic/document-changes.ts";
+import { fetchReservationDocuments, getDistinctFilenames } from "../../kit/clinic/document-changes.ts";
 import { UiDocumentUpload } from "../../kit/clinic/document-upload.tsx";
 import {
   addDocument,
   deleteDocument,
   loadDocuments,
   setInitData,
-  type UploadDocumentState,
   type UploadedDocument,
+  type UploadedDocumentsState,
   uploadDocumentReducer,
 } from "../../kit/clinic/documents-slice.ts";
 import { UiButton, UiConfirmDialog, UiFlexBox, UiIcon, UiNotice, UiSpinner, UiText, useKiv } from "../../kit/index.ts";
-import { useAppEvent, useRefresh } from "../../kit/use-app-event.ts";
+import { useAppEvent, usePartRefresh } from "../../kit/use-app-event.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { getDownloadDocumentUrl } from "../../services/download-urls.ts";
 import { openUrlWhenReady } from "../../services/open-url-when-ready.ts";
@@ -29,7 +29,7 @@ import "./reservation-documents.css";
 const MEDICAL_REPORT_TYPE = 0;
 
 interface DocumentsState {
-  uploadDocument: UploadDocumentState;
+  uploadDocument: UploadedDocumentsState;
 }
 
 const useDocuments = useSelector.withTypes<DocumentsState>();
@@ -79,11 +79,11 @@ function Documents(props: ReservationDocumentsWidgetProps) {
   /** Fetches documents that others have added. After an error, the current list stays. */
   const refresh: Refresh = async (isLatest) => {
     if (!showDocuments) return true;
-    const documents = await fetchDocuments(KIV, reservation.resid ?? undefined, true).catch(() => undefined);
+    const documents = await fetchReservationDocuments(KIV, reservation.resid ?? undefined, true).catch(() => undefined);
     if (documents && isLatest()) dispatch(loadDocuments.fulfilled({ documents }, "", {}));
     return documents !== undefined;
   };
-  useRefresh(refresh);
+  usePartRefresh(refresh);
   const refreshSilently = useEffectEvent(refresh);
 
   useEffect(() => {

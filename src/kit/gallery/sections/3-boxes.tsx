@@ -8,7 +8,7 @@ import {
   UiCard,
   UiComparisonSlotCard,
   UiDialog,
-  UiEntityPicture,
+  UiDoctorOrAreaPicture,
   UiImage,
   UiListItem,
   UiNotice,
@@ -18,7 +18,7 @@ import {
   UiSpinner,
   UiText,
   UiTitledSection,
-  useMobileLayout,
+  useIsNarrowWindow,
 } from "../../index.ts";
 import { UiSearchBox, UiSearchResultItem } from "../../inputs/search-box.tsx";
 import { withClickOutside } from "../../with-click-outside.tsx";
@@ -98,7 +98,7 @@ function Dialogs() {
 
 export default function Boxes() {
   const [booked, setBooked] = useState(0);
-  const mobile = useMobileLayout();
+  const mobile = useIsNarrowWindow();
   const [booking, setBooking] = useState(!mobile);
   return (
     <>
@@ -155,15 +155,15 @@ export default function Boxes() {
           ))}
         </UiCard>
       </Example>
-      <Example name="UiEntryRow, UiEntityPicture">
+      <Example name="UiListItem, UiDoctorOrAreaPicture">
         <KivProvider value={galleryKiv}>
           <UiListItem
             title="Dr Laura Conti"
             lines={["Clinic in the old town", "Clinic at the station"]}
-            picture={<UiEntityPicture of="doctor" url={portraitUrl} />}
+            picture={<UiDoctorOrAreaPicture of="doctor" url={portraitUrl} />}
             route=""
           />
-          <UiListItem title="Clinic in the old town" picture={<UiEntityPicture of="area" />} />
+          <UiListItem title="Clinic in the old town" picture={<UiDoctorOrAreaPicture of="area" />} />
         </KivProvider>
       </Example>
       <Example name="UiTitledSection, UiAvatarText, UiImage, UiArrowLink, UiSpinner">

@@ -54,7 +54,7 @@ function Password() {
   );
 }
 
-/** Not a React component, so it renders itself into an element. */
+/** Shows `Datepicker`, which is not a React component and renders itself into an element. */
 function Calendar() {
   const [chosen, setChosen] = useState("");
   const draw = (element: HTMLElement | null) => {

@@ -23,7 +23,7 @@ import { galleryKiv } from "../gallery-kiv.ts";
 
 export const title = "Appointment";
 
-const picture = (width: number, height: number, drawing: string) =>
+const createSvgUrl = (width: number, height: number, drawing: string) =>
   `data:image/svg+xml,${encodeURIComponent(
     `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${width} ${height}">${drawing}</svg>`,
   )}`;
@@ -35,7 +35,7 @@ const qrCodeMarkup = Array.from({ length: 100 }, (_, at) =>
   (at * at * 13 + at * 7) % 11 < 5 ? `<rect x="${at % 10}" y="${Math.floor(at / 10)}" width="1" height="1"/>` : "",
 ).join("");
 const badge = (width: number, text: string) =>
-  picture(width, 44, `<rect width="${width}" height="44" rx="6"/><text x="14" y="27" fill="#fff">${text}</text>`);
+  createSvgUrl(width, 44, `<rect width="${width}" height="44" rx="6"/><text x="14" y="27" fill="#fff">${text}</text>`);
 /** Simulates the platform's response: the image's URL as text. */
 const answer = (url: string) => `data:text/plain,${encodeURIComponent(url)}`;
 
@@ -64,12 +64,17 @@ export default function Appointment() {
         </UiPrintFrame>
       </Example>
       <Example name="UiCheckinCode">
-        <UiCheckinCode type={0} code="K7 42" imgUrl={answer(picture(10, 10, qrCodeMarkup))} message="Show this code." />
+        <UiCheckinCode
+          type={0}
+          code="K7 42"
+          imgUrl={answer(createSvgUrl(10, 10, qrCodeMarkup))}
+          message="Show this code."
+        />
         <UiCheckinCode
           type={1}
           code="0042 1337"
           fontSize="1.5rem"
-          imgUrl={answer(picture(120, 40, barcodeMarkup))}
+          imgUrl={answer(createSvgUrl(120, 40, barcodeMarkup))}
           message="Hold this code under the reader at the entrance."
         />
         <UiCheckinCode type={2} code="A 17" message="You are called up by this number." />

@@ -1,7 +1,7 @@
-import { UiEntityPicture } from "../../../kit/index.ts";
+import { UiDoctorOrAreaPicture } from "../../../kit/index.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 
-export const ResourceAvatar = ({ url }: { url?: string }) => <UiEntityPicture of="doctor" url={url} />;
+export const ResourceAvatar = ({ url }: { url?: string }) => <UiDoctorOrAreaPicture of="doctor" url={url} />;
 
 interface RowAvatarProps {
   showResource?: boolean;
@@ -12,7 +12,7 @@ interface RowAvatarProps {
 /** Shows the doctor's picture, or the location's if the doctor is hidden. */
 export const RowAvatar = ({ showResource, resource_face_img_link, area_face_img_link }: RowAvatarProps) =>
   empty(showResource) ? (
-    <UiEntityPicture of="area" url={area_face_img_link} />
+    <UiDoctorOrAreaPicture of="area" url={area_face_img_link} />
   ) : (
     <ResourceAvatar url={resource_face_img_link} />
   );

@@ -1,7 +1,7 @@
 import { type ComponentType, useEffect } from "react";
 import { useKiv } from "../../../kit/index.ts";
 import { createLazyComponent } from "../../../kit/lazy-component.ts";
-import { useRefresh } from "../../../kit/use-app-event.ts";
+import { usePartRefresh } from "../../../kit/use-app-event.ts";
 import { useLazyComponent } from "../../../kit/use-lazy-component.ts";
 import {
   backToDefaultView,
@@ -91,7 +91,7 @@ function useSlotRefresh(): void {
   };
   // biome-ignore lint/correctness/useExhaustiveDependencies: once each time the list opens
   useEffect(() => void refreshIfOld().catch(KIV.log), []);
-  useRefresh(refreshIfOld);
+  usePartRefresh(refreshIfOld);
 }
 
 export function AvailabilitiesPage() {

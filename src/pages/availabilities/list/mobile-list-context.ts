@@ -1,5 +1,5 @@
 import { createContext, useContext } from "react";
-import { useIsMobilePage, useKiv, useMobileLayout } from "../../../kit/index.ts";
+import { useIsMobilePage, useIsNarrowWindow, useKiv } from "../../../kit/index.ts";
 
 const MobileListContext = createContext(false);
 
@@ -14,6 +14,6 @@ export const useIsMobileList = (): boolean => useContext(MobileListContext);
  */
 export function useShouldShowMobileList(): boolean {
   const { config } = useKiv();
-  const isNarrow = useMobileLayout();
+  const isNarrow = useIsNarrowWindow();
   return useIsMobilePage() || (config.isLayoutLocked && isNarrow);
 }

@@ -1,7 +1,12 @@
 import { useEffect } from "react";
 import { getDistinctFilenames } from "../../../kit/clinic/document-changes.ts";
 import { UiDocumentUpload } from "../../../kit/clinic/document-upload.tsx";
-import { addDocument, deleteDocument, setInitData, useDocumentUploads } from "../../../kit/clinic/documents-slice.ts";
+import {
+  addDocument,
+  deleteDocument,
+  setInitData,
+  useUploadedDocumentsStore,
+} from "../../../kit/clinic/documents-slice.ts";
 import { UiFlexBox, UiText, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -11,7 +16,7 @@ import type { CustomFieldComponentProps } from "./fields.tsx";
 /** Collects files. They are uploaded once the appointment exists. */
 export function CustomUploadField({ definition, field }: CustomFieldComponentProps) {
   const KIV = useKiv();
-  const [uploads, dispatch] = useDocumentUploads();
+  const [uploads, dispatch] = useUploadedDocumentsStore();
   const files = uploads.documents.data.filter(({ id }) => id === field.id);
   const filenames = getDistinctFilenames(files);
   const { title, descriptionContent, label } = uploadFieldProps(definition);

@@ -206,5 +206,5 @@ function DeferredConfirmButton() {
       <DeferredInsuranceWarning />
     </PatientAboveButton>
   );
-  return <UiStickyButton about={about} {...button} />;
+  return <UiStickyButton contentAbove={about} {...button} />;
 }

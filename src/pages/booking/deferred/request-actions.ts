@@ -1,7 +1,7 @@
 import { ANALYTICS_EVENTS, AnalyticsSender } from "../../../core/device/analytics.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { Id } from "../../../core/platform-data.ts";
-import { restoreDocuments } from "../../../kit/clinic/documents-slice.ts";
+import { restoreSavedDocuments } from "../../../kit/clinic/documents-slice.ts";
 import { type PatientSearchRow, setSelectedUser as setFoundPatient } from "../../../kit/clinic/patient-search.ts";
 import { addBirthday } from "../../../records/user-fields.ts";
 import { updateBookingDraft, updateDraftCriteria } from "../../../scheduling/booking-draft.ts";
@@ -88,7 +88,7 @@ export const clearStaffPatient =
     const { deferredObject, summaryInfo } = getState().global;
     dispatch(setDeferredObject({ deferredObject: omitKeys(deferredObject, PRESCRIPTION_FIELDS), summaryInfo }));
     dispatch(setSelectedUser(null));
-    dispatch(restoreDocuments([]));
+    dispatch(restoreSavedDocuments([]));
     setDraftPatient(KIV, null);
     deleteDeferredRequestDraft(KIV);
     void dispatch(getRequestFields(KIV));

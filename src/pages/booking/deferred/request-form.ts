@@ -1,7 +1,7 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import type { Id } from "../../../core/platform-data.ts";
 import { ApiStatus } from "../../../core/requests/api-status.ts";
-import { restoreDocuments } from "../../../kit/clinic/documents-slice.ts";
+import { restoreSavedDocuments } from "../../../kit/clinic/documents-slice.ts";
 import { updateBookingDraft } from "../../../scheduling/booking-draft.ts";
 import { fetchService } from "../../../scheduling/deferred/catalogue-names.ts";
 import {
@@ -167,7 +167,7 @@ export const getRequestFields =
       dispatch(setDeferredObject({ deferredObject: request, summaryInfo: buildSummaryInfo(KIV, request) }));
       const files = takeDeferredRequestFiles(KIV, request);
       // Restores files only together with saved values, because both belong to the same patient.
-      if (savedValues && files) dispatch(restoreDocuments(files));
+      if (savedValues && files) dispatch(restoreSavedDocuments(files));
       const getRequestFieldsApi = { status: ApiStatus.fulfilled, error: null };
       dispatch(
         setRequestFields({

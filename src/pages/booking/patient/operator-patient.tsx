@@ -4,9 +4,9 @@ import type { Id } from "../../../core/platform-data.ts";
 import { ApiStatus } from "../../../core/requests/api-status.ts";
 import {
   getPatient,
-  hasPatientRequestFailed,
+  hasPatientFetchFailed,
   setSelectedUser,
-  UNKNOWN_PATIENT,
+  UNKNOWN_PATIENT_ERROR_CODE,
 } from "../../../kit/clinic/patient-search.ts";
 import { UiActionRow, UiButton, UiNotice, UiSpinner, UiText, UiTitledSection, useKiv } from "../../../kit/index.ts";
 import { shouldHidePatientContacts } from "../../../records/patient-contacts.ts";
@@ -43,7 +43,7 @@ const findPatientOrClear =
     const isErrorShownOnPage = String(getState().bookingData.userid ?? "") === String(id);
     const result = await dispatch(getPatient(KIV, isErrorShownOnPage ? { id, isErrorShownOnPage } : id));
     const isLatest = getState().searchPatient.patient.latestRequestId === result.meta.requestId;
-    if (!isLatest || !getPatient.rejected.match(result) || result.error.code !== UNKNOWN_PATIENT) return;
+    if (!isLatest || !getPatient.rejected.match(result) || result.error.code !== UNKNOWN_PATIENT_ERROR_CODE) return;
     if (isErrorShownOnPage) KIV.execute("KIV:alert", { type: "danger", msg: result.error.message });
     dispatch(selectStaffPatient(KIV, null));
   };
@@ -82,7 +82,7 @@ export function OperatorPatientSection() {
   const userid = useAvailabilities((state) => state.bookingData.userid);
   const selectedPatient = useAvailabilities((state) => state.searchPatient.selectedUser);
   const isFetchingPatient = useAvailabilities((state) => state.searchPatient.patient.status === ApiStatus.pending);
-  const hasLoadingFailed = useAvailabilities((state) => hasPatientRequestFailed(state.searchPatient));
+  const hasLoadingFailed = useAvailabilities((state) => hasPatientFetchFailed(state.searchPatient));
   const isOtherPrescription = useAvailabilities((state) => isOtherPatientsPrescription(KIV, state));
   const fetchPatient = useStoreAction(findPatientOrClear);
   const openProfile = useStoreAction(openProfileFromBooking);

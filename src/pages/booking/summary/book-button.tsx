@@ -57,11 +57,11 @@ function BookOrPayButton() {
   const button = { onClick: () => void bookSlots(), disabled: isDisabled, describedBy: DESCRIPTION_IDS };
   if (getTotalPrepayment(KIV, slots) > 0) {
     const texts = getPrepaymentTexts(KIV, slots, isMultiple);
-    return <UiBookButton data={texts} about={about} validate={validate} {...button} />;
+    return <UiBookButton data={texts} contentAbove={about} validate={validate} {...button} />;
   }
   if (KIV.config.isMobile()) {
     return (
-      <UiStickyButton about={about} {...button} e2eid="summary-book-btn">
+      <UiStickyButton contentAbove={about} {...button} e2eid="summary-book-btn">
         {label}
       </UiStickyButton>
     );

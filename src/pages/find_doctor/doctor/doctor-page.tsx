@@ -1,6 +1,13 @@
 import { useCallback, useState } from "react";
 import type { Kiv } from "../../../core/kiv.ts";
-import { UiDoctorLanguages, UiDoctorRating, UiEntityPicture, UiIcon, UiListItem, useKiv } from "../../../kit/index.ts";
+import {
+  UiDoctorLanguages,
+  UiDoctorOrAreaPicture,
+  UiDoctorRating,
+  UiIcon,
+  UiListItem,
+  useKiv,
+} from "../../../kit/index.ts";
 import { sanitizeMarkup } from "../../../kit/sanitize-markup.ts";
 import { startBooking } from "../../../scheduling/booking-draft.ts";
 import { t } from "../../../translations/translator.ts";
@@ -27,7 +34,7 @@ export function DoctorPage({ doctor }: { doctor: Doctor }) {
     <FindDoctorScreen>
       <article className="qv-doctor">
         <header className="qv-card qv-doctor__head">
-          <UiEntityPicture of="doctor" url={doctor.face_img_link} size="large" />
+          <UiDoctorOrAreaPicture of="doctor" url={doctor.face_img_link} size="large" />
           <div className="qv-doctor__who">
             <h1 className="qv-card__title">{name}</h1>
             {title && !name?.startsWith(title) && <p>{title}</p>}

@@ -1,5 +1,5 @@
 import { memo, useCallback, useRef } from "react";
-import { UiEntityPicture, UiInfiniteList, UiListItem, useKiv } from "../../../kit/index.ts";
+import { UiDoctorOrAreaPicture, UiInfiniteList, UiListItem, useKiv } from "../../../kit/index.ts";
 import { getSavedListPosition, saveListPosition } from "../../../shell/list-position.ts";
 import { encodePathSegment } from "../../../utilities/path-segment.ts";
 import { type Doctor, getLocationTitle } from "../doctors.ts";
@@ -38,9 +38,9 @@ const DoctorRow = memo(function DoctorRow({ doctor, onOpen }: DoctorRowProps) {
   // Some clinics do not show their doctors' names. The row then has the location's picture.
   const isDoctorNamed = useKiv().isSearchEntitiesVisible("resources");
   const picture = isDoctorNamed ? (
-    <UiEntityPicture of="doctor" url={face_img_link} />
+    <UiDoctorOrAreaPicture of="doctor" url={face_img_link} />
   ) : (
-    <UiEntityPicture of="area" url={area_face_img_link} />
+    <UiDoctorOrAreaPicture of="area" url={area_face_img_link} />
   );
   return (
     <UiListItem

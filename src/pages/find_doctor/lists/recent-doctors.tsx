@@ -1,4 +1,4 @@
-import { UiEntityPicture } from "../../../kit/index.ts";
+import { UiDoctorOrAreaPicture } from "../../../kit/index.ts";
 import { t } from "../../../translations/translator.ts";
 import type { RecentDoctor } from "../doctors.ts";
 import { DoctorRows } from "./doctor-rows.tsx";
@@ -28,7 +28,7 @@ export const RecentsResourcesToContact = ({ doctors }: RecentsProps) => (
     {doctors.length === 0 && <NoResources />}
     {doctors.map(({ machid, name, typologyTitle, face_img_link, adminEmail, reservations }) => (
       <section key={machid} className="qv-card qv-find__contact">
-        <UiEntityPicture of="doctor" url={face_img_link} />
+        <UiDoctorOrAreaPicture of="doctor" url={face_img_link} />
         <div>
           <h2>{name}</h2>
           <p>{typologyTitle}</p>

@@ -1,7 +1,7 @@
 import { type ComponentType, type ReactNode, useEffect } from "react";
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiIcon, useKiv } from "../../../kit/index.ts";
-import { useRefresh } from "../../../kit/use-app-event.ts";
+import { usePartRefresh } from "../../../kit/use-app-event.ts";
 import { hasAppointmentList } from "../../../records/appointment-list.ts";
 import { FadeTransition300 } from "../../../shell/components/index.ts";
 import { t } from "../../../translations/translator.ts";
@@ -163,7 +163,7 @@ export function Widgets({ kinds }: { kinds: string[] }) {
   };
   // biome-ignore lint/correctness/useExhaustiveDependencies: fetched once each time the page opens
   useEffect(() => void fetchAll(), [KIV, dispatch]);
-  useRefresh(() => fetchAll(true));
+  usePartRefresh(() => fetchAll(true));
 
   return visibleWidgets.map(({ kind, Content, isWaiting, hasContent }, index) => {
     if (!hasContent) return <Content key={kind} />;

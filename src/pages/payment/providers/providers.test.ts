@@ -8,7 +8,7 @@ import { loadProvider } from "./index.ts";
 import { findCardBrand } from "./paymill/card-brand.ts";
 import { addExpirySlash, convertToCents, createTokenRequest, parseExpiry } from "./paymill/card-token-request.ts";
 import type { Paymill } from "./paymill/sdk.ts";
-import { getFormName } from "./redsys/index.ts";
+import { getSignedFormName } from "./redsys/index.ts";
 
 it.each(paymentMethodNames)("has the code of each payment method that other pages offer: %s", async (method) => {
   const KIV = fakeKiv({ retryLoad: async (load: () => Promise<unknown>) => load().catch(() => undefined) });
@@ -83,7 +83,7 @@ it.each([
   [{ isNewCard: true, hasStoredCard: true, refusesStoring: true }, "without_saving_payment_method"],
   // Does not store the card if the patient was not asked.
   [{ isNewCard: true, hasStoredCard: true }, "without_saving_payment_method"],
-])("for %o, submits the form %s", (choice, formName) => expect(getFormName(choice)).toBe(formName));
+])("for %o, submits the form %s", (choice, formName) => expect(getSignedFormName(choice)).toBe(formName));
 
 it.each([
   ["close", "close"],

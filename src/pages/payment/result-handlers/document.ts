@@ -10,17 +10,21 @@ import { getCallingAppScheme, returnToAppFromDocumentPayment } from "../return-u
 import {
   addPatientNameToAlert,
   type CreateResultHandlers,
-  clearAttemptAndGetPaidText,
-  danger,
+  createDangerAlert,
+  createSuccessAlert,
+  createWarningAlert,
+  deleteAttemptAndGetPaidText,
   removePaymentPageFromHistory,
   returnToOpener,
-  returnToOpenerOrShow,
-  success,
-  warning,
+  returnToOpenerOrShowResult,
 } from "./result-handlers.ts";
 
-/** Errors after which another attempt cannot succeed. */
-const FINAL_REFUSALS = ["E_VELQUIN_DOWNLOAD_EXPIRED", "E_VELQUIN_DOWNLOAD_ERROR", "E_VELQUIN_DOWNLOAD_NOT_PRESENT"];
+/** Codes of errors after which another attempt cannot succeed. */
+const FINAL_REFUSAL_CODES = [
+  "E_VELQUIN_DOWNLOAD_EXPIRED",
+  "E_VELQUIN_DOWNLOAD_ERROR",
+  "E_VELQUIN_DOWNLOAD_NOT_PRESENT",
+];
 
 export const createDocumentResultHandlers: CreateResultHandlers = (KIV, entity, id, userid) => {
   const user = encodePathSegment(userid);
@@ -40,7 +44,7 @@ export const createDocumentResultHandlers: CreateResultHandlers = (KIV, entity, 
     const showInApp = () => openRoute(`user/${user}/documents/${encodePathSegment(id)}`, alert);
     const msg = alert?.msg ?? t("Transaction Ok Title");
     removePaymentPageFromHistory(KIV);
-    if (!getCallingAppScheme(KIV, "document")) returnToOpenerOrShow(KIV, showInApp);
+    if (!getCallingAppScheme(KIV, "document")) returnToOpenerOrShowResult(KIV, showInApp);
     else
       returnToOpener(
         KIV,
@@ -76,24 +80,24 @@ export const createDocumentResultHandlers: CreateResultHandlers = (KIV, entity, 
       const isNothingToPay = isPaymentStarted(entity) || isFree(entity.price);
       if (isNothingToPay)
         showDocument(
-          success(
+          createSuccessAlert(
             isPaymentStarted(entity)
-              ? clearAttemptAndGetPaidText(KIV, key, entity, t("Request Already Paid"))
+              ? deleteAttemptAndGetPaidText(KIV, key, entity, t("Request Already Paid"))
               : t("Kiv Payment Nothing Due"),
           ),
         );
       return isNothingToPay;
     },
-    onPaid: (msg) => showDocument(success(msg ?? t("Transaction Ok Title"))),
+    onPaid: (msg) => showDocument(createSuccessAlert(msg ?? t("Transaction Ok Title"))),
     onProviderResult(result) {
-      if (result === "success") showDocument(success(t("Kiv Payment Being Confirmed")));
-      else if (result === "close") showEpisode(warning(t("Kiv Document Cancelled Payment")));
-      else showEpisode(danger(t("Transaction Ko Title")));
+      if (result === "success") showDocument(createSuccessAlert(t("Kiv Payment Being Confirmed")));
+      else if (result === "close") showEpisode(createWarningAlert(t("Kiv Document Cancelled Payment")));
+      else showEpisode(createDangerAlert(t("Transaction Ko Title")));
       return true;
     },
     onRefused({ exception = "", msg = "" }) {
-      if (FINAL_REFUSALS.includes(exception)) showEpisode(warning(msg));
-      else if (getCallingAppScheme(KIV, "document")) showEpisode(danger(msg));
+      if (FINAL_REFUSAL_CODES.includes(exception)) showEpisode(createWarningAlert(msg));
+      else if (getCallingAppScheme(KIV, "document")) showEpisode(createDangerAlert(msg));
       else return false;
       return true;
     },

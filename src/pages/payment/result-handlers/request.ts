@@ -5,35 +5,35 @@ import { t } from "../../../translations/translator.ts";
 import { setFinalRefusal } from "../final-refusals.ts";
 import {
   type CreateResultHandlers,
-  danger,
+  createDangerAlert,
+  createSuccessAlert,
   hasPaymentStatusChanged,
-  returnToOpenerOrShow,
-  success,
+  returnToOpenerOrShowResult,
 } from "./result-handlers.ts";
 
-/** Errors after which another attempt cannot succeed. */
-const FINAL_REFUSALS = ["E_VELQUIN_REQUEST_EXPIRED", "E_VELQUIN_REQUEST_ERROR", "E_VELQUIN_REQUEST_NOT_PRESENT"];
+/** Codes of errors after which another attempt cannot succeed. */
+const FINAL_REFUSAL_CODES = ["E_VELQUIN_REQUEST_EXPIRED", "E_VELQUIN_REQUEST_ERROR", "E_VELQUIN_REQUEST_NOT_PRESENT"];
 
 export const createRequestResultHandlers: CreateResultHandlers = (KIV, entity, id, userid) => {
   const showResult = (alert: AlertOptions | null) =>
-    returnToOpenerOrShow(KIV, () => KIV.trigger("payment:payRequest", id, userid ?? "", "success", alert));
+    returnToOpenerOrShowResult(KIV, () => KIV.trigger("payment:payRequest", id, userid ?? "", "success", alert));
   const showFailure = (alert: AlertOptions | null) =>
     KIV.trigger("payment:payRequest", id, userid ?? "", "failed", alert);
 
   return {
     redirectIfNotPayable() {
       if (!isPaymentStarted(entity)) return false;
-      showResult(success(t("Request Already Paid")));
+      showResult(createSuccessAlert(t("Request Already Paid")));
       return true;
     },
-    onPaid: (msg) => showResult(success(msg ?? t("Transaction Ok Title"))),
+    onPaid: (msg) => showResult(createSuccessAlert(msg ?? t("Transaction Ok Title"))),
     onProviderResult(result) {
       if (result === "success") showResult(null);
-      else if (result === "error") showFailure(danger(t("Transaction Ko Title")));
+      else if (result === "error") showFailure(createDangerAlert(t("Transaction Ko Title")));
       return result !== "close";
     },
     onRefused({ exception = "", msg = "" }) {
-      const isFinal = FINAL_REFUSALS.includes(exception);
+      const isFinal = FINAL_REFUSAL_CODES.includes(exception);
       if (isFinal) {
         setFinalRefusal(buildPaymentKey("request", id), msg);
         // Shows no alert, because the result page explains the error.

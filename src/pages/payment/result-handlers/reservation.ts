@@ -13,21 +13,21 @@ import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { toWholeNumber } from "../../../utilities/numbers.ts";
 import { escapeMarkup } from "../../../utilities/text.ts";
-import { openPageAfterPayment } from "../kiosk-end-page.ts";
+import { openKioskEndOrDefaultPage } from "../kiosk-end-page.ts";
 import { getPayableAmount } from "../payment-model.ts";
 import type { PaymentEntity } from "../payment-types.ts";
 import { getCallingAppScheme, returnToAppFromReservationPayment } from "../return-urls.ts";
 import {
   addPatientNameToAlert,
   type CreateResultHandlers,
-  clearAttemptAndGetPaidText,
-  danger,
+  createDangerAlert,
+  createSuccessAlert,
+  createWarningAlert,
+  deleteAttemptAndGetPaidText,
   hasPaymentStatusChanged,
   removePaymentPageFromHistory,
   returnToOpener,
-  returnToOpenerOrShow,
-  success,
-  warning,
+  returnToOpenerOrShowResult,
 } from "./result-handlers.ts";
 
 /** Returns the text for a cancelled appointment that is paid: the clinic still has the money, or has refunded it. */
@@ -44,7 +44,7 @@ export const createReservationResultHandlers: CreateResultHandlers = (KIV, entit
     const alert = addPatientNameToAlert(KIV, entity, originalAlert);
     const showInApp = () => showPage(alert);
     removePaymentPageFromHistory(KIV);
-    if (!getCallingAppScheme(KIV, "reservation")) return openPageAfterPayment(KIV, resid, alert, showInApp);
+    if (!getCallingAppScheme(KIV, "reservation")) return openKioskEndOrDefaultPage(KIV, resid, alert, showInApp);
     const type = alert?.type === "info" || !alert?.type ? "warning" : alert.type;
     const response = type === "success" ? "success" : "error";
     const returnParams = [response, type, alert?.msg ?? "", resid, userid] as const;
@@ -56,19 +56,20 @@ export const createReservationResultHandlers: CreateResultHandlers = (KIV, entit
     openResultPage(originalAlert, (alert) => KIV.goToMyReservations(patient, alert, cancelled));
   const returnToAppointment = (originalAlert: AlertOptions | null) =>
     openResultPage(originalAlert, (alert) =>
-      returnToOpenerOrShow(KIV, () => KIV.goToPrintReservation(resid, patient, alert)),
+      returnToOpenerOrShowResult(KIV, () => KIV.goToPrintReservation(resid, patient, alert)),
     );
   /**
-   * Returns the appointment's name, because a cancelled appointment is no longer in the list. Staff see the patient's
-   * name instead.
+   * Returns the appointment's name for the alert, because a cancelled appointment is no longer in the list. Returns an
+   * empty text for staff, who see the patient's name instead.
    */
   const getAppointmentPrefix = (currentRecord: PaymentEntity) =>
     KIV.isAdminLoggedIn() ? "" : `${escapeMarkup(getAppointmentNameWithTime(KIV, currentRecord))}: `;
   const handleCancelled = (currentRecord: PaymentEntity) => {
-    if (isPaymentStarted(currentRecord)) showAppointment(warning(getPaidButCancelledText(currentRecord)), true);
+    if (isPaymentStarted(currentRecord))
+      showAppointment(createWarningAlert(getPaidButCancelledText(currentRecord)), true);
     else
       showAppointmentList(
-        warning(`${getAppointmentPrefix(currentRecord)}${t("Kiv Reservation Cancelled Payment Denied")}`),
+        createWarningAlert(`${getAppointmentPrefix(currentRecord)}${t("Kiv Reservation Cancelled Payment Denied")}`),
         true,
       );
   };
@@ -77,47 +78,49 @@ export const createReservationResultHandlers: CreateResultHandlers = (KIV, entit
     redirectIfNotPayable(provider) {
       const unpayableStatuses: number[] = [RES_USER_CANCELLED, RES_ADMIN_CANCELLED, RES_NO_SHOW];
       if (provider?.ProviderUtilities.checkReservationResponse(entity) === false) {
-        showAppointmentList(danger(t("Kiv Payment Provider Error")), true);
+        showAppointmentList(createDangerAlert(t("Kiv Payment Provider Error")), true);
       } else if (empty(entity.resid)) {
-        showAppointmentList(danger(t("Reservation Not Available")));
+        showAppointmentList(createDangerAlert(t("Reservation Not Available")));
       } else if (unpayableStatuses.includes(toWholeNumber(entity.is_pending))) {
         showAppointment(
-          warning(isPaymentStarted(entity) ? getPaidButCancelledText(entity) : t("KIV Reservation Not Payable")),
+          createWarningAlert(
+            isPaymentStarted(entity) ? getPaidButCancelledText(entity) : t("KIV Reservation Not Payable"),
+          ),
         );
       } else if (!isPaymentStarted(entity) && isFree(getPayableAmount(entity, "reservation"))) {
-        showAppointment(success(t("Kiv Payment Nothing Due")), true);
+        showAppointment(createSuccessAlert(t("Kiv Payment Nothing Due")), true);
       } else if (!empty(entity.insurance_payment_disabled)) {
-        showAppointmentList(warning(t("Kiv Payment Disabled Alert")), true);
+        showAppointmentList(createWarningAlert(t("Kiv Payment Disabled Alert")), true);
       } else if (isReservationPaymentDisabled(entity)) {
-        showAppointment(warning(t("Payment Forbidden Unverified Patient")), true);
+        showAppointment(createWarningAlert(t("Payment Forbidden Unverified Patient")), true);
       } else if (isPaymentStarted(entity)) {
         showAppointment(
-          success(
-            clearAttemptAndGetPaidText(KIV, buildPaymentKey("reservation", id), entity, t("Appointment Already Paid")),
+          createSuccessAlert(
+            deleteAttemptAndGetPaidText(KIV, buildPaymentKey("reservation", id), entity, t("Appointment Already Paid")),
           ),
           true,
         );
       } else if (!provider) {
-        showAppointment(warning(t("Kiv Payment Provider Error")), true);
+        showAppointment(createWarningAlert(t("Kiv Payment Provider Error")), true);
       } else {
         return false;
       }
       return true;
     },
-    onPaid: (msg) => returnToAppointment(success(msg ?? t("Transaction Ok Title"))),
+    onPaid: (msg) => returnToAppointment(createSuccessAlert(msg ?? t("Transaction Ok Title"))),
     onProviderResult(result) {
       // Shows no alert on a kiosk, because its last page shows the payment status and offers another attempt.
       if (KIV.isKioskKiv()) showAppointment(null);
-      else if (result === "success") showAppointment(success(t("Kiv Payment Being Confirmed")), true);
+      else if (result === "success") showAppointment(createSuccessAlert(t("Kiv Payment Being Confirmed")), true);
       // Opens the appointment, where the patient can pay again.
-      else if (result === "close") showAppointment(warning(t("Kiv Reservation Cancelled Payment")));
-      else showAppointment(danger(t("Transaction Ko Title")));
+      else if (result === "close") showAppointment(createWarningAlert(t("Kiv Reservation Cancelled Payment")));
+      else showAppointment(createDangerAlert(t("Transaction Ko Title")));
       return true;
     },
     onRefused({ exception, msg = "" }) {
-      if (exception === "VELQUIN_RESERVATION_ERROR") showAppointmentList(warning(msg), true);
-      else if (exception === "VELQUIN_PAYMENT_LEGACY_ERROR") returnToAppointment(warning(msg));
-      else if (getCallingAppScheme(KIV, "reservation")) showAppointment(danger(msg));
+      if (exception === "VELQUIN_RESERVATION_ERROR") showAppointmentList(createWarningAlert(msg), true);
+      else if (exception === "VELQUIN_PAYMENT_LEGACY_ERROR") returnToAppointment(createWarningAlert(msg));
+      else if (getCallingAppScheme(KIV, "reservation")) showAppointment(createDangerAlert(msg));
       else return false;
       return true;
     },
@@ -130,7 +133,9 @@ export const createReservationResultHandlers: CreateResultHandlers = (KIV, entit
       if (currentRecord && isReservationCancelled(currentRecord)) handleCancelled(currentRecord);
       else if (currentRecord && isPaymentStarted(currentRecord) && getCallingAppScheme(KIV, "reservation"))
         returnToAppointment(
-          success(t(isPaymentReceived(currentRecord) ? "Pay Success Banner" : "Kiv Payment Being Confirmed")),
+          createSuccessAlert(
+            t(isPaymentReceived(currentRecord) ? "Pay Success Banner" : "Kiv Payment Being Confirmed"),
+          ),
         );
       else returnToAppointment(null);
     },

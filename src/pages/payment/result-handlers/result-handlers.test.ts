@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import * as leaving from "../../../core/navigation/leave-page.ts";
 import * as pageProblem from "../../../core/navigation/page-problem.ts";
-import { createOutcomeView, payRequestDone } from "../outcome/request-outcome.ts";
-import { ResponseFailed, ResponsePending, ResponseSuccess } from "../outcome/request-outcome-views.ts";
+import { createPaymentRequestView, payRequestDone } from "../outcome/payment-request-result.ts";
+import { ResponseFailed, ResponsePending, ResponseSuccess } from "../outcome/payment-request-result-views.ts";
 import type { PaymentEntity } from "../payment-types.ts";
 import { DEFAULT_PROVIDER_UTILITIES, type ProviderModule } from "../provider-contract.ts";
 import { appointment, createErrorResponse, createOkResponse, createPaymentKiv } from "../testing.ts";
@@ -173,7 +173,7 @@ test.each([
   'shows the true status on the page "%s" of a request with status %s',
   (response, payment_status, View, title, options: { isPending?: boolean; refusal?: string } = {}) => {
     const request = payment_status === undefined ? undefined : { payment_status, created: 1, price: "5" };
-    const view = createOutcomeView(createPaymentKiv().KIV, request, response, { pay: () => {}, ...options });
+    const view = createPaymentRequestView(createPaymentKiv().KIV, request, response, { pay: () => {}, ...options });
     expect(view).toBeInstanceOf(View);
     expect(view.render().find("h1")?.textContent).toMatch(title);
   },

@@ -10,7 +10,7 @@ import type { PaymentEntity } from "../payment-types.ts";
 import type { ProviderModule } from "../provider-contract.ts";
 
 /**
- * Opens the next page after a payment, depending on its result. Each function leaves the payment page, unless its
+ * Functions that open the next page after a payment, one for each result. They leave the payment page, unless their
  * comment says otherwise.
  */
 export interface PaymentResultHandlers {
@@ -28,7 +28,7 @@ export interface PaymentResultHandlers {
   /** Returns whether the record was cancelled, so that there is nothing to pay. */
   isCancelled(currentRecord: PaymentEntity): boolean;
   onCancelled(currentRecord: PaymentEntity): void;
-  /** Returns whether the current record ends the wait for the provider. */
+  /** Returns true if the record shows that polling can stop. */
   shouldStopWaiting(currentRecord: PaymentEntity): boolean;
   /** Called after the wait for the provider. The record is missing if the time is up. */
   onWaitFinished(currentRecord?: PaymentEntity): void;
@@ -47,7 +47,7 @@ export type CreateResultHandlers = (
  * Returns the text for a record that is already paid, and deletes the pending attempt. A patient who returns from the
  * provider's page sees a confirmation instead of "already paid".
  */
-export function clearAttemptAndGetPaidText(
+export function deleteAttemptAndGetPaidText(
   KIV: Kiv,
   key: string,
   currentRecord: PaymentEntity,
@@ -84,16 +84,19 @@ export function returnToOpener(KIV: Kiv, returnToCaller: () => void, showInApp: 
   }, CLOSE_TIMEOUT_MS);
 }
 
-/** Returns to the app or window that has opened this page for the payment. Otherwise it shows the result here. */
-export function returnToOpenerOrShow(KIV: Kiv, showInApp: () => void): void {
+/**
+ * Returns to the phone app or window that has opened this page for the payment. If there is none, shows the result in
+ * this app.
+ */
+export function returnToOpenerOrShowResult(KIV: Kiv, showInApp: () => void): void {
   if (KIV.fromMobileApp()) returnToOpener(KIV, () => KIV.backToApp(), showInApp);
   else if (KIV.fromBackOffice()) returnToOpener(KIV, () => window.close(), showInApp);
   else showInApp();
 }
 
-export const success = (msg: string): AlertOptions => ({ type: "success", msg });
-export const warning = (msg: string): AlertOptions => ({ type: "warning", msg });
-export const danger = (msg: string): AlertOptions => ({ type: "danger", msg });
+export const createSuccessAlert = (msg: string): AlertOptions => ({ type: "success", msg });
+export const createWarningAlert = (msg: string): AlertOptions => ({ type: "warning", msg });
+export const createDangerAlert = (msg: string): AlertOptions => ({ type: "danger", msg });
 
 /** Adds the patient's name for staff, because they pay for many patients. */
 export const addPatientNameToAlert = (

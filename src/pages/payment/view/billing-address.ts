@@ -16,20 +16,21 @@ declare module "../../../core/config/instance-settings.ts" {
   }
 }
 
-const BRAZIL_PREFIX = "+55";
+const BRAZIL_PHONE_PREFIX = "+55";
 
-const isBrazilianClinic = (KIV: Kiv) => KIV.config.getInstanceConfig("defaultPrefix") === BRAZIL_PREFIX;
+const isBrazilianClinic = (KIV: Kiv) => KIV.config.getInstanceConfig("defaultPrefix") === BRAZIL_PHONE_PREFIX;
 const hasStreetNumberField = (KIV: Kiv) => KIV.config.isSettingOn("showStreetNumberInAddress");
 
 /**
- * Uses a text field if the clinic has no list of regions. Otherwise the patient could not select a region and not pay.
+ * Returns true if the clinic has no list of regions, because the patient could not select a region and not pay. Also
+ * returns true if the page suggests addresses.
  */
 const isRegionTextField = (KIV: Kiv) =>
   KIV.config.isSettingOn("enablesAddressAutocomplete") || empty(KIV.config.get("instance")?.regions);
 
 export const isBillingFormShown = (KIV: Kiv): boolean => KIV.config.isSettingOn("kivShowAddressFieldsInPaymentSummary");
 
-export const getAddressFieldNames = (KIV: Kiv): (keyof UserFields & string)[] => [
+export const getBillingFieldNames = (KIV: Kiv): (keyof UserFields & string)[] => [
   "address",
   ...(hasStreetNumberField(KIV) ? (["street_number"] as const) : []),
   "cp",
@@ -91,7 +92,7 @@ export function getBillingFields(KIV: Kiv, user: UserFields): BillingField[] {
     },
     country: { label: t("Country"), placeholder: t("Country"), parts: "country", limit: constants.LIMIT_COUNTRY },
   };
-  return getAddressFieldNames(KIV).map((name) => ({
+  return getBillingFieldNames(KIV).map((name) => ({
     ...(fieldSettings[name] as (typeof fieldSettings)[string]),
     name,
     id: name === "address" && hasSuggestions ? "google_autocomplete" : `billing_${name}`,
@@ -106,7 +107,7 @@ interface AddressComponent {
 }
 
 /** Returns the field values for a suggested address, by field name. */
-export function getAddressValues(
+export function getSuggestedAddressValues(
   fields: readonly { name: string; parts: string }[],
   components: readonly AddressComponent[] = [],
 ): Record<string, string> {

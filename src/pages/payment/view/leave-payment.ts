@@ -2,7 +2,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { openUrl, replaceWithUrl } from "../../../core/navigation/leave-page.ts";
 import { encodePathSegment } from "../../../utilities/path-segment.ts";
 import { isReturnUrl } from "../../../utilities/url-checks.ts";
-import { openPageAfterPayment } from "../kiosk-end-page.ts";
+import { openKioskEndOrDefaultPage } from "../kiosk-end-page.ts";
 import type { PaymentModel } from "../payment-types.ts";
 import { returnToOpener } from "../result-handlers/result-handlers.ts";
 import { getCallingAppScheme } from "../return-urls.ts";
@@ -17,7 +17,7 @@ export function leavePayment(
 ): void {
   const showAppointments = () => KIV.goToMyReservations(userid ?? undefined);
   const leaveInApp = () => {
-    if (type === "reservation") openPageAfterPayment(KIV, entityId, null, showAppointments, "unpaid");
+    if (type === "reservation") openKioskEndOrDefaultPage(KIV, entityId, null, showAppointments, "unpaid");
     else if (type !== "document") KIV.changePage(defaultPage);
     else
       KIV.changePage("dossier", `user/${encodePathSegment(userid)}/documents/${encodePathSegment(model?.downloadid)}`);
@@ -26,7 +26,7 @@ export function leavePayment(
     if (type === "reservation" && isReturnUrl(cancel_return)) openUrl(cancel_return);
     else KIV.backToApp();
   };
-  const returnOptions: [isMeant: unknown, leave: () => void][] = [
+  const returnOptions: [isApplicable: unknown, leave: () => void][] = [
     [type && getCallingAppScheme(KIV, type) && isReturnUrl(cancel_return), () => replaceWithUrl(cancel_return ?? "")],
     [type === "document" && KIV.fromMobileApp(), returnToCallingApp],
     [KIV.fromBackOffice(), () => window.close()],

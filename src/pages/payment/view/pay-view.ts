@@ -4,15 +4,20 @@ import { getUserById } from "../../../records/user-requests.ts";
 import { templates, View, type ViewEvents } from "../../../screen/index.ts";
 import { t } from "../../../translations/translator.ts";
 import { showModalInView } from "../../../utilities/visible-area.ts";
-import { openPageAfterPayment } from "../kiosk-end-page.ts";
+import { openKioskEndOrDefaultPage } from "../kiosk-end-page.ts";
 import { isSafeExternalUrl } from "../payment-method-script.ts";
 import { PaymentProgress } from "../payment-progress.ts";
 import type { PaymentKind, PaymentModel } from "../payment-types.ts";
 import { removePaymentPageFromHistory } from "../result-handlers/result-handlers.ts";
-import { enableAddressSuggestions, getAddressValues, getBillingFields, isBillingFormShown } from "./billing-address.ts";
+import {
+  enableAddressSuggestions,
+  getBillingFields,
+  getSuggestedAddressValues,
+  isBillingFormShown,
+} from "./billing-address.ts";
 import { leavePayment } from "./leave-payment.ts";
 import { checkPaymentTimeout, saveBillingInformation } from "./payment-checks.ts";
-import { getTemplateData, type PaymentTemplateData, type PaymentViewOptions } from "./template-data.ts";
+import { getPaymentTemplateData, type PaymentTemplateData, type PaymentViewOptions } from "./template-data.ts";
 import "../../../shell/dialogs/index.ts";
 import "./billing_informations.hbs";
 import "./billing_regions.hbs";
@@ -53,7 +58,7 @@ export abstract class Pay extends View {
   serializedDataModel: PaymentTemplateData | undefined;
   /** Prevents double payments. See the table in `payment-progress.ts`. */
   readonly progress = new PaymentProgress();
-  /** Returns whether the record can still be paid. Set by the payment pages. */
+  /** Returns whether the record can still be paid. `showPaymentView` replaces this default function. */
   checkStillPayable: () => Promise<boolean> = async () => true;
 
   constructor(
@@ -70,7 +75,7 @@ export abstract class Pay extends View {
 
   /** Returns the template data. Providers add their own fields. */
   serializeData(): PaymentTemplateData {
-    return getTemplateData(this.KIV, this.options);
+    return getPaymentTemplateData(this.KIV, this.options);
   }
 
   override data(): PaymentTemplateData {
@@ -133,7 +138,7 @@ export abstract class Pay extends View {
     if (alert && alert !== "unknown") {
       progress.advance("leave");
       removePaymentPageFromHistory(KIV);
-      openPageAfterPayment(KIV, entity.resid ?? "", alert, () =>
+      openKioskEndOrDefaultPage(KIV, entity.resid ?? "", alert, () =>
         KIV.goToPrintReservation(entity.resid ?? "", options.userid ?? undefined, alert),
       );
       return false;
@@ -142,17 +147,20 @@ export abstract class Pay extends View {
     return isStillPayable ? progress.advance("pass") : stop();
   }
 
-  /** Submits a form that opens the provider's own page. Works only once. */
+  /** Submits a form that opens the provider's own page. Does nothing if the page has already submitted a payment. */
   protected openProviderPage(
     form: HTMLFormElement | null,
     send = (preparedForm: HTMLFormElement) => this.submitForm(preparedForm),
   ): void {
-    if (!form || !this.checkProviderUrl(form) || !this.progress.advance("handOver")) return;
+    if (!form || !this.checkProviderUrl(form) || !this.progress.advance("openProvider")) return;
     this.trigger("payment:handOver");
     send(form);
   }
 
-  /** Returns whether the form's URL belongs to a provider. A form without a URL would be sent to the current page. */
+  /**
+   * Returns whether the form has a safe URL, and otherwise shows an alert. A form without a URL would be sent to the
+   * current page.
+   */
   protected checkProviderUrl(form: HTMLFormElement): boolean {
     const isSafe = isSafeExternalUrl(this.KIV, form.getAttribute("action"));
     if (!isSafe) this.KIV.execute("KIV:alert", { type: "danger", msg: t("Kiv Payment Provider Error") });
@@ -248,7 +256,7 @@ export abstract class Pay extends View {
     if (failed) return;
     const inputs = this.findAll<HTMLInputElement>("#billing_information_container [data-parts]");
     const fields = inputs.map(({ name, dataset }) => ({ name, parts: dataset.parts ?? "" }));
-    const values = getAddressValues(fields, place?.address_components);
+    const values = getSuggestedAddressValues(fields, place?.address_components);
     for (const input of inputs) input.value = values[input.name] ?? "";
   }
 }

@@ -10,17 +10,17 @@ import { isPaymentCompulsory } from "../../../records/reservation-status.ts";
 import { t } from "../../../translations/translator.ts";
 import { encodePathSegment } from "../../../utilities/path-segment.ts";
 import type { PaymentEntity, PaymentKind } from "../payment-types.ts";
-import { getAddressFieldNames, isBillingFormShown } from "./billing-address.ts";
+import { getBillingFieldNames, isBillingFormShown } from "./billing-address.ts";
 
 /** Checks that must pass before a provider may charge the patient. */
 
-const danger = (KIV: Kiv, msg: string) => KIV.execute("KIV:alert", { type: "danger", msg });
+const showDangerAlert = (KIV: Kiv, msg: string) => KIV.execute("KIV:alert", { type: "danger", msg });
 
 /**
  * Returns the field's value, or the selected radio button. An unchanged field returns the stored value, which may
  * differ from the shown text.
  */
-function getFieldValue(name: string): string {
+function getBillingFieldValue(name: string): string {
   const fields = document.getElementsByName(name) as NodeListOf<HTMLInputElement>;
   const field = [...fields].find(({ type, checked }) => type !== "radio" || checked);
   const isUnchanged = field?.dataset.stored && field.value === field.defaultValue;
@@ -33,14 +33,14 @@ function getFieldValue(name: string): string {
  */
 export async function saveBillingInformation(KIV: Kiv, userid: Id | null | undefined): Promise<boolean> {
   if (!isBillingFormShown(KIV)) return true;
-  const address = Object.fromEntries(getAddressFieldNames(KIV).map((name) => [name, getFieldValue(name)]));
+  const address = Object.fromEntries(getBillingFieldNames(KIV).map((name) => [name, getBillingFieldValue(name)]));
   if (Object.values(address).includes("")) {
-    danger(KIV, t("Kiv Billing Informations Fields Empty"));
+    showDangerAlert(KIV, t("Kiv Billing Informations Fields Empty"));
     return false;
   }
   const prefix = KIV.config.getInstanceConfig("defaultPrefix");
   if (KIV.config.isSettingOn("kivValidateZipCode") && !isPostalCode(prefix, address.cp ?? "", address.country)) {
-    danger(KIV, t("KIV Invalid Zip Code Format", [getPostalCodeExample(prefix)]));
+    showDangerAlert(KIV, t("KIV Invalid Zip Code Format", [getPostalCodeExample(prefix)]));
     return false;
   }
   KIV.execute("KIV:clearAlert");

@@ -2,14 +2,14 @@ import { expect, test, vi } from "vitest";
 import { extendPhrases } from "../../../translations/translator.ts";
 import type { PaymentEntity } from "../payment-types.ts";
 import { appointment, createOkResponse, createPaymentKiv } from "../testing.ts";
-import { getAddressValues, getBillingFields } from "./billing-address.ts";
+import { getBillingFields, getSuggestedAddressValues } from "./billing-address.ts";
 import { Pay } from "./pay-view.ts";
 import { checkPaymentTimeout, saveBillingInformation } from "./payment-checks.ts";
-import { getTemplateData } from "./template-data.ts";
+import { getPaymentTemplateData } from "./template-data.ts";
 
 const getShownData = (entity: PaymentEntity, members = {}, settings = {}) => {
   const { KIV } = createPaymentKiv({ members, settings });
-  return getTemplateData(KIV, {
+  return getPaymentTemplateData(KIV, {
     payment_model: {},
     isCompletePayment: true,
     type: "reservation",
@@ -117,12 +117,12 @@ test.each([
   ],
   ["nothing, if no address was selected", fields("route"), undefined, ""],
 ])("fills in %s from a suggested address", (_case, addressFields, components, expected) => {
-  expect(getAddressValues(addressFields, components).route).toBe(expected);
+  expect(getSuggestedAddressValues(addressFields, components).route).toBe(expected);
 });
 
 test("uses the sublocality if a suggested address has no neighborhood", () => {
   const addressFields = [{ name: "neighborhood", parts: "neighborhood" }];
-  expect(getAddressValues(addressFields, [createAddressComponent("Centro", "sublocality_level_1")])).toEqual({
+  expect(getSuggestedAddressValues(addressFields, [createAddressComponent("Centro", "sublocality_level_1")])).toEqual({
     neighborhood: "Centro",
   });
 });

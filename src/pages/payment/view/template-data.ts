@@ -24,7 +24,10 @@ export interface PaymentViewOptions {
   /** The patient to whom the appointment, document or payment request belongs. */
   userid?: Id | null;
   payment_model: Partial<PaymentModel>;
-  /** Undefined while the user edits the stored card in the profile, like the next three fields. */
+  /**
+   * True on a payment page. In the profile, where the user edits the stored card, this field and the next three are
+   * undefined.
+   */
   isCompletePayment?: boolean;
   /** The record that is being paid. */
   model?: PaymentEntity;
@@ -52,7 +55,7 @@ export interface PaymentTemplateData extends Partial<PaymentModel> {
   paymentConditionText?: string;
 }
 
-function surcharges(KIV: Kiv, entity: PaymentEntity) {
+function formatSurcharges(KIV: Kiv, entity: PaymentEntity) {
   if (isFree(entity.activityPrice) || empty(entity.payment_required) || empty(entity.surcharges)) return undefined;
   return getNestedItems(entity.surcharges).map(({ label, type, amount }) => ({
     label,
@@ -60,7 +63,7 @@ function surcharges(KIV: Kiv, entity: PaymentEntity) {
   }));
 }
 
-function discount(KIV: Kiv, entity: PaymentEntity) {
+function formatDiscount(KIV: Kiv, entity: PaymentEntity) {
   const { activityPrice, payment_required, couponid, discounted_amount, discounted_type, discounted_label } = entity;
   const isShown = KIV.TM.showDiscountedPrice(
     activityPrice,
@@ -81,7 +84,7 @@ function discount(KIV: Kiv, entity: PaymentEntity) {
  * Returns the title for patients who come from the clinic's own booking page, which uses other names for the services.
  * Returns undefined for everybody else.
  */
-function getKez111Label(KIV: Kiv, entity: PaymentEntity): string | undefined {
+function getTitleForClinicBookingPage(KIV: Kiv, entity: PaymentEntity): string | undefined {
   if (!KIV.isFromKEZ111()) return undefined;
   if (isOnSiteReservation(entity)) return t("KIV KEZ111 Payment Title Not Remote", [entity.areaTitle]);
   return isRemoteMeetingReservation(entity)
@@ -92,10 +95,10 @@ function getKez111Label(KIV: Kiv, entity: PaymentEntity): string | undefined {
 const formatReservationTime = (KIV: Kiv, { start_date, startTime }: PaymentEntity): string | undefined =>
   start_date ? formatAppointmentTime(KIV, start_date, startTime) : undefined;
 
-function getReservationData(KIV: Kiv, entity: PaymentEntity): Record<string, unknown> {
+function getReservationTemplateData(KIV: Kiv, entity: PaymentEntity): Record<string, unknown> {
   const { areaTitle, activityPrice, start_date, startTime, resid, online_activityPrice } = entity;
-  const additional_surcharges = surcharges(KIV, entity);
-  const discounted = discount(KIV, entity);
+  const additional_surcharges = formatSurcharges(KIV, entity);
+  const discounted = formatDiscount(KIV, entity);
   return {
     areaTitle,
     activityPrice: formatPrice(KIV, activityPrice),
@@ -109,18 +112,18 @@ function getReservationData(KIV: Kiv, entity: PaymentEntity): Record<string, unk
     additional_surcharges,
     ...discounted,
     showDiscountSurcharges: Boolean(additional_surcharges || discounted) && !empty(online_activityPrice),
-    kez111ReservationLabel: getKez111Label(KIV, entity),
+    kez111ReservationLabel: getTitleForClinicBookingPage(KIV, entity),
     refundTerms: getRefundTerms(KIV, entity),
   };
 }
 
-const DATA_BY_KIND: Record<PaymentKind, (KIV: Kiv, entity: PaymentEntity) => Record<string, unknown>> = {
-  reservation: getReservationData,
+const TEMPLATE_DATA_GETTERS: Record<PaymentKind, (KIV: Kiv, entity: PaymentEntity) => Record<string, unknown>> = {
+  reservation: getReservationTemplateData,
   document: (KIV, { price }) => ({ price: formatPrice(KIV, price) }),
   request: (KIV, { created, price }) => ({ created, price: formatPrice(KIV, price) }),
 };
 
-function getEntityData(
+function getRecordTemplateData(
   KIV: Kiv,
   entity: PaymentEntity,
   { payment_model, type }: PaymentViewOptions,
@@ -137,11 +140,11 @@ function getEntityData(
     enablePaymentTerm: toWholeNumberOrZero(entity.enablePaymentTerm),
     paymentConditionText: t("Pay Terms Checkbox"),
     patient: getPatientNameForStaffAndFamilies(KIV, entity),
-    ...(type && DATA_BY_KIND[type](KIV, entity)),
+    ...(type && TEMPLATE_DATA_GETTERS[type](KIV, entity)),
   };
 }
 
-export function getTemplateData(KIV: Kiv, options: PaymentViewOptions): PaymentTemplateData {
+export function getPaymentTemplateData(KIV: Kiv, options: PaymentViewOptions): PaymentTemplateData {
   const isDuringBooking = getBookingDraft(KIV, "selected") !== undefined;
   return {
     ...options.payment_model,
@@ -149,7 +152,7 @@ export function getTemplateData(KIV: Kiv, options: PaymentViewOptions): PaymentT
       !canStoreCards(KIV) ||
       (!KIV.getLoggedUser().isUserCertified() && !KIV.config.isExternalUserAllowed(KIV, "payments", "savingMethod")),
     ...(options.isCompletePayment && options.model
-      ? getEntityData(KIV, options.model, options)
+      ? getRecordTemplateData(KIV, options.model, options)
       : isDuringBooking && { showBackToSummaryButton: true, paymentMethodMandatoryFlow: true }),
   };
 }

@@ -1,5 +1,5 @@
 import { type ReactNode, useId } from "react";
-import { renderPhoneLink } from "../../../kit/index.ts";
+import { renderTextWithPhoneLink } from "../../../kit/index.ts";
 import { sanitizeMarkup } from "../../../kit/sanitize-markup.ts";
 
 interface FieldAttributes {
@@ -49,7 +49,7 @@ export function FieldFrame(props: FieldFrameProps) {
         // No alert role, because a screen reader would read all errors at once. `focusInvalidField` focuses the first
         // field with an error.
         <span id={`${id}error`} className="qv-input-error">
-          {renderPhoneLink(error)}
+          {renderTextWithPhoneLink(error)}
         </span>
       )}
       {description && (

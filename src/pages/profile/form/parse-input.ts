@@ -1,13 +1,13 @@
 import { getInstanceDateOrder } from "../../../core/formats/date-helpers.ts";
 import { joinInDateOrder } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { type DatePart, getEditedDate } from "../../../kit/inputs/date-typing.ts";
+import { type DatePatternLetter, getEditedDateText } from "../../../kit/inputs/date-typing.ts";
 import { parsePhoneNumber } from "../../../utilities/phone-number.ts";
 import { normalizeCode } from "../../../utilities/text.ts";
 import type { FormField } from "./types.ts";
 
 export const getDateParts = (KIV: Kiv, { dateParts }: FormField) =>
-  dateParts ?? (getInstanceDateOrder(KIV) as DatePart[]);
+  dateParts ?? (getInstanceDateOrder(KIV) as DatePatternLetter[]);
 
 /** Browsers fill in a birthday as 1990-12-31, whatever format the page uses. */
 function parseAutofilledDate(KIV: Kiv, inputText: string): string | undefined {
@@ -30,7 +30,7 @@ export function parseInput(
     case "date": {
       return (
         parseAutofilledDate(KIV, inputText) ??
-        getEditedDate(previousText, inputText, isCursorAtEnd, getDateParts(KIV, field))
+        getEditedDateText(previousText, inputText, isCursorAtEnd, getDateParts(KIV, field))
       );
     }
     default: {

@@ -7,7 +7,7 @@ import type { View } from "../../../screen/index.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { omitKeys } from "../../../utilities/record-keys.ts";
-import type { CardModel, PaymentProviderSettings } from "../../payment/index.ts";
+import type { CardToStore, PaymentProviderSettings } from "../../payment/index.ts";
 import type { CreateScreen } from "../open-screen.ts";
 import { reopenProfile } from "../profile-navigation.ts";
 
@@ -15,7 +15,7 @@ import { reopenProfile } from "../profile-navigation.ts";
 const OMITTED_FIELDS = ["user_payment_info", "user_payment", "business", "public_key", "method"] as const;
 
 /** Creates the initial data for the payment provider's form. */
-function createCardModel(KIV: Kiv): CardModel {
+function createCardModel(KIV: Kiv): CardToStore {
   const user = KIV.getLoggedUserData() ?? {};
   const { user_payment_info = {} } = user;
   const user_payment = getStoredPaymentCard(user);
@@ -60,12 +60,12 @@ export const paymentMethod: CreateScreen<void> = async (KIV) => {
     const info = KIV.getLoggedUserDataField("user_payment_info") ?? {};
     const payment_model = ProviderUtilities.completeProfilePaymentModel(createCardModel(KIV), info);
     view = new ProviderView.View(KIV, { payment_model, userid: KIV.getLoggedUserId() });
-    view.on("form:submit:card", (card: CardModel) => void saveCard(card));
+    view.on("form:submit:card", (card: CardToStore) => void saveCard(card));
     view.on("card:removed", (alert: AlertOptions) => leavePage(KIV, alert));
     return view;
   };
 
-  const saveCard = (card: CardModel) =>
+  const saveCard = (card: CardToStore) =>
     storePaymentCard(KIV, omitKeys(card, OMITTED_FIELDS), {
       subjectName: t("Kiv Profile Payment Card"),
       isShown: () => !view.isDestroyed,

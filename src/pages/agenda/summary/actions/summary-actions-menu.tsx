@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { constants } from "../../../../core/constants.ts";
 import type { Kiv } from "../../../../core/kiv.ts";
-import { returnKeyboardFocus } from "../../../../kit/element-props.ts";
+import { focusForKeyboardUser } from "../../../../kit/element-props.ts";
 import {
   type ClickOutsideProps,
   UiButton,
@@ -72,7 +72,7 @@ function ActionsMenu({ icon, open, onClick, hocRef }: ActionsMenuProps) {
   if (isReservationCancelled(reservation) || isReservationNoShow(reservation)) return null;
   // Focuses the menu button before the menu closes. The dialog that opens next returns the focus there.
   const closeMenu = () => {
-    returnKeyboardFocus(buttonElement);
+    focusForKeyboardUser(buttonElement);
     onClick?.();
   };
   return (

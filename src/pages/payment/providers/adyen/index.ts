@@ -41,11 +41,8 @@ const getBrowserFields = () => ({
   timeZoneOffset: new Date().getTimezoneOffset(),
 });
 
-/**
- * Opens the page in the parent page instead of the app's frame. Otherwise the provider's script would open it inside
- * the frame.
- */
-function submitInParentPage(page: string, { method = "GET", data = {} }: NextAction = {}): void {
+/** Opens a URL in the page that contains the app's frame. The provider's script would open the URL inside the frame. */
+function openInParentPage(page: string, { method = "GET", data = {} }: NextAction = {}): void {
   const isLink = method.toUpperCase() === "GET";
   const query = isLink ? getQueryFields(page).map(({ name, value }): [string, unknown] => [name, value]) : [];
   const form = createHiddenForm("adyenRedirect", page, [...query, ...Object.entries(data)]);
@@ -111,7 +108,7 @@ class AdyenView extends ProviderScriptView {
       const inAppWindow = KIV.bridge.inAppBrowser.open(page, "_blank", "location=no");
       showAppointmentsWhenClosed(KIV, inAppWindow, CLOSING_URL);
     } else if (page && window.parent !== window) {
-      submitInParentPage(page, action);
+      openInParentPage(page, action);
     } else {
       this.dropIn?.handleAction(action);
     }

@@ -28,18 +28,18 @@ declare global {
   }
 }
 
-const DEFAULT_SDK_URL = "https://checkoutshopper-live.adyen.com/checkoutshopper/sdk/3.3.0/adyen";
+const DEFAULT_SDK_BASE_URL = "https://checkoutshopper-live.adyen.com/checkoutshopper/sdk/3.3.0/adyen";
 
-function loadStyles(KIV: Kiv): void {
-  const url = KIV.config.getInstanceConfig("paymentScripts")?.["adyen-styles"]?.src ?? `${DEFAULT_SDK_URL}.css`;
+function loadAdyenStyles(KIV: Kiv): void {
+  const url = KIV.config.getInstanceConfig("paymentScripts")?.["adyen-styles"]?.src ?? `${DEFAULT_SDK_BASE_URL}.css`;
   if (!isSafeExternalUrl(KIV, url) || document.querySelector(`link[href="${CSS.escape(url)}"]`)) return;
   const link = Object.assign(document.createElement("link"), { rel: "stylesheet", href: url });
   document.head.append(link);
 }
 
 export async function createDropIn(KIV: Kiv, configuration: unknown, options: DropInOptions): Promise<DropIn> {
-  loadStyles(KIV);
-  if (!window.AdyenCheckout) await loadPaymentMethodScript(KIV, "adyen", `${DEFAULT_SDK_URL}.js`);
+  loadAdyenStyles(KIV);
+  if (!window.AdyenCheckout) await loadPaymentMethodScript(KIV, "adyen", `${DEFAULT_SDK_BASE_URL}.js`);
   if (!window.AdyenCheckout) throw new Error("The payment form did not start");
   return new window.AdyenCheckout(configuration).create("dropin", options);
 }

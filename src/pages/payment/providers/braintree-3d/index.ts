@@ -1,3 +1,3 @@
-import { braintree } from "../braintree/braintree-provider.ts";
+import { createBraintreeProvider } from "../braintree/braintree-provider.ts";
 
-export default braintree(true);
+export default createBraintreeProvider(true);

@@ -1,7 +1,7 @@
 import type { Kiv } from "../../../../core/kiv.ts";
 import { t } from "../../../../translations/translator.ts";
 import { empty } from "../../../../utilities/emptiness.ts";
-import { openPageAfterPayment } from "../../kiosk-end-page.ts";
+import { openKioskEndOrDefaultPage } from "../../kiosk-end-page.ts";
 import type { PaymentEntity } from "../../payment-types.ts";
 import {
   DEFAULT_PROVIDER_UTILITIES,
@@ -11,7 +11,7 @@ import {
 } from "../../provider-contract.ts";
 import { removePaymentPageFromHistory } from "../../result-handlers/result-handlers.ts";
 import type { PaymentViewOptions } from "../../view/pay-view.ts";
-import { CARD_UTILITIES } from "../cards/card-utilities.ts";
+import { CARD_RESPONSE_HANDLERS } from "../cards/card-response-handlers.ts";
 import { BraintreeView } from "./braintree-view.ts";
 
 interface BraintreeEntity extends PaymentEntity {
@@ -31,11 +31,13 @@ const completePaymentModel: ProviderUtilities["completePaymentModel"] = (
     const alert = { type: "danger", msg: t("Braintree Token Error") } as const;
     if (kind === "reservation") {
       removePaymentPageFromHistory(KIV);
-      openPageAfterPayment(KIV, entity.resid ?? "", alert, () => KIV.goToMyReservations(userid ?? undefined, alert));
+      openKioskEndOrDefaultPage(KIV, entity.resid ?? "", alert, () =>
+        KIV.goToMyReservations(userid ?? undefined, alert),
+      );
       return undefined;
     }
-    // Shows the alert on the payment page in all other cases: a stored card can be used without a token, and documents
-    // and payment requests can be paid only here.
+    // For documents and payment requests, shows the alert on the payment page, because they can be paid only here. The
+    // patient can still use a stored card, which needs no token.
     KIV.execute("KIV:alert", alert);
   }
   return {
@@ -46,8 +48,8 @@ const completePaymentModel: ProviderUtilities["completePaymentModel"] = (
   };
 };
 
-/** Creates the provider. `requiresBankCheck` lets the card holder's bank confirm each new card. */
-export const braintree = (requiresBankCheck: boolean): ProviderModule<BraintreeView> => ({
+/** With `requiresBankCheck`, the card holder's bank confirms each new card. */
+export const createBraintreeProvider = (requiresBankCheck: boolean): ProviderModule<BraintreeView> => ({
   ProviderView: {
     View: class extends BraintreeView {
       constructor(KIV: Kiv, options: PaymentViewOptions) {
@@ -57,7 +59,7 @@ export const braintree = (requiresBankCheck: boolean): ProviderModule<BraintreeV
   },
   ProviderUtilities: {
     ...DEFAULT_PROVIDER_UTILITIES,
-    ...CARD_UTILITIES,
+    ...CARD_RESPONSE_HANDLERS,
     completePaymentModel,
     rightSubmitMethod: () => POST_TO_PLATFORM,
   },

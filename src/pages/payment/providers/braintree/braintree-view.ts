@@ -2,7 +2,7 @@ import type { Kiv } from "../../../../core/kiv.ts";
 import { t } from "../../../../translations/translator.ts";
 import { empty } from "../../../../utilities/emptiness.ts";
 import type { PaymentProviderSettings } from "../../payment-types.ts";
-import { PAYMENT_METHOD_SUBJECT } from "../../provider-contract.ts";
+import { PAYMENT_METHOD_ALERT_SUBJECT } from "../../provider-contract.ts";
 import type { PaymentTemplateData, PaymentViewOptions } from "../../view/pay-view.ts";
 import { CardView } from "../cards/card-view.ts";
 import { getNamedFieldValues } from "../cards/get-named-field-values.ts";
@@ -11,7 +11,7 @@ import { showPaypalButton } from "./paypal-button.ts";
 import "../cards/card_submit.hbs";
 import "./braintree_form.hbs";
 
-interface CardSettings {
+interface BraintreeSettings {
   braintree_client_token?: string;
   payment_data?: PaymentProviderSettings;
 }
@@ -26,7 +26,7 @@ export class BraintreeView extends CardView {
   constructor(
     KIV: Kiv,
     options: PaymentViewOptions,
-    /** Lets the card holder's bank confirm each new card. */
+    /** The card holder's bank confirms each new card. */
     private readonly requiresBankCheck: boolean,
   ) {
     super(KIV, options);
@@ -73,10 +73,10 @@ export class BraintreeView extends CardView {
    * Returns the provider's settings: from the user's profile while a card is edited, otherwise from the record that is
    * paid.
    */
-  private get settings(): CardSettings {
+  private get settings(): BraintreeSettings {
     const { braintree_client_token, user_payment_info } = this.paymentModel;
     return this.isEditor
-      ? ((user_payment_info ?? {}) as CardSettings)
+      ? ((user_payment_info ?? {}) as BraintreeSettings)
       : {
           braintree_client_token: String(braintree_client_token ?? ""),
           payment_data: this.options.model?.payment_data ?? {},
@@ -149,7 +149,7 @@ export class BraintreeView extends CardView {
     KIV.TM.unblockLoading();
     this.updateProceedButton();
     if (typeof card === "string") {
-      KIV.execute("KIV:alert", { type: "warning", msg: t(card), subject: PAYMENT_METHOD_SUBJECT });
+      KIV.execute("KIV:alert", { type: "warning", msg: t(card), subject: PAYMENT_METHOD_ALERT_SUBJECT });
       return;
     }
     this.selectCard(card);
@@ -173,7 +173,11 @@ export class BraintreeView extends CardView {
   private selectPaypalAccount(nonce: string | undefined, email: string): void {
     if (this.isDestroyed) return;
     if (!nonce) {
-      this.KIV.execute("KIV:alert", { type: "danger", msg: t("There were errors"), subject: PAYMENT_METHOD_SUBJECT });
+      this.KIV.execute("KIV:alert", {
+        type: "danger",
+        msg: t("There were errors"),
+        subject: PAYMENT_METHOD_ALERT_SUBJECT,
+      });
       return;
     }
     const accountElement = this.find("#braintreePaypalSavedAccount");
@@ -188,7 +192,7 @@ export class BraintreeView extends CardView {
     else this.payWithOneTimeMethod({ data: { payment_method_nonce: nonce }, shown: { type: PAYPAL, account: email } });
   }
 
-  /** Sends the card to be stored. The nonce is not saved anywhere else. */
+  /** Sends the card's token (nonce) to the platform, which stores the card. The app does not save the token. */
   private store(payment_method_nonce: string, fields: Record<string, unknown>): void {
     this.trigger("form:submit:card", { ...this.paymentModel, ...fields, store_user_payment: 1, payment_method_nonce });
   }

@@ -1,6 +1,6 @@
 import type { Kiv } from "../../../../core/kiv.ts";
 import { t } from "../../../../translations/translator.ts";
-import { type FieldsState, type HostedFields, loadCardService, type ThreeDSecure } from "./sdk.ts";
+import { type FieldsState, type HostedFields, loadBraintreeSdk, type ThreeDSecure } from "./sdk.ts";
 
 export interface TokenizedCard {
   nonce: string;
@@ -18,12 +18,12 @@ interface CardFieldsOptions {
   onChange: () => void;
 }
 
-const EMPTY_NUMBER = "**** **** **** ****";
+const EMPTY_NUMBER_PLACEHOLDER = "**** **** **** ****";
 
 /**
  * Returns the styles for the card fields. Their frames cannot read the font size that the user has set in the browser.
  */
-const styles = () => ({
+const getFieldStyles = () => ({
   input: {
     "font-size": getComputedStyle(document.documentElement).fontSize || "16px",
     "font-family": "helvetica, tahoma, calibri, sans-serif",
@@ -52,14 +52,14 @@ export class CardFields {
   }
 
   static async create(KIV: Kiv, options: CardFieldsOptions): Promise<CardFields> {
-    const service = await loadCardService(KIV);
+    const service = await loadBraintreeSdk(KIV);
     const client = await service.client.create({ authorization: options.token });
     const [hostedFields, threeDSecure] = await Promise.all([
       service.hostedFields.create({
         client,
-        styles: styles(),
+        styles: getFieldStyles(),
         fields: {
-          number: { selector: "#card-number", placeholder: options.placeholder ?? EMPTY_NUMBER },
+          number: { selector: "#card-number", placeholder: options.placeholder ?? EMPTY_NUMBER_PLACEHOLDER },
           cvv: { selector: "#card-cvc", placeholder: t("Pay Card Cvc Example") },
           expirationDate: { selector: "#card-expiry", placeholder: t("Pay Card Expire Example") },
         },
@@ -85,7 +85,7 @@ export class CardFields {
 
   clear(): void {
     for (const field of ["number", "cvv", "expirationDate"] as const) this.hostedFields.clear(field);
-    this.hostedFields.setAttribute({ field: "number", attribute: "placeholder", value: EMPTY_NUMBER });
+    this.hostedFields.setAttribute({ field: "number", attribute: "placeholder", value: EMPTY_NUMBER_PLACEHOLDER });
   }
 
   teardown(): void {

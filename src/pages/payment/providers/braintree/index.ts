@@ -1,3 +1,3 @@
-import { braintree } from "./braintree-provider.ts";
+import { createBraintreeProvider } from "./braintree-provider.ts";
 
-export default braintree(false);
+export default createBraintreeProvider(false);

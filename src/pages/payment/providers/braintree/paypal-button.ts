@@ -1,6 +1,6 @@
 import type { Kiv } from "../../../../core/kiv.ts";
 import type { CardFields } from "./card-fields.ts";
-import { loadCardService, loadPaypalButton } from "./sdk.ts";
+import { loadBraintreeSdk, loadPaypalButton } from "./sdk.ts";
 
 interface PaypalButtonOptions {
   isTest: boolean;
@@ -15,7 +15,7 @@ export async function showPaypalButton(
   { client }: CardFields,
   options: PaypalButtonOptions,
 ): Promise<string | undefined> {
-  const service = await loadCardService(KIV);
+  const service = await loadBraintreeSdk(KIV);
   const [deviceCollector, checkout, button] = await Promise.all([
     service.dataCollector.create({ client, paypal: true }).catch(() => undefined),
     service.paypalCheckout.create({ client }),

@@ -1,7 +1,7 @@
 import type { Kiv } from "../../../../core/kiv.ts";
 import { loadPaymentMethodScript } from "../../payment-method-script.ts";
 
-/** The functions of the card service's scripts that the app uses. */
+/** The functions of the provider's scripts that the app uses. */
 
 type FieldName = "number" | "cvv" | "expirationDate";
 
@@ -33,25 +33,25 @@ interface PaypalCheckout {
   tokenizePayment(approval: unknown): Promise<{ nonce?: string; details?: { email?: string } }>;
 }
 
-type Client = { readonly authorization?: unknown };
+type BraintreeClient = { readonly authorization?: unknown };
 
 interface ComponentFactory<Options, Instance> {
   create(options: Options): Promise<Instance>;
 }
 
-interface CardService {
-  client: ComponentFactory<{ authorization: string }, Client>;
+interface BraintreeSdk {
+  client: ComponentFactory<{ authorization: string }, BraintreeClient>;
   hostedFields: ComponentFactory<
     {
-      client: Client;
+      client: BraintreeClient;
       styles: Record<string, Record<string, string>>;
       fields: Record<FieldName, { selector: string; placeholder: string }>;
     },
     HostedFields
   >;
-  threeDSecure: ComponentFactory<{ client: Client; version: 2 }, ThreeDSecure>;
-  dataCollector: ComponentFactory<{ client: Client; paypal: true }, { deviceData: string }>;
-  paypalCheckout: ComponentFactory<{ client: Client }, PaypalCheckout>;
+  threeDSecure: ComponentFactory<{ client: BraintreeClient; version: 2 }, ThreeDSecure>;
+  dataCollector: ComponentFactory<{ client: BraintreeClient; paypal: true }, { deviceData: string }>;
+  paypalCheckout: ComponentFactory<{ client: BraintreeClient }, PaypalCheckout>;
 }
 
 interface PaypalButton {
@@ -70,31 +70,31 @@ interface PaypalButton {
 
 declare global {
   interface Window {
-    braintree?: CardService;
+    braintree?: BraintreeSdk;
     paypal?: { Button: PaypalButton };
   }
 }
 
-const PAYMENT_METHOD = "braintree";
+const BRAINTREE_SCRIPT_NAME = "braintree";
 
 /**
- * Loads the card service once. If its parts are separate files, the settings list them as `braintree`,
- * `braintree-fields` and so on, in loading order.
+ * Loads the provider's scripts once. If there are several, the settings list them as `braintree`, `braintree-fields`
+ * and so on, in loading order.
  */
-export async function loadCardService(KIV: Kiv): Promise<CardService> {
+export async function loadBraintreeSdk(KIV: Kiv): Promise<BraintreeSdk> {
   if (!window.braintree?.hostedFields) {
     const scriptNames = Object.keys(KIV.config.getInstanceConfig("paymentScripts") ?? {});
     const partNames = scriptNames.filter(
-      (name) => name.startsWith(`${PAYMENT_METHOD}-`) && name !== `${PAYMENT_METHOD}-paypal`,
+      (name) => name.startsWith(`${BRAINTREE_SCRIPT_NAME}-`) && name !== `${BRAINTREE_SCRIPT_NAME}-paypal`,
     );
-    for (const name of [PAYMENT_METHOD, ...partNames]) await loadPaymentMethodScript(KIV, name);
+    for (const name of [BRAINTREE_SCRIPT_NAME, ...partNames]) await loadPaymentMethodScript(KIV, name);
   }
   if (!window.braintree) throw new Error("The card service did not start");
   return window.braintree;
 }
 
 export async function loadPaypalButton(KIV: Kiv): Promise<PaypalButton> {
-  if (!window.paypal) await loadPaymentMethodScript(KIV, `${PAYMENT_METHOD}-paypal`);
+  if (!window.paypal) await loadPaymentMethodScript(KIV, `${BRAINTREE_SCRIPT_NAME}-paypal`);
   if (!window.paypal) throw new Error("The PayPal button did not start");
   return window.paypal.Button;
 }

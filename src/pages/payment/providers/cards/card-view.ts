@@ -4,7 +4,7 @@ import { getBookingDraft } from "../../../../scheduling/booking-draft.ts";
 import type { ViewEvents } from "../../../../screen/index.ts";
 import { View } from "../../../../screen/index.ts";
 import { t } from "../../../../translations/translator.ts";
-import { PAYMENT_METHOD_SUBJECT } from "../../provider-contract.ts";
+import { PAYMENT_METHOD_ALERT_SUBJECT } from "../../provider-contract.ts";
 import { isBillingFormShown } from "../../view/billing-address.ts";
 import { Pay, type PaymentTemplateData } from "../../view/pay-view.ts";
 import "./brand-icons.ts";
@@ -14,7 +14,6 @@ import "./card-picture.hbs";
 import "./payment-line.hbs";
 import "./cards.css";
 
-/** The data of a card or account that the page displays. */
 export type DisplayedPaymentMethod = Pick<StoredPaymentMethod, "type" | "card_type" | "last_four" | "account">;
 
 /** A payment method that is used once and not stored. It exists only while the page is open. */
@@ -148,7 +147,7 @@ export abstract class CardView extends Pay {
 
   /** Uses a newly stored card for this payment. */
   refreshUserPaymentList(storedCard: StoredPaymentMethod): void {
-    this.KIV.trigger("change:begins", PAYMENT_METHOD_SUBJECT);
+    this.KIV.trigger("change:begins", PAYMENT_METHOD_ALERT_SUBJECT);
     this.oneTimeMethod = undefined;
     this.paymentModel.user_payment = { ...storedCard, card_type: storedCard.card_type?.toLowerCase() };
     this.paymentModel.user_paymentid = storedCard.user_paymentid;
@@ -157,7 +156,7 @@ export abstract class CardView extends Pay {
 
   /** Uses a card for this payment only, without storing it. */
   protected payWithOneTimeMethod(payment: OneTimePaymentMethod): void {
-    this.KIV.trigger("change:begins", PAYMENT_METHOD_SUBJECT);
+    this.KIV.trigger("change:begins", PAYMENT_METHOD_ALERT_SUBJECT);
     this.oneTimeMethod = payment;
     this.renderPaymentMethod();
     this.hideForm();

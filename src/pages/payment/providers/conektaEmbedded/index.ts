@@ -2,9 +2,9 @@ import { isReservationCancelled } from "../../../../records/reservation-status.t
 import { t } from "../../../../translations/translator.ts";
 import { lockBodyScroll, unlockBodyScroll } from "../../../../utilities/body-scroll.ts";
 import { showModalInView } from "../../../../utilities/visible-area.ts";
-import { openPageAfterPayment } from "../../kiosk-end-page.ts";
+import { openKioskEndOrDefaultPage } from "../../kiosk-end-page.ts";
 import { POST_TO_PLATFORM, type ProviderModule } from "../../provider-contract.ts";
-import { fetchPayableSilently } from "../../requests.ts";
+import { fetchPayableRecordSilently } from "../../requests.ts";
 import { removePaymentPageFromHistory } from "../../result-handlers/result-handlers.ts";
 import { getCallingAppScheme, returnToAppFromReservationPayment } from "../../return-urls.ts";
 import { type ConektaEntity, getConektaFields, getQueryFields, hasConektaData } from "../form-post/conekta-data.ts";
@@ -15,7 +15,7 @@ import "./conekta-embedded.css";
 import "./conekta-embedded.hbs";
 
 /** Payment by card in the provider's form, which opens above the page and returns a token of the card. */
-class ConektaView extends FormPostView {
+class ConektaEmbeddedView extends FormPostView {
   override template = "conekta-embedded";
   protected readonly formId = "conektaForm";
 
@@ -33,7 +33,7 @@ class ConektaView extends FormPostView {
 
   override onRender(): void {
     super.onRender();
-    // Also unlocks scrolling when the patient closes the dialog with the Escape key.
+    // Unlocks scrolling here too, because the Escape key closes the dialog without calling `closeIframe`.
     this.frame?.addEventListener("close", unlockBodyScroll);
   }
 
@@ -118,7 +118,7 @@ class ConektaView extends FormPostView {
     if (options.type === "reservation") {
       KIV.TM.blockLoading();
       const { type: kind, model, userid } = options;
-      const currentRecord = await fetchPayableSilently(KIV, { kind, id: model?.resid ?? "", userid });
+      const currentRecord = await fetchPayableRecordSilently(KIV, { kind, id: model?.resid ?? "", userid });
       if (this.isDestroyed) return;
       // Does not charge the card if the appointment is cancelled or its status is unknown.
       if (!currentRecord || isReservationCancelled(currentRecord)) {
@@ -129,7 +129,7 @@ class ConektaView extends FormPostView {
     this.trigger("form:submit", { ...this.paymentModel, token_id });
   }
 
-  /** Returns to the appointment without charging the card. */
+  /** Returns to the appointment or to the phone app without charging the card. */
   private stop(msg: string): void {
     const { KIV, options, progress } = this;
     const resid = options.model?.resid ?? "";
@@ -139,7 +139,7 @@ class ConektaView extends FormPostView {
     } else {
       removePaymentPageFromHistory(KIV);
       const alert = { type: "warning", msg } as const;
-      openPageAfterPayment(KIV, resid, alert, () =>
+      openKioskEndOrDefaultPage(KIV, resid, alert, () =>
         KIV.goToPrintReservation(resid, options.userid ?? undefined, alert),
       );
     }
@@ -147,7 +147,7 @@ class ConektaView extends FormPostView {
 }
 
 export default {
-  ProviderView: { View: ConektaView },
+  ProviderView: { View: ConektaEmbeddedView },
   ProviderUtilities: {
     ...FORM_POST_UTILITIES,
     completePaymentModel: (_KIV, model, entity: ConektaEntity) => ({ ...model, ...getConektaFields(entity) }),
@@ -155,4 +155,4 @@ export default {
     actionAfterErrorAlert: (view) => view.closeIframe(),
     checkReservationResponse: hasConektaData,
   },
-} satisfies ProviderModule<ConektaView>;
+} satisfies ProviderModule<ConektaEmbeddedView>;

@@ -6,7 +6,7 @@ import { PayViewWithoutCardStorage } from "./pay-view-without-card-storage.ts";
  * cannot be loaded, the page returns to its previous state, and the patient can try again.
  */
 export abstract class ProviderScriptView extends PayViewWithoutCardStorage {
-  private hidden: HTMLElement[] = [];
+  private hiddenElements: HTMLElement[] = [];
 
   /** Shows the provider's form. Rejects if the form cannot be loaded. */
   protected abstract open(): Promise<void>;
@@ -16,14 +16,14 @@ export abstract class ProviderScriptView extends PayViewWithoutCardStorage {
 
   /** Shows the elements that were hidden while the provider's form was open. */
   protected showHiddenElements(): void {
-    this.KIV.TM.show(this.hidden);
+    this.KIV.TM.show(this.hiddenElements);
   }
 
   override async submitClicked(): Promise<void> {
     const { KIV } = this;
     if (!(await this.prepareForPayment())) return;
-    this.hidden = this.findAll("#paymentConditionContainer, #billing_information_container:not(.qv-hide)");
-    KIV.TM.hide(this.hidden);
+    this.hiddenElements = this.findAll("#paymentConditionContainer, #billing_information_container:not(.qv-hide)");
+    KIV.TM.hide(this.hiddenElements);
     try {
       await this.open();
     } catch (error) {

@@ -13,8 +13,8 @@ interface GetnetEntity extends PaymentEntity {
   getnet_data?: GetnetData | null;
 }
 
-const LOADER_ID = "qv-js-getnet-sdk";
-const CHECKOUT_ID = "getnet-checkout";
+const CHECKOUT_SCRIPT_ID = "qv-js-getnet-sdk";
+const CHECKOUT_ELEMENT_ID = "getnet-checkout";
 const OPEN_BUTTON_CLASS = "js-getnet-continue";
 
 const CHECKOUT_RESULTS = ["success", "error", "close"] as const;
@@ -35,9 +35,10 @@ export function parseCheckoutResult(data: unknown): CheckoutResult | undefined {
 }
 
 /**
- * The checkout opens above the page. It sends the payment to the platform by itself and reports the result to the page.
+ * The provider's checkout, which opens above the page. The checkout sends the payment to the platform and reports the
+ * result to the page.
  */
-class GetNetView extends ProviderScriptView {
+class GetnetView extends ProviderScriptView {
   override template = "getnet";
   private stopListening = () => {};
 
@@ -68,7 +69,7 @@ class GetNetView extends ProviderScriptView {
       SCRIPT_ATTRIBUTE_NAMES.map((name) => [`data-getnet-${name.replaceAll("_", "-")}`, String(data[name] ?? "")]),
     );
     await loadExternalScript(this.KIV, scriptUrl, {
-      id: LOADER_ID,
+      id: CHECKOUT_SCRIPT_ID,
       "data-getnet-button-class": OPEN_BUTTON_CLASS,
       ...attributes,
     });
@@ -88,7 +89,7 @@ class GetNetView extends ProviderScriptView {
   /** Removes the previous checkout, so that it cannot report a second result. */
   private removeCheckout(): void {
     this.stopListening();
-    for (const id of [LOADER_ID, CHECKOUT_ID]) document.getElementById(id)?.remove();
+    for (const id of [CHECKOUT_SCRIPT_ID, CHECKOUT_ELEMENT_ID]) document.getElementById(id)?.remove();
     // Replaces the button by a copy without the removed script's event listeners.
     const button = this.find(`.${OPEN_BUTTON_CLASS}`);
     button?.replaceWith(button.cloneNode(true));
@@ -104,7 +105,7 @@ class GetNetView extends ProviderScriptView {
 }
 
 export default {
-  ProviderView: { View: GetNetView },
+  ProviderView: { View: GetnetView },
   ProviderUtilities: {
     ...FORM_POST_UTILITIES,
     completePaymentModel: (_KIV, model, { getnet_data }: GetnetEntity) => ({ ...model, getnet_data }),

@@ -23,7 +23,7 @@ export function parseExpiry(expiry: string): [month: string, year: string] {
 export const addExpirySlash = (value: string, previousValue: string): string =>
   /^\d{2}$/.test(value) && value.length > previousValue.length ? `${value}/` : value;
 
-const fields = declareTranslationKeys({
+const TEXT_KEY_BY_INVALID_FIELD = declareTranslationKeys({
   number: "Pay Invalid Number",
   holder: "Pay Invalid Name",
   exp: "Pay Invalid Expire",
@@ -33,7 +33,9 @@ const fields = declareTranslationKeys({
 /** Returns the translation key for an error code. Codes that concern no card field get a general text. */
 export function getRefusalTextKey(code = ""): string {
   const [, field = ""] = /^field_invalid_card_(number|holder|exp|cvc)/.exec(code) ?? [];
-  return field in fields ? fields[field as keyof typeof fields] : "Kiv Card Refused By Provider";
+  return field in TEXT_KEY_BY_INVALID_FIELD
+    ? TEXT_KEY_BY_INVALID_FIELD[field as keyof typeof TEXT_KEY_BY_INVALID_FIELD]
+    : "Kiv Card Refused By Provider";
 }
 
 /** Returns the data for the provider's token request, or the translation key of an error message. */

@@ -2,16 +2,16 @@ import { t } from "../../../../translations/translator.ts";
 import { getCreditCardIconClass } from "../../../../utilities/credit-cards.ts";
 import {
   DEFAULT_PROVIDER_UTILITIES,
-  PAYMENT_METHOD_SUBJECT,
+  PAYMENT_METHOD_ALERT_SUBJECT,
   POST_TO_PLATFORM,
   type ProviderModule,
 } from "../../provider-contract.ts";
-import { CARD_UTILITIES } from "../cards/card-utilities.ts";
+import { CARD_RESPONSE_HANDLERS } from "../cards/card-response-handlers.ts";
 import { CardView } from "../cards/card-view.ts";
 import { getNamedFieldValues } from "../cards/get-named-field-values.ts";
 import { findCardBrand } from "./card-brand.ts";
 import { addExpirySlash, createTokenRequest, getRefusalTextKey } from "./card-token-request.ts";
-import { type CardToken, paymill, type TokenRequest } from "./sdk.ts";
+import { type CardToken, loadPaymillSdk, type TokenRequest } from "./sdk.ts";
 import "../cards/card_submit.hbs";
 import "./paymill_form.hbs";
 
@@ -46,12 +46,12 @@ class PaymillView extends CardView {
     this.fill("paymill_card_submit_container", "card_submit");
   }
 
-  private typed(id: string): string {
+  private getTypedText(id: string): string {
     return this.find<HTMLInputElement>(`#${id}`)?.value.trim() ?? "";
   }
 
   private showBrand(): void {
-    const cardBrand = findCardBrand(this.typed("card-number"));
+    const cardBrand = findCardBrand(this.getTypedText("card-number"));
     const icon = this.find("#card-brand");
     if (icon) icon.className = cardBrand ? getCreditCardIconClass(cardBrand.brand) : "";
     icon?.classList.toggle("is-incomplete", cardBrand?.isComplete === false);
@@ -96,14 +96,14 @@ class PaymillView extends CardView {
     const { KIV, paymentModel } = this;
     KIV.TM.blockLoading();
     try {
-      const provider = await paymill(KIV);
+      const provider = await loadPaymillSdk(KIV);
       const request = createTokenRequest(
         provider,
         {
-          number: this.typed("card-number"),
-          holder: this.typed("card-holdername"),
-          expiry: this.typed("card-expiry"),
-          cvc: this.typed("card-cvc"),
+          number: this.getTypedText("card-number"),
+          holder: this.getTypedText("card-holdername"),
+          expiry: this.getTypedText("card-expiry"),
+          cvc: this.getTypedText("card-cvc"),
         },
         {
           amount: paymentModel.amount,
@@ -124,7 +124,11 @@ class PaymillView extends CardView {
 
   private selectCard({ token, brand, last4Digits }: CardToken): void {
     if (!token) {
-      this.KIV.execute("KIV:alert", { type: "danger", msg: t("There were errors"), subject: PAYMENT_METHOD_SUBJECT });
+      this.KIV.execute("KIV:alert", {
+        type: "danger",
+        msg: t("There were errors"),
+        subject: PAYMENT_METHOD_ALERT_SUBJECT,
+      });
       return;
     }
     const paymillToken = token;
@@ -141,8 +145,11 @@ class PaymillView extends CardView {
   }
 }
 
-/** Writes the clinic's key into global variables, where the provider's script reads it. */
-const setPublicKey = (public_key: string): { public_key: string } => {
+/**
+ * Writes the clinic's key into global variables, where the provider's script reads it. Returns the key as a field of
+ * the payment data.
+ */
+const setPaymillGlobals = (public_key: string): { public_key: string } => {
   Object.assign(window, { PAYMILL_PUBLIC_KEY: public_key, VALIDATE_CVC: true });
   return { public_key };
 };
@@ -151,16 +158,16 @@ export default {
   ProviderView: { View: PaymillView },
   ProviderUtilities: {
     ...DEFAULT_PROVIDER_UTILITIES,
-    ...CARD_UTILITIES,
+    ...CARD_RESPONSE_HANDLERS,
     completePaymentModel: (_KIV, model, entity, _userid, kind) => ({
       ...model,
-      ...setPublicKey(entity.payment_data?.data_1 ?? ""),
+      ...setPaymillGlobals(entity.payment_data?.data_1 ?? ""),
       ...(kind === "reservation" && { resid: entity.id ?? entity.resid }),
       ...(kind === "document" && { downloadid: entity.downloadid }),
     }),
     completeProfilePaymentModel: (model, { payment_data, payment_currency_code }) => ({
       ...model,
-      ...setPublicKey((payment_data as { data_1?: string } | undefined)?.data_1 ?? ""),
+      ...setPaymillGlobals((payment_data as { data_1?: string } | undefined)?.data_1 ?? ""),
       currency_code: String(payment_currency_code ?? ""),
       // Uses the provider's smallest amount, because the card is only stored and not charged.
       amount: 0.1,

@@ -38,7 +38,7 @@ declare global {
   }
 }
 
-export async function paymill(KIV: Kiv): Promise<Paymill> {
+export async function loadPaymillSdk(KIV: Kiv): Promise<Paymill> {
   if (!window.paymill) await loadPaymentMethodScript(KIV, "paymill");
   if (!window.paymill) throw new Error("The card script did not start");
   return window.paymill;

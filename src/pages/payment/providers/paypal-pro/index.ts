@@ -8,10 +8,10 @@ import "./paypal_pro.hbs";
 const FRAME_SELECTOR = "#paypal_hss_iframe";
 
 /**
- * Returns the URL of an empty page. PayPal opens it in the frame after the payment, and the URL tells this page the
- * result.
+ * Returns the URL of an empty page that PayPal opens in the frame after the payment. The URL contains the result, which
+ * the payment page reads.
  */
-const getResultUrl = (result: ProviderResult): string =>
+const getFrameReturnUrl = (result: ProviderResult): string =>
   new URL(`payment-end.html?${result}`, window.location.href).href;
 
 /** PayPal's card page in a frame. Meanwhile, the app polls the platform for the payment. */
@@ -21,7 +21,11 @@ class PaypalProView extends FormPostView {
 
   /** Returns to an empty page after the payment. Otherwise a page of the app or clinic would open inside the frame. */
   override serializeData() {
-    return { ...super.serializeData(), return: getResultUrl("success"), cancel_return: getResultUrl("close") };
+    return {
+      ...super.serializeData(),
+      return: getFrameReturnUrl("success"),
+      cancel_return: getFrameReturnUrl("close"),
+    };
   }
 
   override onRender(): void {
@@ -48,7 +52,9 @@ class PaypalProView extends FormPostView {
   private handleFrameLoad(frameElement: EventTarget | null): void {
     // The URL is empty while the frame shows PayPal's pages, because the browser blocks access to them.
     const frameUrl = (frameElement as HTMLIFrameElement).contentDocument?.URL ?? "";
-    const result = (["success", "close"] as const).find((candidate) => frameUrl.startsWith(getResultUrl(candidate)));
+    const result = (["success", "close"] as const).find((candidate) =>
+      frameUrl.startsWith(getFrameReturnUrl(candidate)),
+    );
     if (!result) return;
     this.toggleFrame(false);
     this.trigger("form:iframe:submit", result);

@@ -1,7 +1,7 @@
 import type { PaymentEntity } from "../../payment-types.ts";
 import { DEFAULT_PROVIDER_UTILITIES, POST_TO_PLATFORM, type ProviderModule } from "../../provider-contract.ts";
 import { ProviderScriptView } from "../form-post/provider-script-view.ts";
-import { loadPaymentWall, type PaymentWall } from "./sdk.ts";
+import { loadPaymentWallClass, type PaymentWall } from "./sdk.ts";
 import "./ppplus.hbs";
 
 interface PpplusEntity extends PaymentEntity {
@@ -11,7 +11,7 @@ interface PpplusEntity extends PaymentEntity {
 const PAY_BUTTON_ID = "ppplus-submit-payment-button";
 
 /** Maps the payment wall's options to the names of the platform's fields. */
-const OPTION_FIELDS = {
+const FIELD_BY_WALL_OPTION = {
   approvalUrl: "approval_url",
   payerEmail: "payer_email",
   payerFirstName: "payer_first_name",
@@ -43,11 +43,11 @@ class PpplusView extends ProviderScriptView {
     const { KIV } = this;
     const loader = this.find(".js-ppplus-loader");
     KIV.TM.show(loader);
-    const Wall = await loadPaymentWall(KIV);
+    const Wall = await loadPaymentWallClass(KIV);
     if (this.isDestroyed) return;
     const preparedData = this.preparedData;
     this.ppp = new Wall({
-      ...Object.fromEntries(Object.entries(OPTION_FIELDS).map(([option, name]) => [option, preparedData[name]])),
+      ...Object.fromEntries(Object.entries(FIELD_BY_WALL_OPTION).map(([option, name]) => [option, preparedData[name]])),
       placeholder: "ppplus_container",
       disableContinue: PAY_BUTTON_ID,
       enableContinue: PAY_BUTTON_ID,

@@ -6,17 +6,17 @@ export interface PaymentWall {
   doContinue(): void;
 }
 
-type WallConstructor = new (options: Record<string, unknown>) => PaymentWall;
+type PaymentWallClass = new (options: Record<string, unknown>) => PaymentWall;
 
 declare global {
   interface Window {
-    PAYPAL?: { apps?: { PPP?: WallConstructor } };
+    PAYPAL?: { apps?: { PPP?: PaymentWallClass } };
   }
 }
 
 const DEFAULT_SCRIPT_URL = "https://www.paypalobjects.com/webstatic/ppplusdcc/ppplusdcc.min.js";
 
-export async function loadPaymentWall(KIV: Kiv): Promise<WallConstructor> {
+export async function loadPaymentWallClass(KIV: Kiv): Promise<PaymentWallClass> {
   if (!window.PAYPAL?.apps?.PPP) await loadPaymentMethodScript(KIV, "ppplus", DEFAULT_SCRIPT_URL);
   const wall = window.PAYPAL?.apps?.PPP;
   if (!wall) throw new Error("The payment wall did not start");

@@ -9,21 +9,24 @@ import { refetchPayment } from "../form-post/refetch-payment.ts";
 import "./redsys.hbs";
 import "./refuse-storing.hbs";
 
-type FormName = "with_new_payment_method" | "without_saving_payment_method" | "with_saved_payment_method";
+type SignedFormName = "with_new_payment_method" | "without_saving_payment_method" | "with_saved_payment_method";
 
 interface RedsysEntity extends PaymentEntity {
   /** Signed forms, one for each choice: pay with a new card, without storing it, or with the stored card. */
-  redsys_data?: Partial<Record<FormName, Record<string, string>>> | null;
+  redsys_data?: Partial<Record<SignedFormName, Record<string, string>>> | null;
 }
 
 const FIELD_NAMES = ["Ds_SignatureVersion", "Ds_MerchantParameters", "Ds_Signature"];
 
-/** Returns the form for the patient's choice. A card is stored only if the patient could refuse that and did not. */
-export function getFormName(choice: {
+/**
+ * Returns the name of the form for the patient's choice. A new card is stored only if the page offers to refuse this
+ * and the patient has not refused.
+ */
+export function getSignedFormName(choice: {
   isNewCard: boolean;
   hasStoredCard: boolean;
   refusesStoring?: boolean;
-}): FormName {
+}): SignedFormName {
   if (choice.hasStoredCard && !choice.isNewCard) return "with_saved_payment_method";
   return choice.refusesStoring === false ? "with_new_payment_method" : "without_saving_payment_method";
 }
@@ -38,7 +41,7 @@ class RedsysView extends FormPostView {
     const entity = await this.fetchSignedEntity();
     const { form } = this;
     if (!entity || !form || this.isDestroyed) return;
-    const formName = getFormName({
+    const formName = getSignedFormName({
       isNewCard,
       hasStoredCard: !empty(entity.user_payment),
       refusesStoring: this.find<HTMLInputElement>(`#redsysSavePayment${isNewCard ? "WithNew" : ""}`)?.checked,

@@ -11,7 +11,7 @@ import "./response-frame.hbs";
 
 registerIcons({ "times-circle": faCircleXmark });
 
-export interface PaidRequest {
+export interface PaymentRequestDetails {
   item?: string;
   patient: string;
   price?: NumericValue | null;
@@ -28,7 +28,7 @@ const ICON_CLASSES = {
   danger: "qv-icon-times-circle",
 };
 
-const createTemplateData = (alertType: keyof typeof ICON_CLASSES, title: string) => ({
+const getIconAndTitle = (alertType: keyof typeof ICON_CLASSES, title: string) => ({
   icon: ICON_CLASSES[alertType],
   title,
 });
@@ -37,7 +37,7 @@ const createTemplateData = (alertType: keyof typeof ICON_CLASSES, title: string)
 export class ResponseSuccess extends View {
   override template = "payment-response-success";
 
-  constructor(private readonly request: PaidRequest) {
+  constructor(private readonly request: PaymentRequestDetails) {
     super();
   }
 
@@ -45,7 +45,7 @@ export class ResponseSuccess extends View {
     const { verified, refunded } = this.request;
     const title = verified ? t("KIV Payment Request Success") : t("KIV Payment Request Pending");
     return {
-      ...createTemplateData(
+      ...getIconAndTitle(
         verified || refunded ? "success" : "warning",
         refunded ? t("KIV Payment Request Refunded") : title,
       ),
@@ -57,7 +57,7 @@ export class ResponseSuccess extends View {
 export class ResponseFailed extends View {
   override template = "payment-response-failed";
 
-  /** `reason` explains why another attempt cannot succeed. */
+  /** `reason` explains why another attempt cannot succeed. The page then has no button to pay again. */
   constructor(
     private readonly payAgain: () => void,
     private readonly reason = "",
@@ -67,7 +67,7 @@ export class ResponseFailed extends View {
 
   override data() {
     const nextStep = this.reason ? { explanation: this.reason } : { button: t("Kiv Payment To Request") };
-    return { ...createTemplateData("danger", t("KIV Payment Request Failed")), ...nextStep };
+    return { ...getIconAndTitle("danger", t("KIV Payment Request Failed")), ...nextStep };
   }
 
   override events() {
@@ -78,7 +78,7 @@ export class ResponseFailed extends View {
 export class ResponsePending extends View {
   override template = "payment-response-pending";
 
-  /** `pay` is missing if the patient has already paid in this browser. The page then has no pay button. */
+  /** `pay` is missing if the patient has already started a payment in this browser. The page then has no pay button. */
   constructor(private readonly pay?: () => void) {
     super();
   }
@@ -86,11 +86,11 @@ export class ResponsePending extends View {
   override data() {
     return this.pay
       ? {
-          ...createTemplateData("warning", t("Kiv Payment Request Open")),
+          ...getIconAndTitle("warning", t("Kiv Payment Request Open")),
           explanation: t("Kiv Payment Request Open Text"),
           button: t("Pay Now"),
         }
-      : createTemplateData("warning", t("KIV Payment Request Pending"));
+      : getIconAndTitle("warning", t("KIV Payment Request Pending"));
   }
 
   override events() {

@@ -3,8 +3,8 @@ import type { StoredPaymentMethod } from "../../../../records/user-fields.ts";
 import { PAYMENT_NOT_SENT_CODE } from "../../provider-contract.ts";
 import type { CardView } from "./card-view.ts";
 
-/** Updates the card form after the platform's response. */
-export const CARD_UTILITIES = {
+/** Functions that update the card form after the platform's response. All providers with a card form use them. */
+export const CARD_RESPONSE_HANDLERS = {
   actionAfterErrorAlert(view: CardView, { exception }: ResponseEnvelope) {
     if (exception !== PAYMENT_NOT_SENT_CODE) view.enterAnotherCard();
   },

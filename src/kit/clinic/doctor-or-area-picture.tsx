@@ -4,14 +4,14 @@ import "./list-item.css";
 
 const DEFAULT_PICTURE_FILES = { doctor: "doctor-avatar-default.svg", area: "hospital-avatar-default.svg" };
 
-interface UiEntityPictureProps {
+interface UiDoctorOrAreaPictureProps {
   of: keyof typeof DEFAULT_PICTURE_FILES;
   url?: string | null;
   size?: "large";
 }
 
 /** Picture of a doctor or clinic location, or a default image. Loaded when it scrolls into view. */
-export function UiEntityPicture({ of, url, size }: UiEntityPictureProps) {
+export function UiDoctorOrAreaPicture({ of, url, size }: UiDoctorOrAreaPictureProps) {
   const KIV = useKiv();
   const defaultImageUrl = `${KIV.config.getKivImageBaseUrl()}/${DEFAULT_PICTURE_FILES[of]}`;
   const showDefaultImage = ({ currentTarget: image }: SyntheticEvent<HTMLImageElement>) => {

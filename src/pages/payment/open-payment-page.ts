@@ -10,12 +10,12 @@ import { buildPaymentKey, findPendingPayment, isPossiblyPaidAtProvider } from ".
 import { takePaymentResult } from "../../services/provider-return.ts";
 import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { getPaymentSubject } from "./changes.ts";
-import { pollInBackground } from "./complete-payment.ts";
-import { savePendingPaymentChange } from "./notify-after-leaving.ts";
+import { getPaymentChangeSubject } from "./changes.ts";
+import { completePaymentWhenFound } from "./complete-payment.ts";
+import { updatePendingPaymentChange } from "./notify-after-leaving.ts";
+import type { PaymentContext } from "./payment-context.ts";
 import { getPaymentEntity, type LoadedPayment } from "./payment-model.ts";
-import type { PaymentSession } from "./payment-session.ts";
-import type { CardModel, PaymentKind } from "./payment-types.ts";
+import type { CardToStore, PaymentKind } from "./payment-types.ts";
 import {
   checkStillPayable,
   checkUnknownPayment,
@@ -41,7 +41,7 @@ const RESULT_HANDLER_FACTORIES: Record<PaymentKind, CreateResultHandlers> = {
   request: createRequestResultHandlers,
 };
 
-/** Identifies the payment page that was opened last. Requests of earlier pages are ignored. */
+/** Identifies the payment page that was opened most recently. Responses for earlier pages are ignored. */
 let latestOpeningId: symbol | undefined;
 
 export const markPaymentPageAsLeft = (): void => {
@@ -50,7 +50,7 @@ export const markPaymentPageAsLeft = (): void => {
 
 function showLoadError(KIV: Kiv, error: unknown, isPaymentPending: boolean): void {
   const isRefusedByClinic = error instanceof EntityRefusedError;
-  // Replaces the default text about a missing connection, because the clinic has responded.
+  // Explains that the clinic has refused the payment. The default text would mention a missing connection.
   const texts = isRefusedByClinic
     ? { title: t("Kiv Payment Refused Title"), text: t("Kiv Payment Refused Text") }
     : undefined;
@@ -66,7 +66,7 @@ function showLoadError(KIV: Kiv, error: unknown, isPaymentPending: boolean): voi
  * Fetches the record and shows its provider's payment page. Opens another page if the record cannot be paid.
  * `newAmount` is set when the page opens again because the price has changed.
  */
-export async function openPayment(
+export async function openPaymentPage(
   KIV: Kiv,
   kind: PaymentKind,
   id: Id,
@@ -80,9 +80,9 @@ export async function openPayment(
 
   KIV.TM.blockLoading();
   clearCachedResponses(KIV, "appointments");
-  let openedPayment: LoadedPayment;
+  let loadedPayment: LoadedPayment;
   try {
-    openedPayment = await getPaymentEntity(KIV, id, userid, kind);
+    loadedPayment = await getPaymentEntity(KIV, id, userid, kind);
   } catch (error) {
     KIV.log(error);
     // If the session has ended, the user is already on the sign-in page.
@@ -90,7 +90,7 @@ export async function openPayment(
     showLoadError(KIV, error, findPendingPayment(KIV, buildPaymentKey(kind, id)) !== undefined);
     return;
   }
-  const { response: entity, provider, payment_model } = openedPayment;
+  const { response: entity, provider, payment_model } = loadedPayment;
   if (isPageLeft() || (provider && !payment_model)) return;
   const resultHandlers = RESULT_HANDLER_FACTORIES[kind](KIV, entity, id, userid);
   takePaymentResult(KIV, buildPaymentKey(kind, id));
@@ -104,7 +104,7 @@ export async function openPayment(
     return;
   }
   const acceptedAmounts = [payment_model.amount, newAmount ?? payment_model.amount];
-  showProvider(
+  showPaymentView(
     KIV,
     { response: entity, provider, payment_model },
     { kind, id, userid, acceptedAmounts },
@@ -113,14 +113,14 @@ export async function openPayment(
   );
 }
 
-function showProvider(
+function showPaymentView(
   KIV: Kiv,
   {
     response: entity,
     provider,
     payment_model,
   }: Required<{ [Name in keyof LoadedPayment]: NonNullable<LoadedPayment[Name]> }>,
-  { kind, id, userid, acceptedAmounts }: Pick<PaymentSession, "kind" | "id" | "userid" | "acceptedAmounts">,
+  { kind, id, userid, acceptedAmounts }: Pick<PaymentContext, "kind" | "id" | "userid" | "acceptedAmounts">,
   resultHandlers: PaymentResultHandlers,
   isPageLeft: () => boolean,
 ): void {
@@ -138,13 +138,13 @@ function showProvider(
     KIV,
     kind === "reservation" ? entity : { ...entity, activityTitle: payment_model.item_name },
   );
-  const subject = getPaymentSubject(key);
+  const subject = getPaymentChangeSubject(key);
   const requestContext = createRequestContext(KIV, {
     subjectName,
     subject,
     isShown: () => !view.isDestroyed && !isPageLeft(),
   });
-  const payment: PaymentSession = {
+  const payment: PaymentContext = {
     kind,
     id,
     userid,
@@ -154,7 +154,7 @@ function showProvider(
     resultHandlers,
     provider: ProviderUtilities,
     acceptedAmounts,
-    reopenPage: (amount) => openPayment(KIV, kind, id, userid, amount),
+    reopenPage: (amount) => openPaymentPage(KIV, kind, id, userid, amount),
     requestContext,
     isPageLeft: () => !requestContext.isStillOnPage(),
   };
@@ -167,15 +167,15 @@ function showProvider(
     const submitMethod = ProviderUtilities.rightSubmitMethod(KIV, data);
     if (submitMethod === WAIT_FOR_PROVIDER) waitForProvider(KIV, payment);
     else if (submitMethod === POST_TO_PLATFORM) sendPayment(KIV, payment, data);
-    else pollInBackground(KIV, payment);
+    else completePaymentWhenFound(KIV, payment);
   });
-  view.on("form:submit:card", (card: CardModel) =>
+  view.on("form:submit:card", (card: CardToStore) =>
     saveUserPayment(KIV, { ...card, payment_item: PAYMENT_ITEM_BY_KIND[kind] }, payment),
   );
   view.on("form:iframe:submit", (result: ProviderResult) => handleProviderResult(KIV, payment, result));
   view.on("paymentCondition:confirm", () => view.startRightPaymentMethod());
   view.on("payment:handOver", () => saveProviderAttempt(KIV, payment));
-  view.on("destroy", () => savePendingPaymentChange(KIV, payment));
+  view.on("destroy", () => updatePendingPaymentChange(KIV, payment));
   reloadWhenRestoredFromCache(view);
 
   KIV.mainRegion.show(view, () => refreshPayment(KIV, payment));
@@ -183,7 +183,7 @@ function showProvider(
   untrackChange(KIV, subject);
   const previousAttempt = findPendingPayment(KIV, key);
   if (previousAttempt?.step === "sent" && view.progress.advance("reopen")) {
-    payment.attempt = previousAttempt.startedAt;
+    payment.attemptStartedAt = previousAttempt.startedAt;
     checkUnknownPayment(KIV, payment, previousAttempt.startedAt);
     return;
   }

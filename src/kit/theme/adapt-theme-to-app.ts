@@ -14,7 +14,7 @@ function convertLengthsToRem<Value>(value: Value): Value {
 }
 
 /** Minimum size of buttons and fields, so that they are easy to tap. */
-const MIN_TOUCH_TARGET = "44px";
+const MIN_TOUCH_TARGET_SIZE = "44px";
 
 /** Greys, reds and border radiuses of the other pages, copied from `styles/base.css`. */
 const colors = {
@@ -42,13 +42,13 @@ const size = { small: "0.875rem", standard: "0.9375rem", medium: "1rem" };
  * corners. Converts lengths to rem, so that they follow the browser's text size, and makes everything that can be
  * clicked large enough.
  */
-export function adaptTheme(theme: UiTheme): UiTheme {
+export function adaptThemeToApp(theme: UiTheme): UiTheme {
   const { layout, button, input, fonts } = theme;
   const { primary } = theme.colors;
   const { container, base } = input;
   const field = { borderColor: FIELD_BORDER_COLOR, borderRadius: borderRadius.small };
   const standard = {
-    normal: { ...container.standard.normal, ...field, height: MIN_TOUCH_TARGET },
+    normal: { ...container.standard.normal, ...field, height: MIN_TOUCH_TARGET_SIZE },
     small: { ...container.standard.small, ...field },
     big: { ...container.standard.big, ...field },
   };
@@ -63,13 +63,13 @@ export function adaptTheme(theme: UiTheme): UiTheme {
       // Smaller padding on narrow screens, so that large text has enough room.
       padding: { ...layout.padding, standard: "min(1rem, 5vw)", medium: "min(1.5rem, 7.5vw)" },
       dialogBasePadding: "min(1.5rem, 7.5vw)",
-      baseHeights: { ...layout.baseHeights, normal: MIN_TOUCH_TARGET },
+      baseHeights: { ...layout.baseHeights, normal: MIN_TOUCH_TARGET_SIZE },
       borderRadius: { ...layout.borderRadius, ...borderRadius },
     },
     button: {
       ...button,
       base: { ...button.base, ...textStyle, fontWeight: fonts.weight.semiBold },
-      // The style sheet greys disabled buttons, so that their text stays readable.
+      // Keeps disabled buttons opaque, so that their text stays readable. The style sheet makes them grey instead.
       disabled: { ...button.disabled, opacity: 1 },
     },
     input: {

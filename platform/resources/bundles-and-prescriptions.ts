@@ -12,10 +12,10 @@ import { type Fields, flag, text } from "../kernel/fields.ts";
 import { found, ok, refusal } from "../kernel/responses.ts";
 import { isNotCancelled } from "./appointment.ts";
 import { appointments } from "./appointments-store.ts";
-import { criteriaFields, distinct, findOffers, isDoctorHidden } from "./criteria.ts";
-import { listedPrice } from "./prices.ts";
+import { criteriaFields, distinct, findOffers, isDoctorHiddenByInsurance } from "./criteria.ts";
+import { createListPriceFields } from "./prices.ts";
 
-const createServiceRecord = (clinic: Clinic, activityid: string, criteria: Fields = {}) => {
+const createServiceSummary = (clinic: Clinic, activityid: string, criteria: Fields = {}) => {
   const { activities, typologies } = catalogue(clinic);
   const activity = activities.find((activity) => activity.activityid === activityid);
   const typology = typologies.find((typology) => typology.typologyid === activity?.typologyid);
@@ -24,7 +24,7 @@ const createServiceRecord = (clinic: Clinic, activityid: string, criteria: Field
     activityTitle: activity?.activityTitle ?? "",
     typologyid: typology?.typologyid ?? "",
     typologyTitle: typology?.typologyTitle ?? "",
-    ...listedPrice(clinic, activity, criteria),
+    ...createListPriceFields(clinic, activity, criteria),
   };
 };
 
@@ -40,7 +40,7 @@ const createBundleDetails = (clinic: Clinic, { unavailableService, ...bundle }: 
   bundle: bundle.activityids.map((activityid) => {
     const isUnavailable = unavailableService?.activityid === activityid;
     return {
-      ...createServiceRecord(clinic, activityid, criteria),
+      ...createServiceSummary(clinic, activityid, criteria),
       bundle_error: isUnavailable ? "NOT_BOOKABLE" : "",
       bundle_msg: isUnavailable ? unavailableService.reason : "",
     };
@@ -48,7 +48,7 @@ const createBundleDetails = (clinic: Clinic, { unavailableService, ...bundle }: 
 });
 
 /** Endpoints for service bundles, prescribed services and the doctors of the newer search page. */
-export const criteriaSearchEndpoints: Endpoint[] = [
+export const bundleAndPrescriptionEndpoints: Endpoint[] = [
   rest("GET", "resources/_distinct", "anyone", { accepts: `${criteriaFields} group_by` }, ({ clinic, data }) => {
     if (data.group_by !== "resource_consumerid") throw refusal("Doctors cannot be grouped by this field.");
     const doctors = distinct(findOffers(clinic, data, false).map((offer) => offer.doctor));
@@ -72,7 +72,7 @@ export const criteriaSearchEndpoints: Endpoint[] = [
       if (!bundle) throw refusal("This is no set of services.");
       return ok({
         ...createBundleDetails(clinic, bundle, data),
-        isHiddenResourceByInsurance: isDoctorHidden(clinic, data) ? 1 : 0,
+        isHiddenResourceByInsurance: isDoctorHiddenByInsurance(clinic, data) ? 1 : 0,
       });
     },
   ),
@@ -89,7 +89,8 @@ export const criteriaSearchEndpoints: Endpoint[] = [
       const isKnownIdNumber = [...people(clinic).values()].some(
         ({ idnumber }) => idnumber === text(data.user_idnumber).trim(),
       );
-      // Checks the ID number only if the clinic's form asks for it. Forms with the clinic's own priorities do not.
+      // Ignores the ID number if the clinic has its own list of priorities, because its form then does not ask for the
+      // number.
       if (!isKnownIdNumber && !flag(clinic.settings.kivPriorityOptions)) {
         throw refusal("This prescription is for a person with another ID number.");
       }
@@ -98,7 +99,7 @@ export const criteriaSearchEndpoints: Endpoint[] = [
         servicesBookedByPrescription[code]?.includes(id) ||
         activeAppointments.some(({ activityid, answers }) => activityid === id && answers.prescription_code === code);
       const activities = prescribedActivityids.map((id) => ({
-        ...createServiceRecord(clinic, id),
+        ...createServiceSummary(clinic, id),
         booked: isBooked(id) ? 1 : 0,
       }));
       return ok(activities, { providerSessionId: `demo-${code}` });
@@ -107,6 +108,6 @@ export const criteriaSearchEndpoints: Endpoint[] = [
 
   rest("GET", "prescriptions/:code/users/:idnumber", "anyone", {}, ({ clinic, path }) => {
     if (!/^[0-9A-Z]{15}$/.test(path.code ?? "")) throw refusal("This is not the code of an electronic prescription.");
-    return found((prescriptions[path.code ?? ""] ?? []).map((activityid) => createServiceRecord(clinic, activityid)));
+    return found((prescriptions[path.code ?? ""] ?? []).map((activityid) => createServiceSummary(clinic, activityid)));
   }),
 ];

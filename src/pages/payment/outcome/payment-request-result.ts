@@ -16,16 +16,21 @@ import { pollPayment, takePaymentResult } from "../../../services/provider-retur
 import { empty } from "../../../utilities/emptiness.ts";
 import { takeFinalRefusal } from "../final-refusals.ts";
 import type { PaymentEntity } from "../payment-types.ts";
-import { EntityRefusedError, fetchPayable, fetchPayableSilently } from "../requests.ts";
+import { EntityRefusedError, fetchPayableRecord, fetchPayableRecordSilently } from "../requests.ts";
 import { hasPaymentStatusChanged } from "../result-handlers/result-handlers.ts";
-import { type PaidRequest, ResponseFailed, ResponsePending, ResponseSuccess } from "./request-outcome-views.ts";
+import {
+  type PaymentRequestDetails,
+  ResponseFailed,
+  ResponsePending,
+  ResponseSuccess,
+} from "./payment-request-result-views.ts";
 
 export type PaymentRequestResult = "success" | "failed";
 
 const formatDateAndTime = (KIV: Kiv, seconds: number) =>
   `${formatDayWithYear(KIV, formatInstanceDate(KIV, new Date(seconds * 1000)))}, ${formatTimeFromTimestamp(KIV, seconds)}`;
 
-interface OutcomeOptions {
+interface PaymentRequestViewOptions {
   pay: () => void;
   /** The patient has started a payment in this browser. */
   isPending?: boolean;
@@ -34,12 +39,14 @@ interface OutcomeOptions {
   refusal?: string;
 }
 
-/** Creates the page for a payment's result. The platform's record has priority over the result in the URL. */
-export function createOutcomeView(
+/**
+ * Creates the page for the result of a payment request. The platform's record has priority over the result in the URL.
+ */
+export function createPaymentRequestView(
   KIV: Kiv,
   request: PaymentEntity | undefined,
   response: PaymentRequestResult,
-  { pay, isPending = false, patient = "", refusal }: OutcomeOptions,
+  { pay, isPending = false, patient = "", refusal }: PaymentRequestViewOptions,
 ) {
   const verified = request !== undefined && isPaymentReceived(request);
   const hasFailed = response === "failed" || refusal !== undefined;
@@ -47,7 +54,7 @@ export function createOutcomeView(
   if (!isPaymentStarted(request) && !isPending) return new ResponsePending(pay);
   if (request.payment_status === null) return new ResponsePending();
   const { payment_reason: item, price, created, paymentid, payment_timestamp } = request;
-  const details: PaidRequest = {
+  const details: PaymentRequestDetails = {
     item,
     patient,
     price: formatPrice(KIV, price),
@@ -68,21 +75,21 @@ export async function payRequestDone(KIV: Kiv, id: Id, userid: Id, response: Pay
   takePaymentResult(KIV, key);
   let refusal = takeFinalRefusal(key);
   let patient = "";
-  const showOutcome = (request?: PaymentEntity) => {
+  const showResult = (request?: PaymentEntity) => {
     if (request && isPaymentStarted(request)) deletePendingPayment(KIV, key);
-    const view = createOutcomeView(KIV, request, response, {
+    const view = createPaymentRequestView(KIV, request, response, {
       pay: () => KIV.trigger("payment:payRequest", id, userid),
       isPending: ![undefined, "unheard"].includes(findPendingPayment(KIV, key)?.step),
       patient,
       refusal,
     });
-    KIV.mainRegion.show(view, refreshOutcome);
+    KIV.mainRegion.show(view, refreshResult);
     return view;
   };
   KIV.TM.blockLoading();
   let request: PaymentEntity | undefined;
   try {
-    request = await fetchPayable(KIV, "request", id, userid);
+    request = await fetchPayableRecord(KIV, "request", id, userid);
     patient = getPatientNameForStaffAndFamilies(KIV, request);
   } catch (error) {
     if (isPageLeft() || !KIV.isLoggedIn()) return;
@@ -95,8 +102,8 @@ export async function payRequestDone(KIV: Kiv, id: Id, userid: Id, response: Pay
   KIV.trigger("showBack", false);
   showAndPoll(request);
 
-  async function refreshOutcome(): Promise<boolean> {
-    const currentRequest = await fetchPayableSilently(KIV, { kind: "request", id });
+  async function refreshResult(): Promise<boolean> {
+    const currentRequest = await fetchPayableRecordSilently(KIV, { kind: "request", id });
     if (currentRequest && !isPageLeft() && (!request || hasPaymentStatusChanged(currentRequest, request)))
       showAndPoll(currentRequest);
     return currentRequest !== undefined;
@@ -108,11 +115,11 @@ export async function payRequestDone(KIV: Kiv, id: Id, userid: Id, response: Pay
    */
   function showAndPoll(currentRequest?: PaymentEntity): void {
     request = currentRequest;
-    const view = showOutcome(currentRequest);
+    const view = showResult(currentRequest);
     if (!currentRequest || refusal !== undefined || isPaymentSettled(currentRequest)) return;
     const stopPolling = pollPayment(
       KIV,
-      () => fetchPayableSilently(KIV, { kind: "request", id }),
+      () => fetchPayableRecordSilently(KIV, { kind: "request", id }),
       (newRequest) => newRequest !== undefined && hasPaymentStatusChanged(newRequest, currentRequest),
       (newRequest) => {
         if (!isPageLeft()) showAndPoll(newRequest);
