@@ -4,7 +4,7 @@
  */
 import type { Page } from "playwright-core";
 import { builtApp, launchBrowser, signIn } from "../e2e/browser.ts";
-import { demoCode } from "../platform/demo/people.ts";
+import { demoVerificationCode } from "../platform/demo/people.ts";
 import { startPlatform } from "../platform/server.ts";
 import { BASELINE_BUTTON_COUNT, measureButtonCreation } from "./baseline.ts";
 
@@ -84,7 +84,7 @@ try {
     await page.addInitScript("globalThis.__name = (named) => named");
     await page.goto(`${platform.url}/kiv/index.php${query}#dossier`);
     await signIn(page);
-    await page.getByLabel("Code", { exact: true }).fill(demoCode);
+    await page.getByLabel("Code", { exact: true }).fill(demoVerificationCode);
     await page.getByRole("button", { name: "Continue" }).click();
     await page.getByText("Cholesterol test").waitFor();
     const measureCpuTime = await createCpuTimer(page);

@@ -1,6 +1,6 @@
 import type { Locator, Page } from "playwright-core";
 import { describe, expect, test } from "vitest";
-import { demoCode } from "../platform/demo/people.ts";
+import { demoVerificationCode } from "../platform/demo/people.ts";
 import {
   classicRecord,
   type HealthRecordVersion,
@@ -31,7 +31,7 @@ const activateRecords = (...people: string[]) => {
 };
 
 async function enterCode(page: Page): Promise<void> {
-  await page.getByLabel("Code", { exact: true }).fill(demoCode);
+  await page.getByLabel("Code", { exact: true }).fill(demoVerificationCode);
   await button(page, "Continue").click();
 }
 
@@ -68,7 +68,7 @@ test.each(versionsAndViewports)(
     await code.press("Enter");
     // The field is emptied after a wrong code, so that the next one can be typed at once.
     await expect.poll(() => code.inputValue()).toBe("");
-    await page.keyboard.type(demoCode);
+    await page.keyboard.type(demoVerificationCode);
     await page.keyboard.press("Enter");
 
     await waitForRoute(page, recordPages.list);

@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { demoCode, demoPassword } from "../platform/demo/people.ts";
+import { demoPassword, demoVerificationCode } from "../platform/demo/people.ts";
 import { desktop, expectAccessible, getByTestId, phone, setUpBrowserTests, sizes } from "./setup.ts";
 
 const app = setUpBrowserTests({ clock: "2026-02-06T09:00:10Z" });
@@ -56,7 +56,7 @@ test.each(sizes)("on %s a sign-in code is required in every tab and after a relo
   await getButton(page, "Send a new code").click();
   await alert(page, "We have sent you a code.");
   expect(countSentCodes()).toBe(2);
-  await field.fill(` ${demoCode.slice(0, 3)} ${demoCode.slice(3)} `);
+  await field.fill(` ${demoVerificationCode.slice(0, 3)} ${demoVerificationCode.slice(3)} `);
   await page.route("**/_otp_verification?*", (route) => route.abort(), { times: 1 });
   await getButton(page, "Continue").click();
   await alert(page, "The clinic cannot be reached online right now.");
@@ -106,7 +106,7 @@ const loseResponse = (page: Page, path: string) =>
 test("a confirmed contact and a new password are found although the response was lost", async () => {
   const contactPage = await app.open("#login");
   await signInAs(contactPage, "carla.neri");
-  await contactPage.locator("#vcode_confirm").fill(demoCode);
+  await contactPage.locator("#vcode_confirm").fill(demoVerificationCode);
   await loseResponse(contactPage, "_validate");
   await getButton(contactPage, "Confirm").click();
   await contactPage.getByText("Your mobile number is confirmed.").waitFor();
@@ -163,7 +163,7 @@ test.each([
   await getByTestId(page, "availabilities-slot-btn").first().click();
   await signInAs(page, "bruno.castelli");
   if (asksForCode) {
-    await getByTestId(page, "login-otp-input").fill(demoCode);
+    await getByTestId(page, "login-otp-input").fill(demoVerificationCode);
     await getButton(page, "Continue").click();
   }
   await waitForHeading(page, "Our privacy policy has changed");
@@ -208,7 +208,7 @@ test.each(sizes)("on %s a user corrects and confirms a contact", async (_size, v
   await page.getByRole("dialog").getByLabel("Close").click();
   await page.reload();
   await page.locator("#vcode_phone", { hasText: "+393200000000" }).waitFor();
-  await page.locator("#vcode_confirm").fill(demoCode);
+  await page.locator("#vcode_confirm").fill(demoVerificationCode);
   await getButton(page, "Confirm").click();
   await waitForHeading(page, "Appointments");
 });
@@ -232,7 +232,7 @@ test("the code page names the email address to which the code was sent, also aft
   await page.getByRole("textbox", { name: "Your email address" }).fill("carla@praxis.health");
   await getButton(page, "Send").click();
   await page.locator("#vcode_phone", { hasText: "carla@praxis.health" }).waitFor();
-  await page.locator("#vcode_confirm").fill(demoCode);
+  await page.locator("#vcode_confirm").fill(demoVerificationCode);
   await getButton(page, "Confirm").click();
   await alert(page, "Your email address is confirmed.");
 });
@@ -274,7 +274,7 @@ test.each(sizes)(
     await getButton(page, "Send a new code").click();
     await alert(page, "A new code is on its way");
     expect(await codeError.count()).toBe(0);
-    await paste(page, `Your code: ${demoCode}`);
+    await paste(page, `Your code: ${demoVerificationCode}`);
     await page.route("**/_forgot_otp_validation?*", (route) => route.abort(), { times: 1 });
     await page.keyboard.press("Enter");
     await alert(page, "The clinic cannot be reached online right now.");
@@ -318,7 +318,7 @@ test("the password recovery ends after too many wrong codes and for a blocked ac
   await waitForHeading(page, "Enter your code");
 
   // Types the code, because Enter must also work in the last field.
-  await page.keyboard.type(demoCode);
+  await page.keyboard.type(demoVerificationCode);
   await page.keyboard.press("Enter");
   await waitForHeading(page, "Choose a new password");
   const blockedPage = await app.open("#login/forgot/username/fabio.greco@demo.example", desktop);
@@ -364,7 +364,7 @@ test("a visitor confirms a second email address", async () => {
   await getButton(page, "Confirm").click();
   await alert(page, "This code is not right.");
   await page.route("**/token.php*", (route) => route.abort(), { times: 1 });
-  await page.getByLabel("Code").fill(demoCode);
+  await page.getByLabel("Code").fill(demoVerificationCode);
   await getButton(page, "Confirm").click();
   await alert(page, "Your email address is confirmed.");
 });

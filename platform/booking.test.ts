@@ -26,7 +26,7 @@ const { call, rest, signIn } = createTestClient(() => platform);
 
 beforeEach(async () => {
   vi.spyOn(console, "error").mockImplementation(() => {});
-  platform = await startPlatform({ port: 0, plain: true, now: () => new Date(FRIDAY_MORNING) });
+  platform = await startPlatform({ port: 0, skipsResponseVariants: true, now: () => new Date(FRIDAY_MORNING) });
 });
 
 afterEach(() => platform.close());

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from "vitest";
-import { demoCode } from "./demo/people.ts";
+import { demoVerificationCode } from "./demo/people.ts";
 import { type Platform, startPlatform } from "./server.ts";
 import { createTestClient, FRIDAY_MORNING, type ResponseBody, results } from "./testing.ts";
 
@@ -10,7 +10,7 @@ type Document = { downloadid: string; url: string; is_downloadable: number; down
 type Episode = { episodeid: string; description: { activityTitle: string }; downloads: Document[] };
 
 beforeAll(async () => {
-  platform = await startPlatform({ port: 0, plain: true, now: () => new Date(FRIDAY_MORNING) });
+  platform = await startPlatform({ port: 0, skipsResponseVariants: true, now: () => new Date(FRIDAY_MORNING) });
 });
 beforeEach(() => platform.control({ reset: true }));
 afterAll(() => platform.close());
@@ -19,7 +19,7 @@ afterAll(() => platform.close());
 const signInToHealthRecord = async (user: string) => {
   const sessionid = await signIn(user);
   const userid = user.startsWith("patient") ? "1001" : "1012";
-  await rest("POST", `users/${userid}/_dossier_otp_verification`, sessionid, { dossier_otp: demoCode });
+  await rest("POST", `users/${userid}/_dossier_otp_verification`, sessionid, { dossier_otp: demoVerificationCode });
   return sessionid;
 };
 const signInAsAnna = () => signInToHealthRecord("patient@demo.example");

@@ -7,7 +7,7 @@ import { createTestClient, FRIDAY_MORNING, getRecord, results } from "./testing.
 let platform: Platform;
 
 beforeAll(async () => {
-  platform = await startPlatform({ port: 0, plain: true, now: () => new Date(FRIDAY_MORNING) });
+  platform = await startPlatform({ port: 0, skipsResponseVariants: true, now: () => new Date(FRIDAY_MORNING) });
 });
 afterAll(() => platform.close());
 

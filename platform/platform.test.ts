@@ -12,7 +12,7 @@ let platform: Platform;
 beforeEach(async () => {
   // Hides the app mistakes that the platform prints for developers.
   vi.spyOn(console, "error").mockImplementation(() => {});
-  platform = await startPlatform({ port: 0, plain: true, now: () => new Date(FRIDAY_MORNING) });
+  platform = await startPlatform({ port: 0, skipsResponseVariants: true, now: () => new Date(FRIDAY_MORNING) });
 });
 
 afterEach(() => platform.close());
@@ -428,7 +428,7 @@ describe("the control endpoint", () => {
     expect(await sendControl({ searchBy: "price" })).toMatchObject({ result: "ERROR" });
   });
 
-  it("rejects orders from other websites", async () => {
+  it("rejects control requests from other websites", async () => {
     const sendControlFrom = (origin: string) =>
       fetch(`${platform.url}/_control`, { method: "POST", headers: { origin }, body: '{"settings":{"loginFirst":1}}' });
     for (const origin of ["https://example.org", "null"]) expect((await sendControlFrom(origin)).status).toBe(403);

@@ -18,7 +18,7 @@ let platform: Platform;
 let KIV: Kiv;
 
 beforeAll(async () => {
-  platform = await startPlatform({ port: 0, plain: true, now: () => new Date(FRIDAY_MORNING) });
+  platform = await startPlatform({ port: 0, skipsResponseVariants: true, now: () => new Date(FRIDAY_MORNING) });
   window.KIV_globals = { dbName: "demo", hostname: platform.url.replace("http://", "") };
   KIV = fakeKiv({
     environment: "production",

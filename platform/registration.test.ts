@@ -6,7 +6,7 @@ let platform: Platform;
 const { call, rest, signIn } = createTestClient(() => platform);
 
 beforeAll(async () => {
-  platform = await startPlatform({ port: 0, plain: true, now: () => new Date(FRIDAY_MORNING) });
+  platform = await startPlatform({ port: 0, skipsResponseVariants: true, now: () => new Date(FRIDAY_MORNING) });
 });
 beforeEach(() => platform.control({ reset: true }));
 afterAll(() => platform.close());

@@ -1,7 +1,6 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { getRequestListener } from "@hono/node-server";
-import { createApp } from "./app.ts";
 import { isPortal } from "./demo/portal-clinics.ts";
 import { type Clinic, createClinic } from "./kernel/clinic.ts";
 import {
@@ -14,6 +13,7 @@ import {
   maintenance,
 } from "./kernel/control.ts";
 import { flag } from "./kernel/fields.ts";
+import { createPlatformRouter } from "./router.ts";
 
 export type { Control, Failure, LoggedCall } from "./kernel/control.ts";
 
@@ -24,13 +24,16 @@ export interface PlatformOptions {
   /** Folder with the built app. */
   dist?: string;
   now?: () => Date;
-  /** Sends numbers, flags and lists always in the same form, for tests that check only the content of responses. */
-  plain?: boolean;
-  /** An unused server that the platform listens on, for callers that also handle its connections. */
+  /** Sends numbers, flags and lists always in the same form, for tests that only check the content of responses. */
+  skipsResponseVariants?: boolean;
+  /**
+   * HTTP server to use instead of a new one. It must not listen yet. Hot reload needs this, because it uses the same
+   * server for its own connection.
+   */
   server?: Server;
-  /** Returns the HTML of the app's page for a URL. Replaces the built page. */
+  /** Returns the HTML of the app's page for a URL. Without this function, the platform sends the built page. */
   appPage?: (url: string) => Promise<string>;
-  /** Handles requests for the app's files first, and calls `next` for all others. */
+  /** Handles requests for the app's other files, such as scripts. Calls `next` to leave a request to the platform. */
   appFiles?: (request: IncomingMessage, response: ServerResponse, next: () => void) => void;
 }
 
@@ -40,9 +43,9 @@ export interface Platform {
   url: string;
   /** The current clinic. A reset replaces it. */
   readonly clinic: Clinic;
-  /** Applies the same orders as `POST /_control`. */
+  /** Changes the platform like a request to `POST /_control`. */
   control(changes: Control): void;
-  /** Platform calls received since the start or the last reset, oldest first. */
+  /** Platform calls since the start or the last reset, oldest first. Contains only the latest 2000. */
   log(): LoggedCall[];
   close(): Promise<void>;
 }
@@ -57,7 +60,7 @@ export interface PlatformState {
   control(changes: Control): void;
 }
 
-const createState = (host: string, realClock: () => Date): PlatformState => {
+const createPlatformState = (host: string, realClock: () => Date): PlatformState => {
   const state: PlatformState = {
     clinic: createClinic(host, realClock),
     host,
@@ -77,7 +80,8 @@ const createState = (host: string, realClock: () => Date): PlatformState => {
       } else if (clock) {
         state.clinic.setClock(clock);
       }
-      // Copies the clinic object, because a portal has different records: all state of the clinic is created again.
+      // Replaces the clinic by a copy, so that all its records are created again, because a portal has different
+      // records.
       if (portalSetting !== undefined && flag(portalSetting) !== isPortal(state.clinic))
         state.clinic = { ...state.clinic };
       applyControl(state.clinic, changes);
@@ -104,8 +108,8 @@ export const startPlatform = async (options: PlatformOptions): Promise<Platform>
   // twice.
   server.keepAliveTimeout = 600_000;
   const address = server.address() as AddressInfo;
-  const state = createState(`${host}:${address.port}`, now);
-  const handleRequest = getRequestListener(createApp(state, options).fetch);
+  const state = createPlatformState(`${host}:${address.port}`, now);
+  const handleRequest = getRequestListener(createPlatformRouter(state, options).fetch);
   server.on("request", (request, response) => {
     const page = /^\/kiv\/(index\.php)?(\?|$)/.test(request.url ?? "");
     if (appFiles && request.url?.startsWith("/kiv/") && !page) {

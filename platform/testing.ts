@@ -21,7 +21,10 @@ export const getRecord = ({ return: value }: ResponseBody): Record<string, unkno
   return (record.results as Record<string, unknown> | undefined) ?? record;
 };
 
-/** Returns functions that call the platform which `getPlatform` returns at that moment. */
+/**
+ * Creates functions that send requests to the platform. They call `getPlatform` for each request, because tests start
+ * the platform later.
+ */
 export const createTestClient = (getPlatform: () => Platform) => {
   const call = async (method: string, path: string, options: { sessionid?: string; data?: object | string } = {}) => {
     const { sessionid, data } = options;

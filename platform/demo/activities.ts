@@ -1,4 +1,4 @@
-import { paymentServices } from "./payment-services.ts";
+import { servicesPerPaymentMethod } from "./services-per-payment-method.ts";
 
 export interface Typology {
   typologyid: string;
@@ -28,14 +28,14 @@ export interface Activity {
   method: string;
   /** The clinic has to confirm each booking. */
   needsApproval: boolean;
-  /** Keys of the questions in the booking form. */
+  /** Keys of the service's questions in `customReservationFields`. */
   questions: string[];
   /** Discount for paying online. */
   discount: PriceAdjustment | null;
   surcharges: PriceAdjustment[];
   /** Minimum and maximum age of the patient. */
   ageLimits: [number, number] | null;
-  /** The platform refuses the first attempt in each minute, as if too many patients were asking. */
+  /** The platform refuses the first search and the first booking of each minute, so that the app has to retry. */
   isOverloaded: boolean;
   /** Patients who do not pay online need a stored payment card. */
   requiresStoredCard: boolean;
@@ -43,7 +43,7 @@ export interface Activity {
   needsClinicSync: boolean;
   /** Message that is shown after the booking. */
   warning: string;
-  /** Requests are made in a form on the clinic's website. */
+  /** Patients write their request in a form on the clinic's website, not in the app. */
   usesClinicForm: boolean;
 }
 
@@ -81,7 +81,7 @@ const activity = (
 ): Activity => ({
   activityid,
   activityTitle,
-  // All digits of the service's id except the last two identify the group: 301 belongs to 30.
+  // The group's id has a 0 instead of the last two digits of the service's id: 301 belongs to the group 30.
   typologyid: `${activityid.slice(0, -2)}0`,
   duration,
   price,
@@ -189,7 +189,7 @@ export const activities = [
   activity("803", "Allergy blood test", 10, 65),
   activity("804", "Urine test", 10, 12, { preparation: "<p>Collect a bottle at the front desk the day before.</p>" }),
   activity("805", "Thyroid profile", 10, 40, { payment: 1, needsClinicSync: true }),
-  ...paymentServices.map(([activityid, title, method, otherFields]) =>
+  ...servicesPerPaymentMethod.map(([activityid, title, method, otherFields]) =>
     activity(activityid, title, 20, 35, { payment: 1, method, ...otherFields }),
   ),
 ];

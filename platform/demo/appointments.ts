@@ -1,6 +1,13 @@
 import type { Clinic } from "../kernel/clinic.ts";
-import { DAY, formatTime, HOUR, MINUTE, startOfDay, type WallSeconds } from "../kernel/time.ts";
-import { getApiMethodName } from "../providers/payment-methods.ts";
+import {
+  DAY_SECONDS,
+  formatTime,
+  getStartOfDay,
+  HOUR_SECONDS,
+  MINUTE_SECONDS,
+  type WallSeconds,
+} from "../kernel/time.ts";
+import { getPaymentMethodApiName } from "../providers/payment-methods.ts";
 import {
   type Appointment,
   createAppointment,
@@ -9,21 +16,26 @@ import {
   pending,
 } from "../resources/appointment.ts";
 import { catalogue } from "./catalogue.ts";
-import { paymentServices } from "./payment-services.ts";
+import { servicesPerPaymentMethod } from "./services-per-payment-method.ts";
 
 type TimeAndLocation = Pick<Appointment, "start" | "areaid">;
 
 /**
- * Returns a time in the doctor's working hours, on the first working day that is at least `days` away. Negative `days`
- * search the past.
+ * Returns a time and location from the doctor's working hours, on the first working day that is at least `days` away.
+ * Negative `days` search the past. The time is `halfHours` after the start of the doctor's working day.
  */
-const getWorkingTime = (clinic: Clinic, resourceid: string, days: number, position: number): TimeAndLocation => {
-  const week = catalogue(clinic).doctors.find((doctor) => doctor.resourceid === resourceid)?.week ?? {};
-  const step = days < 0 ? -DAY : DAY;
-  let day = startOfDay(clinic.wallSeconds()) + days * DAY;
+const chooseAppointmentTime = (
+  clinic: Clinic,
+  resourceid: string,
+  days: number,
+  halfHours: number,
+): TimeAndLocation => {
+  const week = catalogue(clinic).doctors.find((doctor) => doctor.resourceid === resourceid)?.weeklyHours ?? {};
+  const step = days < 0 ? -DAY_SECONDS : DAY_SECONDS;
+  let day = getStartOfDay(clinic.wallSeconds()) + days * DAY_SECONDS;
   for (let attempt = 0; attempt < 7; attempt++, day += step) {
     const hours = week[new Date(day * 1000).getUTCDay()];
-    if (hours) return { areaid: hours[0], start: day + hours[1] * HOUR + position * 30 * MINUTE };
+    if (hours) return { areaid: hours[0], start: day + hours[1] * HOUR_SECONDS + halfHours * 30 * MINUTE_SECONDS };
   }
   return { areaid: "1", start: day };
 };
@@ -37,7 +49,7 @@ export const createDemoAppointments = (clinic: Clinic): Appointment[] => {
     userid: string,
     activityid: string,
     resourceid: string,
-    place: TimeAndLocation,
+    timeAndLocation: TimeAndLocation,
     otherFields: Partial<Appointment> = {},
   ) => {
     const minutes = activities.find((activity) => activity.activityid === activityid)?.duration ?? 30;
@@ -47,17 +59,17 @@ export const createDemoAppointments = (clinic: Clinic): Appointment[] => {
       userid,
       activityid,
       resourceid,
-      ...place,
-      end: place.start + minutes * MINUTE,
-      created: clinic.unixSeconds() - 20 * DAY + lastId,
+      ...timeAndLocation,
+      end: timeAndLocation.start + minutes * MINUTE_SECONDS,
+      created: clinic.unixSeconds() - 20 * DAY_SECONDS + lastId,
       legacyid: `L${resid}`,
       ...otherFields,
     });
   };
   const getDoctorTime = (resourceid: string, days: number, position = 0) =>
-    getWorkingTime(clinic, resourceid, days, position);
-  const inMinutes = (minutes: number): WallSeconds => Math.ceil((now + minutes * MINUTE) / 300) * 300;
-  const createPaymentFields = (payment_status: number, otherFields: Partial<Appointment> = {}) => ({
+    chooseAppointmentTime(clinic, resourceid, days, position);
+  const inMinutes = (minutes: number): WallSeconds => Math.ceil((now + minutes * MINUTE_SECONDS) / 300) * 300;
+  const createPaymentStatusFields = (payment_status: number, otherFields: Partial<Appointment> = {}) => ({
     payment_status,
     payment_method: "paypal",
     ...otherFields,
@@ -67,7 +79,7 @@ export const createDemoAppointments = (clinic: Clinic): Appointment[] => {
    * Fields of an appointment that must be paid in advance. It was booked an hour ago, so the time limit for paying has
    * not passed.
    */
-  const awaitingPaymentFields = { is_pending: pending.toApprove, created: clinic.unixSeconds() - HOUR };
+  const awaitingPaymentFields = { is_pending: pending.toApprove, created: clinic.unixSeconds() - HOUR_SECONDS };
 
   const { approved, toApprove, confirmed, cancelledByPatient, cancelledByClinic, completed, noShow } = pending;
   const anna = "1001";
@@ -80,16 +92,22 @@ export const createDemoAppointments = (clinic: Clinic): Appointment[] => {
     add(anna, "102", "301", getDoctorTime("301", 2), { summary: "About my blood pressure values" }),
     add(anna, "301", "303", getDoctorTime("303", 9, 1)),
     add(anna, "204", "302", getDoctorTime("302", 10, 2), { is_pending: toApprove, legacyid: "" }),
-    add(anna, "104", "306", getDoctorTime("306", 6, 1), createPaymentFields(payment.pending, awaitingPaymentFields)),
-    add(anna, "202", "302", getDoctorTime("302", 12, 3), createPaymentFields(payment.pending)),
-    add(anna, "201", "301", getDoctorTime("301", 14, 2), createPaymentFields(payment.verified)),
-    add(anna, "603", "307", getDoctorTime("307", 15, 2), createPaymentFields(payment.submitted)),
+    add(
+      anna,
+      "104",
+      "306",
+      getDoctorTime("306", 6, 1),
+      createPaymentStatusFields(payment.pending, awaitingPaymentFields),
+    ),
+    add(anna, "202", "302", getDoctorTime("302", 12, 3), createPaymentStatusFields(payment.pending)),
+    add(anna, "201", "301", getDoctorTime("301", 14, 2), createPaymentStatusFields(payment.verified)),
+    add(anna, "603", "307", getDoctorTime("307", 15, 2), createPaymentStatusFields(payment.submitted)),
     add(
       anna,
       "304",
       "303",
       getDoctorTime("303", 16, 3),
-      createPaymentFields(payment.authorised, { payment_method: "adyen" }),
+      createPaymentStatusFields(payment.authorised, { payment_method: "adyen" }),
     ),
     add(anna, "601", "307", getDoctorTime("307", 18, 4), { is_pending: confirmed }),
     add(anna, "103", "306", getDoctorTime("306", 20, 2)),
@@ -118,28 +136,28 @@ export const createDemoAppointments = (clinic: Clinic): Appointment[] => {
       "201",
       "302",
       getDoctorTime("302", -70, 3),
-      createPaymentFields(payment.refunded, { is_pending: cancelledByPatient }),
+      createPaymentStatusFields(payment.refunded, { is_pending: cancelledByPatient }),
     ),
     add(
       anna,
       "203",
       "302",
       getDoctorTime("302", -80, 2),
-      createPaymentFields(payment.refunded, { is_pending: cancelledByClinic }),
+      createPaymentStatusFields(payment.refunded, { is_pending: cancelledByClinic }),
     ),
     add(
       anna,
       "302",
       "303",
       getDoctorTime("303", -90, 1),
-      createPaymentFields(payment.refundSubmitted, { is_pending: cancelledByPatient, payment_method: "adyen" }),
+      createPaymentStatusFields(payment.refundSubmitted, { is_pending: cancelledByPatient, payment_method: "adyen" }),
     ),
     add(
       anna,
       "104",
       "306",
       getDoctorTime("306", -95),
-      createPaymentFields(payment.pending, { is_pending: cancelledByClinic }),
+      createPaymentStatusFields(payment.pending, { is_pending: cancelledByClinic }),
     ),
     add(anna, "501", "305", getDoctorTime("305", -100), { is_pending: cancelledByPatient }),
     add(anna, "601", "307", getDoctorTime("307", -120), { is_pending: approved }),
@@ -149,21 +167,24 @@ export const createDemoAppointments = (clinic: Clinic): Appointment[] => {
       "202",
       "302",
       getDoctorTime("302", -130),
-      createPaymentFields(payment.verified, { payment_mode: 5, couponid: "1", is_pending: completed }),
+      createPaymentStatusFields(payment.verified, { payment_mode: 5, couponid: "1", is_pending: completed }),
     ),
   ];
 
   // Appointments of other patients, so that the calendars of Elena Marchetti and Paolo Ferrante are never empty.
   const otherPatientsAppointments = ["1009", "1010", "1011", "1012", "1013", "1015"].flatMap((userid, position) => [
-    add(userid, "102", "301", { areaid: "1", start: startOfDay(now) + 9 * HOUR + position * 40 * MINUTE }),
+    add(userid, "102", "301", {
+      areaid: "1",
+      start: getStartOfDay(now) + 9 * HOUR_SECONDS + position * 40 * MINUTE_SECONDS,
+    }),
     add(userid, "201", "302", getDoctorTime("302", position + 1, position + 2), {
       is_pending: position % 3 ? approved : confirmed,
     }),
     add(userid, "101", "301", getDoctorTime("301", -7 * (position + 1), 1), { is_pending: completed }),
   ]);
 
-  // Add new appointments at the end, so that the ids of the others stay the same. Anna is on the waiting list with
-  // `laterAppointment`, and `offeredAppointment` is the earlier slot that she is offered.
+  // Anna is on the waiting list with `laterAppointment`. `offeredAppointment` is an earlier slot that the clinic offers
+  // her instead. Create new appointments below the existing ones, because ids are assigned in this order.
   const laterAppointment = future.find((appointment) => appointment.activityid === "601");
   const cancelledByFormAppointment = add(anna, "702", "308", getDoctorTime("308", 11, 2), {
     deferred_cancel_enabled: 2,
@@ -173,20 +194,20 @@ export const createDemoAppointments = (clinic: Clinic): Appointment[] => {
   });
 
   // Petra Lenz has one unpaid appointment for each payment method, beginning with 7201 for service 901.
-  const unpaidAppointments = paymentServices.map(([activityid, _, method, otherFields], position) =>
+  const unpaidAppointments = servicesPerPaymentMethod.map(([activityid, _, method, otherFields], position) =>
     add("1017", activityid, "306", getDoctorTime("306", 7 + position, position % 4), {
       resid: String(7201 + position),
       payment_status: payment.pending,
-      payment_method: getApiMethodName(method),
+      payment_method: getPaymentMethodApiName(method),
       ...(otherFields?.payment === 2 && awaitingPaymentFields),
     }),
   );
 
-  // Elena Marchetti has two appointments a day outside her bookable hours, and a video appointment whose patient is
-  // already waiting.
+  // On each of the next seven days, Elena Marchetti has two appointments before her bookable hours. She also has a
+  // video appointment whose patient is already waiting.
   const dailyAppointments = [1, 2, 3, 4, 5, 6, 7].flatMap((days) =>
     ["1012", "1015"].map((userid, position) => {
-      const start = startOfDay(now) + days * DAY + 8 * HOUR + position * 30 * MINUTE;
+      const start = getStartOfDay(now) + days * DAY_SECONDS + 8 * HOUR_SECONDS + position * 30 * MINUTE_SECONDS;
       return add(userid, position ? "103" : "102", "301", { areaid: "1", start });
     }),
   );
@@ -195,7 +216,7 @@ export const createDemoAppointments = (clinic: Clinic): Appointment[] => {
     "104",
     "301",
     { areaid: "1", start: inMinutes(20) },
-    createPaymentFields(payment.verified, { meeting_status: 3, summary: "The rash has come back since Sunday." }),
+    createPaymentStatusFields(payment.verified, { meeting_status: 3, summary: "The rash has come back since Sunday." }),
   );
 
   return [

@@ -18,8 +18,8 @@ export interface Area {
   how_to_arr: string;
 }
 
-/** Working hours by weekday (0 is Sunday): location, first hour, last hour. */
-export type Week = Partial<Record<number, [areaid: string, from: number, to: number]>>;
+/** Working hours by weekday (0 is Sunday): location id, first hour, last hour. */
+export type WeeklyHours = Partial<Record<number, [areaid: string, from: number, to: number]>>;
 
 export interface Doctor {
   resourceid: string;
@@ -27,7 +27,7 @@ export interface Doctor {
   title: string;
   typologies: string[];
   langs: string[];
-  week: Week;
+  weeklyHours: WeeklyHours;
   avg_review: number;
   cv_text: string;
   notice: string;
@@ -36,7 +36,7 @@ export interface Doctor {
   /** Rank of a doctor who pays to be listed first; 0 is none. */
   score: number;
   /** True if only the front desk can book the last half hour of each day. */
-  frontDesk: boolean;
+  reservesLastHalfHour: boolean;
   /** Error code for a booking of the day's last slot, as if another system had just booked it. Empty for no error. */
   lastSlotException: string;
   /** Whether patients can join the waiting list for an earlier slot, and whether the box is ticked in advance. */
@@ -98,11 +98,11 @@ const areas = [
   ),
 ];
 
-export const newDoctor = (
+export const createDoctor = (
   resourceid: string,
   resourceName: string,
   specialties: string,
-  week: Week,
+  weeklyHours: WeeklyHours,
   otherFields: Partial<Doctor> = {},
 ): Doctor => ({
   resourceid,
@@ -110,13 +110,13 @@ export const newDoctor = (
   title: "Dr.",
   typologies: specialties.split(" "),
   langs: ["it", "en"],
-  week,
+  weeklyHours,
   avg_review: 88,
   cv_text: "<p>Studied in Padova, with the clinic since it opened.</p>",
   notice: "",
   is_machine: 0,
   score: 0,
-  frontDesk: false,
+  reservesLastHalfHour: false,
   lastSlotException: "",
   waitingList: "",
   ...otherFields,
@@ -124,21 +124,21 @@ export const newDoctor = (
 
 /** Doctors who can sign in have the same id as their user. */
 const doctors = [
-  newDoctor(
+  createDoctor(
     "301",
     "Dr. Elena Marchetti",
     "10 20",
     { 1: ["1", 9, 13], 2: ["1", 14, 18], 4: ["3", 9, 13] },
-    { frontDesk: true, waitingList: "offered" },
+    { reservesLastHalfHour: true, waitingList: "offered" },
   ),
-  newDoctor(
+  createDoctor(
     "302",
     "Dr. Paolo Ferrante",
     "20",
     { 1: ["2", 9, 17], 3: ["1", 9, 13], 5: ["2", 9, 13] },
-    { avg_review: 94, score: 90, frontDesk: true, waitingList: "ticked" },
+    { avg_review: 94, score: 90, reservesLastHalfHour: true, waitingList: "ticked" },
   ),
-  newDoctor(
+  createDoctor(
     "303",
     "Dr. Sofia Lindqvist",
     "30",
@@ -148,43 +148,48 @@ const doctors = [
       notice: "<p>Please remove make-up and nail varnish before a skin check.</p>",
     },
   ),
-  newDoctor("304", "Dr. Marco Bellini", "40", { 1: ["1", 8, 14], 2: ["2", 8, 14], 3: ["3", 8, 14], 4: ["1", 14, 19] }),
-  newDoctor(
+  createDoctor("304", "Dr. Marco Bellini", "40", {
+    1: ["1", 8, 14],
+    2: ["2", 8, 14],
+    3: ["3", 8, 14],
+    4: ["1", 14, 19],
+  }),
+  createDoctor(
     "305",
     "Dr. Amina Haddad",
     "50",
     { 1: ["3", 9, 13], 3: ["2", 9, 17], 4: ["2", 9, 13] },
     { langs: ["it", "fr"] },
   ),
-  newDoctor("306", "Dr. Giulia Conti", "10 90", {
+  createDoctor("306", "Dr. Giulia Conti", "10 90", {
     1: ["1", 8, 12],
     2: ["1", 8, 12],
     3: ["1", 14, 18],
     5: ["1", 8, 12],
   }),
-  newDoctor("307", "Dr. Tomás Herrera", "60", { 2: ["3", 9, 17], 4: ["1", 9, 17] }, { langs: ["it", "es", "en"] }),
-  newDoctor(
+  createDoctor("307", "Dr. Tomás Herrera", "60", { 2: ["3", 9, 17], 4: ["1", 9, 17] }, { langs: ["it", "es", "en"] }),
+  createDoctor(
     "308",
     "Chiara Pavan",
     "70",
     { 1: ["2", 9, 18], 2: ["2", 9, 18], 4: ["3", 9, 18] },
     { title: "Physiotherapist", lastSlotException: "MEMBER_RESERVATION_CONFLICT_ERROR" },
   ),
-  newDoctor(
+  createDoctor(
     "309",
     "Dr. Luca Moretti",
     "10 20",
     { 5: ["3", 9, 17], 6: ["1", 8, 12] },
     { avg_review: 79, lastSlotException: "VELQUIN_RESERVATION_RED_SEMAPHORE" },
   ),
-  newDoctor(
+  createDoctor(
     "310",
     "Dr. Irene Santi",
     "30 50",
     { 1: ["1", 14, 19], 5: ["3", 9, 13] },
     { score: 60, lastSlotException: "PROVIDER_RESERVATION_CONFLICT_ERROR" },
   ),
-  newDoctor(
+  createDoctor(
     "320",
     "Blood test room",
     "80",
@@ -208,5 +213,5 @@ export const catalogue: (clinic: Clinic) => Catalogue = defineClinicState((clini
   stamp: clinic.unixSeconds(),
 }));
 
-export const doctorsFor = ({ doctors: all }: Catalogue, activity: Activity): Doctor[] =>
+export const getDoctorsForService = ({ doctors: all }: Catalogue, activity: Activity): Doctor[] =>
   all.filter((doctor) => doctor.typologies.includes(activity.typologyid));

@@ -76,4 +76,4 @@ export const customProfileFields = {
 };
 
 /** Names of the questionnaires, by the key of the booking question that opens them. */
-export const questionnaires: Record<string, string> = { custom_4: "pain" };
+export const questionnaireNames: Record<string, string> = { custom_4: "pain" };

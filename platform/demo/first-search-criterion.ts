@@ -1,10 +1,13 @@
 import type { Clinic } from "../kernel/clinic.ts";
-import type { Settings } from "./settings.ts";
+import type { ClinicSettings } from "./settings.ts";
 
 export type FirstSearchCriterion = "activity" | "area" | "resource";
 
-/** Clinic settings for each criterion with which a search can begin. They also differ in the required criteria. */
-const settingsByCriterion: Record<FirstSearchCriterion, Settings> = {
+/**
+ * Clinic settings by the criterion that patients choose first in a search. They also determine which criteria are
+ * required.
+ */
+const settingsByCriterion: Record<FirstSearchCriterion, ClinicSettings> = {
   activity: {
     kivConfigurationTemplate: "activity",
     kivSecondConfigurationTemplate: "resource",

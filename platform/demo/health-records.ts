@@ -6,8 +6,7 @@ export interface HealthDocument {
   downloadid: string;
   type: string;
   filename: string;
-  /** 0 medical report, 1 invoice, 2 diagnostic image, 3 other document, 4 prescription. */
-  category: keyof typeof documentCategories;
+  category: keyof typeof documentCategoryTextKeys;
   title: string;
   notes: string;
   /** Days since the clinic released the document. */
@@ -15,11 +14,14 @@ export interface HealthDocument {
   downloads: number;
   /** A document with the state "toPay" has a bill with the same id in `providers/bills.ts`. */
   state: "ready" | "toPay" | "onRequest" | "withheld" | "expired";
-  /** Seconds until the clinic's own system delivers the content. Undefined if the content is available at once. */
+  /**
+   * Seconds until the clinic's own system delivers the content, or Infinity if it never does. Undefined if the content
+   * is available at once.
+   */
   fetchSeconds?: number;
   /**
-   * `fetchStarted`: Unix seconds when the patient requested the content of a listed document. `demanded`: Unix seconds
-   * when the patient asked the clinic for the document.
+   * `fetchStarted`: when the patient requested the content from the clinic's own system. `demanded`: when the patient
+   * asked the clinic to release a document with the state "onRequest". Both are Unix seconds.
    */
   fetchStarted?: number;
   demanded?: number;
@@ -30,7 +32,7 @@ export interface HealthEpisode {
   episodeid: string;
   userid: string;
   ageInDays: number;
-  category: keyof typeof episodeCategories;
+  category: keyof typeof episodeCategoryTextKeys;
   tags: string[];
   title: string;
   typologyTitle: string;
@@ -47,15 +49,15 @@ export interface HealthEpisode {
   documents: HealthDocument[];
 }
 
-/** Translation keys. Their texts are in `settings.ts`. */
-export const documentCategories = {
+/** The texts for these translation keys are in `settings.ts`. */
+export const documentCategoryTextKeys = {
   0: "Medical report",
   1: "Invoice",
   2: "Diagnostic image",
   3: "Other document",
   4: "Prescription",
 };
-export const episodeCategories = {
+export const episodeCategoryTextKeys = {
   0: "Appointment",
   1: "Test result",
   2: "Examination",
@@ -113,8 +115,8 @@ const episode = (
 
 const minutes = Array.from({ length: 38 }, (_, minute) => minute);
 
-/** A heart recording of 24 hours, on 300 pages like a real one. */
-const heartRecordingPages = Array.from({ length: 300 }, (_, page) =>
+/** Lines of text for a 24-hour heart recording, on 300 pages like a real one. */
+const ecgPages = Array.from({ length: 300 }, (_, page) =>
   minutes.map((minute) => {
     const rate = 64 + Math.round(14 * Math.sin((page * 38 + minute) / 90) + ((page * 7 + minute * 3) % 5));
     const time = `${String(Math.floor(page / 12.5)).padStart(2, "0")}:${String(minute).padStart(2, "0")}`;
@@ -123,9 +125,10 @@ const heartRecordingPages = Array.from({ length: 300 }, (_, page) =>
 );
 
 /**
- * Ids of printed results, by user id. These people have an empty health record, and activate it with the printed id.
+ * Ids of printed results, by user id. These people have an empty health record, and activate it with the id on the
+ * printed result.
  */
-export const printedResultIds: Record<string, string> = { 1003: "9301", 1013: "9302" };
+export const printedResultIdsByUser: Record<string, string> = { 1003: "9301", 1013: "9302" };
 
 const FETCH_SECONDS = 20;
 
@@ -141,7 +144,7 @@ const seed = (): HealthEpisode[] => [
         downloads: 0,
         notes: "Please bring this report to your next visit.",
       }),
-      document("9203", 0, "Heart recording of 24 hours", 3, heartRecordingPages, {
+      document("9203", 0, "Heart recording of 24 hours", 3, ecgPages, {
         notes: "Every minute of the day, on 300 pages.",
       }),
       document("9204", 1, "Invoice", 3, [["Cardiology visit", "Paid, thank you."]]),
@@ -291,17 +294,17 @@ const seed = (): HealthEpisode[] => [
   ),
 ];
 
-export const healthRecords: (clinic: Clinic) => HealthEpisode[] = defineClinicState(seed);
+export const healthEpisodes: (clinic: Clinic) => HealthEpisode[] = defineClinicState(seed);
 
 /** Adds a file that staff have uploaded for an appointment to the patient's health record. */
-export const addAppointmentFile = (
+export const addFileToHealthRecord = (
   clinic: Clinic,
   { resid, userid }: { resid: string; userid: string },
   service: [typologyTitle: string, activityTitle: string],
   { downloadid, filename, content }: { downloadid: string; filename: string; content: string },
 ): void => {
   const id = `visit-${resid}`;
-  const allEpisodes = healthRecords(clinic);
+  const allEpisodes = healthEpisodes(clinic);
   const appointmentEpisode =
     allEpisodes.find(({ episodeid }) => episodeid === id) ?? episode(id, userid, 0, 0, service, []);
   if (!allEpisodes.includes(appointmentEpisode)) allEpisodes.push(appointmentEpisode);
@@ -314,16 +317,16 @@ export const addAppointmentFile = (
   );
 };
 
-export const removeAppointmentFile = (clinic: Clinic, downloadid: string): void => {
-  for (const { documents } of healthRecords(clinic)) {
+export const removeFileFromHealthRecord = (clinic: Clinic, downloadid: string): void => {
+  for (const { documents } of healthEpisodes(clinic)) {
     const position = documents.findIndex((document) => document.downloadid === downloadid);
     if (position >= 0) documents.splice(position, 1);
   }
 };
 
-/** Generates documents for Anna's health record over ten years, two in each episode. */
-export const setGeneratedDocuments = (clinic: Clinic, documentCount: number): void => {
-  const allEpisodes = healthRecords(clinic);
+/** Replaces the generated documents in Anna's health record. They are spread over ten years, two in each episode. */
+export const setGeneratedDocumentCount = (clinic: Clinic, documentCount: number): void => {
+  const allEpisodes = healthEpisodes(clinic);
   const originalEpisodes = allEpisodes.filter(({ episodeid }) => !episodeid.startsWith("many-"));
   const generatedEpisodes = Array.from({ length: Math.ceil(documentCount / 2) }, (_, position) => {
     const id = `many-${position + 1}`;

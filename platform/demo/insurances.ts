@@ -9,7 +9,7 @@ export interface Insurance {
   without: string[];
   /** Patients send a request to the clinic instead of booking a slot. */
   isRequestOnly: boolean;
-  /** Whether the patient checks the request, and chooses the person it is for, before it is sent. */
+  /** Shows a summary before a request is sent, on which the patient chooses the person that the request is for. */
   showsRequestSummary: boolean;
   hidesDoctor: boolean;
   hidesPrice: boolean;
@@ -46,7 +46,7 @@ const insurance = (
   ...otherFields,
 });
 
-/** The insurance of patients who pay themselves, used when none was chosen. */
+/** Id of the insurance for patients who pay themselves. The platform uses it if the patient has chosen no insurance. */
 export const selfPayInsuranceid = "1";
 
 export const insurances = [

@@ -1,4 +1,4 @@
-/** Italian translations of the messages that answer a user's action, by the English text. */
+/** Italian translations of the platform's messages after a user's action, by the English text. */
 export const messages: Record<string, string> = {
   "The booking service is not available at the moment.": "Il servizio di prenotazione non è disponibile al momento.",
   "The service is under maintenance.": "Il servizio è in manutenzione.",

@@ -1,6 +1,6 @@
 import { messages } from "./italian-messages.ts";
 
-/** Italian translations by the English text. Names and missing texts stay in English. */
+/** Italian translations by the English text. Texts without a translation, such as names of people, stay unchanged. */
 const translations: Record<string, string> = {
   ...messages,
   "Tre Tigli Clinic": "Clinica Tre Tigli",
@@ -263,7 +263,7 @@ const translations: Record<string, string> = {
   "Letter to your family doctor": "Lettera al suo medico di base",
 };
 
-/** Translations of texts that contain a number or a date. */
+/** Translations of texts that contain a number, date or name. */
 const translationPatterns: [RegExp, string][] = [
   [/^the number ending in (\d+)$/, "un numero che finisce con $1"],
   [
@@ -294,7 +294,10 @@ const translationPatterns: [RegExp, string][] = [
   ],
 ];
 
-/** The response of a duplicate check begins with a code and an id. Only the message after them is translated. */
+/**
+ * Matches the response of a duplicate check, which begins with a code and an id. Only the message after them is
+ * translated.
+ */
 const codePrefixPattern = /^([a-z]+###[^|]*\|)(.+)$/;
 
 const translateText = (englishText: string): string => {
@@ -306,7 +309,7 @@ const translateText = (englishText: string): string => {
   return pattern ? englishText.replace(...pattern) : englishText;
 };
 
-/** Translates all texts of a response to Italian. Texts that people have entered stay unchanged. */
+/** Translates all texts of a response that have an Italian translation. Other texts stay unchanged. */
 export const translateToItalian = (content: unknown): unknown => {
   if (typeof content === "string") return translateText(content);
   if (Array.isArray(content)) return content.map(translateToItalian);

@@ -20,23 +20,23 @@ const entry = (roles: Role[], otherFields: Partial<MenuItemSettings> = {}): Menu
   ...otherFields,
 });
 
-const requiresSignIn = { login_required: 1 } as const;
+const signInRequiredFields = { login_required: 1 } as const;
 
 const menu: Record<string, MenuItemSettings> = {
   search: entry(["patient", "operator", "doctor"]),
-  myReservations: entry(["patient", "operator", "doctor"], requiresSignIn),
-  cancelReservations: entry([], requiresSignIn),
-  patients: entry(["operator"], requiresSignIn),
-  dossier: entry(["patient"], requiresSignIn),
+  myReservations: entry(["patient", "operator", "doctor"], signInRequiredFields),
+  cancelReservations: entry([], signInRequiredFields),
+  patients: entry(["operator"], signInRequiredFields),
+  dossier: entry(["patient"], signInRequiredFields),
   downloads: entry(["patient"]),
   findDoctor: entry(["patient"]),
-  talkToDoctor: entry(["patient", "doctor"], requiresSignIn),
+  talkToDoctor: entry(["patient", "doctor"], signInRequiredFields),
   findLocation: entry(["patient"]),
   home: entry(["patient"]),
   price: entry(["patient"], { url: "/demo/prices" }),
   blog: entry(["patient"], { url: "/demo/blog", custom: { blogOpenExternal: 1 } }),
   community: entry(["patient"], { url: "/demo/community", login_required: 1 }),
-  profile: entry(["patient", "operator", "doctor"], requiresSignIn),
+  profile: entry(["patient", "operator", "doctor"], signInRequiredFields),
   support: entry(["patient"]),
   info: entry(["patient", "operator", "doctor"]),
   logout: entry(["patient", "operator", "doctor"]),

@@ -1,13 +1,13 @@
 import { type Clinic, defineClinicState } from "../kernel/clinic.ts";
 import { flag } from "../kernel/fields.ts";
-import { DAY, formatDate } from "../kernel/time.ts";
+import { DAY_SECONDS, formatDate } from "../kernel/time.ts";
 import { operatorRights } from "./rights.ts";
 
-/** Password of the demo users who have one. */
+/** All demo users who can sign in with a password have this one. */
 export const demoPassword = "demo-clinic";
 
-/** The code in all text messages and emails of the demo. */
-export const demoCode = "123456";
+/** The verification code in the text messages and emails of the demo. */
+export const demoVerificationCode = "123456";
 
 /** A person in the platform's data. Field names are those of the platform's records; `birthday` is YYYY-MM-DD. */
 export interface Person {
@@ -22,7 +22,7 @@ export interface Person {
   is_admin: number;
   position: string;
   password: string;
-  /** Id of the person who manages this relative's record. Empty for people who are not somebody's relative. */
+  /** User id of the family member who manages this person's record. Empty for people who manage their own record. */
   parentid: string;
   validated: number | "";
   pwd_expired: number;
@@ -33,7 +33,7 @@ export interface Person {
   [field: string]: unknown;
 }
 
-export const newPerson = (id: string, fields: Record<string, unknown>): Person => ({
+export const createPerson = (id: string, fields: Record<string, unknown>): Person => ({
   fname: "",
   lname: "",
   email: "",
@@ -66,8 +66,8 @@ export const newPerson = (id: string, fields: Record<string, unknown>): Person =
 
 type Address = [street: string, number: string, cp: string, city: string];
 
-const verona: Address = ["Via Mazzini", "12", "37121", "Verona"];
-const padova: Address = ["Via Roma", "40", "35122", "Padova"];
+const veronaAddress: Address = ["Via Mazzini", "12", "37121", "Verona"];
+const padovaAddress: Address = ["Via Roma", "40", "35122", "Padova"];
 
 const patient = (
   id: string,
@@ -76,7 +76,7 @@ const patient = (
   [address, street_number, cp, city]: Address,
   otherFields: Record<string, unknown> = {},
 ): Person =>
-  newPerson(id, {
+  createPerson(id, {
     fname,
     lname,
     gender,
@@ -94,14 +94,14 @@ const patient = (
     ...otherFields,
   });
 
-const relative = (id: string, parentid: string, name: [string, string, "F" | "M", string], idnumber: string) =>
-  patient(id, name, idnumber, verona, { parentid, password: "" });
+const createRelative = (id: string, parentid: string, name: [string, string, "F" | "M", string], idnumber: string) =>
+  patient(id, name, idnumber, veronaAddress, { parentid, password: "" });
 
-/** A patient whom the clinic has invited, and who has not chosen a password yet. */
-export const invitedPerson = "1031";
+/** Id of a patient whom the clinic has invited, and who has not chosen a password yet. */
+export const invitedPatientId = "1031";
 
-const createPatients = (): Person[] => [
-  patient("1001", ["Anna", "Rinaldi", "F", "1984-04-12"], "RNLNNA84D52L781X", verona, {
+const createPatientsWithoutLegacyid = (): Person[] => [
+  patient("1001", ["Anna", "Rinaldi", "F", "1984-04-12"], "RNLNNA84D52L781X", veronaAddress, {
     email: "patient@demo.example",
     birthplace: "Verona",
     favorite_resources: ["301", "303"],
@@ -111,27 +111,31 @@ const createPatients = (): Person[] => [
     hometel: "+390455551001",
     segments_info: [{ title: "Heart programme", label: "8a1f3c" }],
   }),
-  relative("1002", "1001", ["Leo", "Rinaldi", "M", "2016-09-03"], "RNLLEO16P03L781K"),
-  relative("1003", "1001", ["Teresa", "Rinaldi", "F", "1949-01-28"], "RNLTRS49A68L781V"),
-  patient("1004", ["Bruno", "Castelli", "M", "1971-11-05"], "CSTBRN71S05L781Q", verona, { pwd_expired: 1 }),
-  patient("1005", ["Carla", "Neri", "F", "1990-02-17"], "NRECRL90B57G224T", padova, { validated: "" }),
-  patient("1006", ["Diego", "Fabbri", "M", "1966-07-30"], "", padova, { idtype: "" }),
-  patient("1007", ["Eva", "Novak", "F", "1995-12-01"], "NVKVEA95T41Z118D", padova, { onetime_user: 1 }),
-  patient("1008", ["Fabio", "Greco", "M", "1958-03-22"], "GRCFBA58C22L781M", verona, { blocked: true }),
-  patient("1009", ["Gaia", "Serra", "F", "2001-06-09"], "SRRGAI01H49L781B", verona, { mustRenewFirst: true }),
-  patient("1010", ["Hugo", "Bianchi", "M", "1979-10-14"], "BNCHGU79R14G224P", padova, {
+  createRelative("1002", "1001", ["Leo", "Rinaldi", "M", "2016-09-03"], "RNLLEO16P03L781K"),
+  createRelative("1003", "1001", ["Teresa", "Rinaldi", "F", "1949-01-28"], "RNLTRS49A68L781V"),
+  patient("1004", ["Bruno", "Castelli", "M", "1971-11-05"], "CSTBRN71S05L781Q", veronaAddress, { pwd_expired: 1 }),
+  patient("1005", ["Carla", "Neri", "F", "1990-02-17"], "NRECRL90B57G224T", padovaAddress, { validated: "" }),
+  patient("1006", ["Diego", "Fabbri", "M", "1966-07-30"], "", padovaAddress, { idtype: "" }),
+  patient("1007", ["Eva", "Novak", "F", "1995-12-01"], "NVKVEA95T41Z118D", padovaAddress, { onetime_user: 1 }),
+  patient("1008", ["Fabio", "Greco", "M", "1958-03-22"], "GRCFBA58C22L781M", veronaAddress, { blocked: true }),
+  patient("1009", ["Gaia", "Serra", "F", "2001-06-09"], "SRRGAI01H49L781B", veronaAddress, { mustRenewFirst: true }),
+  patient("1010", ["Hugo", "Bianchi", "M", "1979-10-14"], "BNCHGU79R14G224P", padovaAddress, {
     trustability: -1,
-    // The clinic knows another phone number for this patient. A code is sent to that number when he activates his
-    // health record.
+    // The clinic's own system has another phone number for this patient. The code for activating his health record is
+    // sent to that number.
     clinicPhone: "+39 *** *** 77",
   }),
-  patient("1011", ["Ines", "Costa", "F", "1987-08-25"], "CSTNSI87M65G224C", padova, { certified: 0 }),
-  patient("1012", ["Jacopo", "Villa", "M", "1993-05-18"], "VLLJCP93E18L781H", verona),
-  patient("1013", ["Karin", "Moser", "F", "1962-01-07"], "MSRKRN62A47A952S", verona, { language: "it" }),
-  relative("1014", "1012", ["Lia", "Villa", "F", "2021-02-11"], "VLLLIA21B51L781N"),
-  patient("1015", ["Marta", "Gallo", "F", "1975-09-29"], "GLLMRT75P69G224F", padova, { email: "family@demo.example" }),
-  patient("1016", ["Nino", "Sala", "M", "1973-04-02"], "SLANNI73D02G224E", padova, { email: "family@demo.example" }),
-  patient("1017", ["Petra", "Lenz", "F", "1982-03-16"], "LNZPTR82C56L781F", verona, {
+  patient("1011", ["Ines", "Costa", "F", "1987-08-25"], "CSTNSI87M65G224C", padovaAddress, { certified: 0 }),
+  patient("1012", ["Jacopo", "Villa", "M", "1993-05-18"], "VLLJCP93E18L781H", veronaAddress),
+  patient("1013", ["Karin", "Moser", "F", "1962-01-07"], "MSRKRN62A47A952S", veronaAddress, { language: "it" }),
+  createRelative("1014", "1012", ["Lia", "Villa", "F", "2021-02-11"], "VLLLIA21B51L781N"),
+  patient("1015", ["Marta", "Gallo", "F", "1975-09-29"], "GLLMRT75P69G224F", padovaAddress, {
+    email: "family@demo.example",
+  }),
+  patient("1016", ["Nino", "Sala", "M", "1973-04-02"], "SLANNI73D02G224E", padovaAddress, {
+    email: "family@demo.example",
+  }),
+  patient("1017", ["Petra", "Lenz", "F", "1982-03-16"], "LNZPTR82C56L781F", veronaAddress, {
     user_payment: {
       user_paymentid: "4001",
       type: "card",
@@ -143,23 +147,29 @@ const createPatients = (): Person[] => [
       account: "",
     },
   }),
-  patient(invitedPerson, ["Rita", "Conti", "F", "1968-10-12"], "CNTRTI68R52L781S", verona, {
+  patient(invitedPatientId, ["Rita", "Conti", "F", "1968-10-12"], "CNTRTI68R52L781S", veronaAddress, {
     password: "",
     pwd_expired: 1,
     privacy: 0,
   }),
   // Two patients with the same name.
-  patient("1032", ["Ugo", "Sartori", "M", "1951-06-30"], "SRTGUO51H30L781D", verona, { password: "" }),
-  patient("1033", ["Ugo", "Sartori", "M", "1983-02-14"], "SRTGUO83B14G224L", padova, { password: "" }),
-  patient("1030", ["Olivia", "Zago", "F", "1969-03-15"], "ZGALVO69C55L781F", verona, { password: "" }),
+  patient("1032", ["Ugo", "Sartori", "M", "1951-06-30"], "SRTGUO51H30L781D", veronaAddress, { password: "" }),
+  patient("1033", ["Ugo", "Sartori", "M", "1983-02-14"], "SRTGUO83B14G224L", padovaAddress, { password: "" }),
+  patient("1030", ["Olivia", "Zago", "F", "1969-03-15"], "ZGALVO69C55L781F", veronaAddress, { password: "" }),
 ];
 
-/** Adds the ids of the clinic's own system. Each of them is also another person's platform id, to reveal mix-ups. */
+/**
+ * Adds each patient's id in the clinic's own system (`legacyid`). It equals the platform's id of another patient, to
+ * reveal code that confuses the two ids.
+ */
 const patients = (): Person[] =>
-  createPatients().map((person, position, all) => ({ ...person, legacyid: all[(position + 5) % all.length]?.id }));
+  createPatientsWithoutLegacyid().map((person, position, all) => ({
+    ...person,
+    legacyid: all[(position + 5) % all.length]?.id,
+  }));
 
 const createStaff = (): Person[] => [
-  newPerson("201", {
+  createPerson("201", {
     fname: "Olga",
     lname: "Ferri",
     email: "operator@demo.example",
@@ -168,7 +178,7 @@ const createStaff = (): Person[] => [
     password: demoPassword,
     ...operatorRights,
   }),
-  newPerson("202", {
+  createPerson("202", {
     fname: "Tina",
     lname: "Riva",
     email: "trainee@demo.example",
@@ -176,7 +186,7 @@ const createStaff = (): Person[] => [
     is_admin: 4,
     password: demoPassword,
   }),
-  newPerson("301", {
+  createPerson("301", {
     fname: "Elena",
     lname: "Marchetti",
     email: "doctor@demo.example",
@@ -191,7 +201,7 @@ const createStaff = (): Person[] => [
     is_operator_kiv_allowed_voip_calls: 1,
     is_operator_allowed_to_cancel_reservations: 1,
   }),
-  newPerson("302", {
+  createPerson("302", {
     fname: "Paolo",
     lname: "Ferrante",
     email: "head-doctor@demo.example",
@@ -206,8 +216,8 @@ const createStaff = (): Person[] => [
 ];
 
 export const people: (clinic: Clinic) => Map<string, Person> = defineClinicState((clinic) => {
-  const validated = clinic.unixSeconds() - 90 * DAY;
-  const unvalidated = new Set(["1005", invitedPerson]);
+  const validated = clinic.unixSeconds() - 90 * DAY_SECONDS;
+  const unvalidated = new Set(["1005", invitedPatientId]);
   return new Map(
     [...patients(), ...createStaff()].map((person) => [
       person.id,
@@ -221,7 +231,7 @@ export const people: (clinic: Clinic) => Map<string, Person> = defineClinicState
   );
 });
 
-/** Returns true for staff: the profiles 1 to 4. */
+/** Returns true for staff, whose `is_admin` is 1 to 4. */
 export const mayUseBackOffice = (person: Person): boolean => person.is_admin >= 1 && person.is_admin <= 4;
 
 /**
@@ -237,9 +247,9 @@ export const relativesOf = (clinic: Clinic, id: string): Person[] =>
 export const mayManage = (user: Person, person: Person): boolean =>
   user.id === person.id || person.parentid === user.id || (mayUseBackOffice(user) && !mayUseBackOffice(person));
 
-export const fullName = ({ fname, lname }: Person): string => `${fname} ${lname}`.trim();
+export const getFullName = ({ fname, lname }: Person): string => `${fname} ${lname}`.trim();
 
-export const birthdayText = (clinic: Clinic, { birthday }: Person): string => {
+export const formatBirthday = (clinic: Clinic, { birthday }: Person): string => {
   const seconds = Date.parse(`${birthday}T00:00:00Z`) / 1000;
   return Number.isNaN(seconds) ? "" : formatDate(seconds, clinic.settings.dateFormat as "eu");
 };

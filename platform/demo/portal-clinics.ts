@@ -3,15 +3,15 @@ import { flag } from "../kernel/fields.ts";
 import { catalogue } from "./catalogue.ts";
 
 /**
- * One of the two clinics that share the portal (setting `isPortal: 1`). Each has its own ids for services, groups and
- * insurances, and the same id means something else in the other clinic or in the portal.
+ * One of the two clinics that share the portal (setting `isPortal: 1`). Each clinic has its own ids for services,
+ * service groups and insurances. The same id means something else in the other clinic and in the portal.
  */
 interface PortalClinic {
   /** The clinic's database name. */
   name: string;
   /**
-   * Number of places by which the clinic's ids are shifted in the portal's list of entries: with 1, the clinic uses the
-   * id of the next entry.
+   * Makes the clinic's ids differ from the portal's. With 1, the clinic's id for a service is the portal's id for the
+   * next service in the list.
    */
   idOffset: number;
   /** Prefix of the clinic's internal titles, which only staff should see. */
@@ -19,26 +19,36 @@ interface PortalClinic {
   hasExternalPrivacyPolicy: boolean;
 }
 
-const verona: PortalClinic = { name: "clinic_verona", idOffset: 1, titlePrefix: "VR", hasExternalPrivacyPolicy: false };
-const padova: PortalClinic = { name: "clinic_padova", idOffset: 2, titlePrefix: "PD", hasExternalPrivacyPolicy: true };
+const veronaClinic: PortalClinic = {
+  name: "clinic_verona",
+  idOffset: 1,
+  titlePrefix: "VR",
+  hasExternalPrivacyPolicy: false,
+};
+const padovaClinic: PortalClinic = {
+  name: "clinic_padova",
+  idOffset: 2,
+  titlePrefix: "PD",
+  hasExternalPrivacyPolicy: true,
+};
 
 export const isPortal = ({ settings }: Clinic): boolean => flag(settings.isPortal);
 
-export const getClinicNames = (clinic: Clinic): string[] =>
-  isPortal(clinic) ? [verona.name, padova.name] : [clinic.dbName];
+export const getClinicDbNames = (clinic: Clinic): string[] =>
+  isPortal(clinic) ? [veronaClinic.name, padovaClinic.name] : [clinic.dbName];
 
 /** Returns the check-in settings in which a clinic differs from the portal. */
-export const getCheckInOverrides = (name: string) => {
+export const getCheckInOverrides = (clinicDbName: string) => {
   const message = "Show this number at the reception in Padova when you arrive.";
-  return name === padova.name ? { checkinMsgDesktop: message, checkinMsgMobile: message } : {};
+  return clinicDbName === padovaClinic.name ? { checkinMsgDesktop: message, checkinMsgMobile: message } : {};
 };
 
-const getPortalClinic = (clinic: Clinic, areaid: string): PortalClinic =>
-  catalogue(clinic).areas.find((area) => area.areaid === areaid)?.province === "Padova" ? padova : verona;
+const getPortalClinicOfLocation = (clinic: Clinic, areaid: string): PortalClinic =>
+  catalogue(clinic).areas.find((area) => area.areaid === areaid)?.province === "Padova" ? padovaClinic : veronaClinic;
 
 /** Returns the database name of the clinic that a location belongs to. */
-export const getClinicName = (clinic: Clinic, areaid: string): string =>
-  isPortal(clinic) ? getPortalClinic(clinic, areaid).name : clinic.dbName;
+export const getDbNameOfLocation = (clinic: Clinic, areaid: string): string =>
+  isPortal(clinic) ? getPortalClinicOfLocation(clinic, areaid).name : clinic.dbName;
 
 export interface IdAndTitle {
   id: string;
@@ -49,9 +59,12 @@ type CatalogueKind = "activities" | "typologies" | "insurances";
 
 /** Returns true for Padova's laboratory services, because the portal has no entries for them. */
 export const isUnknownToPortal = (clinic: Clinic, areaid: string, kind: CatalogueKind, id: string): boolean =>
-  isPortal(clinic) && kind !== "insurances" && id.startsWith("8") && getPortalClinic(clinic, areaid) === padova;
+  isPortal(clinic) &&
+  kind !== "insurances" &&
+  id.startsWith("8") &&
+  getPortalClinicOfLocation(clinic, areaid) === padovaClinic;
 
-const catalogueEntries: Record<CatalogueKind, (clinic: Clinic) => IdAndTitle[]> = {
+const catalogueEntryGetters: Record<CatalogueKind, (clinic: Clinic) => IdAndTitle[]> = {
   activities: (clinic) =>
     catalogue(clinic).activities.map((activity) => ({ id: activity.activityid, title: activity.activityTitle })),
   typologies: (clinic) =>
@@ -71,11 +84,11 @@ const createInternalTitle = (prefix: string, title: string): string =>
 
 /** Returns the id and title that the location's clinic uses for an entry of the portal's catalogue. */
 export const getClinicEntry = (clinic: Clinic, areaid: string, kind: CatalogueKind, id: string): IdAndTitle => {
-  const entries = catalogueEntries[kind](clinic);
+  const entries = catalogueEntryGetters[kind](clinic);
   const portalEntry = entries.find((entry) => entry.id === id);
   if (!portalEntry || isUnknownToPortal(clinic, areaid, kind, id)) return portalEntry ?? { id, title: "" };
   if (!isPortal(clinic)) return portalEntry;
-  const { idOffset, titlePrefix } = getPortalClinic(clinic, areaid);
+  const { idOffset, titlePrefix } = getPortalClinicOfLocation(clinic, areaid);
   const knownEntries = entries.filter((entry) => !isUnknownToPortal(clinic, areaid, kind, entry.id));
   return {
     id: knownEntries[(knownEntries.indexOf(portalEntry) + idOffset) % knownEntries.length]?.id ?? id,
@@ -83,12 +96,15 @@ export const getClinicEntry = (clinic: Clinic, areaid: string, kind: CatalogueKi
   };
 };
 
-/** Returns the portal's id for an id of the location's clinic. */
-export const getPortalId = (clinic: Clinic, areaid: string, kind: CatalogueKind, id: string): string =>
-  catalogueEntries[kind](clinic).find((entry) => getClinicEntry(clinic, areaid, kind, entry.id).id === id)?.id ?? id;
+/**
+ * Returns the portal's id for a service, service group or insurance. `id` is the id that the location's clinic uses.
+ */
+export const getPortalEntryId = (clinic: Clinic, areaid: string, kind: CatalogueKind, id: string): string =>
+  catalogueEntryGetters[kind](clinic).find((entry) => getClinicEntry(clinic, areaid, kind, entry.id).id === id)?.id ??
+  id;
 
-export const getPrivacyFields = (clinic: Clinic, areaid: string) => {
-  const { name, hasExternalPrivacyPolicy } = getPortalClinic(clinic, areaid);
+export const getPrivacyPolicyFields = (clinic: Clinic, areaid: string) => {
+  const { name, hasExternalPrivacyPolicy } = getPortalClinicOfLocation(clinic, areaid);
   return {
     privacy_url: `http://${clinic.host}/guest.php?service=Privacy&dbName=${name}`,
     generalPrivacyCommunicationType: hasExternalPrivacyPolicy ? 2 : 0,

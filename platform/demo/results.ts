@@ -1,5 +1,5 @@
 import type { Clinic } from "../kernel/clinic.ts";
-import { DAY } from "../kernel/time.ts";
+import { DAY_SECONDS } from "../kernel/time.ts";
 
 /** A test result that a visitor downloads with the code on a printed slip. */
 export interface ResultWithAccessCode {
@@ -54,4 +54,4 @@ export const resultsWithAccessCode: ResultWithAccessCode[] = [
 
 export const resultPassword = "quercia-27";
 
-export const getResultExpiryDate = (clinic: Clinic): string => clinic.date(clinic.wallSeconds() + 30 * DAY);
+export const getResultExpiryDate = (clinic: Clinic): string => clinic.date(clinic.wallSeconds() + 30 * DAY_SECONDS);

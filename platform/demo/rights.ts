@@ -23,7 +23,7 @@ export const staffRightNames = [
   "is_allowed_to_see_hidden_entities",
 ] as const;
 
-const deniedRights = new Set<string>([
+const deniedOperatorRights = new Set<string>([
   "is_operator_use_same_compulsory_rules",
   "is_operator_use_localization_research",
   "is_operator_use_show_only_first_doc_availability",
@@ -33,5 +33,5 @@ const deniedRights = new Set<string>([
 ]);
 
 export const operatorRights: Record<string, 0 | 1> = Object.fromEntries(
-  staffRightNames.map((name) => [name, deniedRights.has(name) ? 0 : 1]),
+  staffRightNames.map((name) => [name, deniedOperatorRights.has(name) ? 0 : 1]),
 );

@@ -42,4 +42,4 @@ export const prescriptions: Record<string, string[] | undefined> = {
 };
 
 /** Ids of the prescribed services that were booked before the demo starts, by prescription code. */
-export const servicesBookedByPrescription: Record<string, string[] | undefined> = { "050A00246813579": ["601"] };
+export const bookedServiceIdsByPrescription: Record<string, string[] | undefined> = { "050A00246813579": ["601"] };

@@ -1,10 +1,13 @@
 import { customProfileFields, customReservationFields } from "./custom-fields.ts";
 import { bottomBar, desktopMenu, mobileMenu } from "./menu.ts";
 
-/** `instance.configs` of the start response. Flags are the numbers 0 and 1, unless a page compares them with a text. */
-export type Settings = Record<string, unknown>;
+/**
+ * The clinic's settings, which the start response contains as `instance.configs`. Flags are the numbers 0 and 1, or
+ * texts if a page of the app compares them with a text.
+ */
+export type ClinicSettings = Record<string, unknown>;
 
-const clinic: Settings = {
+const generalSettings: ClinicSettings = {
   title: "Tre Tigli Clinic",
   legacyName: "Tre Tigli",
   dateFormat: "eu",
@@ -33,7 +36,7 @@ const clinic: Settings = {
   firstAccessLatestVersionCarouselImages: [],
 };
 
-const shell: Settings = {
+const shell: ClinicSettings = {
   menuConfiguration: mobileMenu,
   desktopMenuConfiguration: desktopMenu,
   menuVisibility: { mobile: 1, desktop: 1 },
@@ -49,7 +52,7 @@ const shell: Settings = {
   searchReservationsCache: 0,
 };
 
-const signIn: Settings = {
+const signInSettings: ClinicSettings = {
   loginFirst: 0,
   disableLogin: 0,
   kivLoginLandingPage: "",
@@ -82,7 +85,7 @@ const signIn: Settings = {
   allowBooking: 1,
 };
 
-const profile: Settings = {
+const profile: ClinicSettings = {
   allowFamilies: 1,
   maxRelativesNum: 5,
   userInfoPolicy: {
@@ -142,7 +145,7 @@ const profile: Settings = {
   forceKivPatientSearchOnLegacy: 0,
 };
 
-const search: Settings = {
+const search: ClinicSettings = {
   kivConfigurationTemplate: "activity",
   kivSecondConfigurationTemplate: "resource",
   activities: { visibility: 1, order: 0, default: 1 },
@@ -180,7 +183,7 @@ const search: Settings = {
   showResourceLangs: 1,
 };
 
-const booking: Settings = {
+const booking: ClinicSettings = {
   usersReserve: 1,
   reserved_enable: 1,
   apiConcurrentTroughputLimit: {
@@ -220,7 +223,7 @@ const booking: Settings = {
   doMobileCheckInByLocation: 0,
 };
 
-const healthRecord: Settings = {
+const healthRecordSettings: ClinicSettings = {
   viewOptions: { isLoginRequired: 0, shareView: 1, saveOnCloud: 0 },
   dossierOTPVerification: 1,
   otp_length: 6,
@@ -235,8 +238,7 @@ const healthRecord: Settings = {
   dossierPatientDownloadUploads: { enabled: 1 },
 };
 
-/** Settings of the page on which doctors see an appointment. */
-const doctorAppointmentPage: Settings = {
+const doctorAppointmentPageSettings: ClinicSettings = {
   defaultMeetingGateway: "demo",
   enableAutoStatusChangeInVideoconsultations: 0,
   patientContactDataVisibility: 1,
@@ -250,7 +252,7 @@ const doctorAppointmentPage: Settings = {
   resourceCustomButton: { enabled: 0, url: "", label: "" },
 };
 
-const home: Settings = {
+const home: ClinicSettings = {
   kivHomeConfigs: {
     widgets: {
       search: { position: 1, enabled: 1 },
@@ -274,15 +276,15 @@ const home: Settings = {
   talkToDoctorResourceMaxDaysNumOfAvailability: 30,
 };
 
-export const settings: Settings = {
-  ...clinic,
+export const initialSettings: ClinicSettings = {
+  ...generalSettings,
   ...shell,
-  ...signIn,
+  ...signInSettings,
   ...profile,
   ...search,
   ...booking,
-  ...healthRecord,
-  ...doctorAppointmentPage,
+  ...healthRecordSettings,
+  ...doctorAppointmentPageSettings,
   ...home,
 };
 
@@ -292,14 +294,15 @@ const languages = { en: "English", it: "Italiano" };
 export const getLanguages = (defaultLanguage: string): Record<string, string> =>
   defaultLanguage === "pt_BR" ? { ...languages, pt_BR: "Português" } : languages;
 
-const openingHours = {
+const openingHoursHtml = {
   en: "<p>Monday to Friday 8:00–19:00<br>Saturday 8:00–13:00</p>",
   it: "<p>Lunedì–venerdì 8:00–19:00<br>Sabato 8:00–13:00</p>",
 };
 
-export const getOpeningHours = (lang: string): string => (lang === "it" ? openingHours.it : openingHours.en);
+export const getOpeningHoursHtml = (lang: string): string =>
+  lang === "it" ? openingHoursHtml.it : openingHoursHtml.en;
 
-/** The clinic's own translations, for keys that its settings contain. */
+/** Translations of the clinic's own texts, by the keys in its settings and records. */
 const phrases: Record<string, { en: string; it: string }> = {
   "Italian tax code": { en: "Italian tax code", it: "Codice fiscale" },
   "Identity card": { en: "Identity card", it: "Carta d'identità" },

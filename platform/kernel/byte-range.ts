@@ -1,4 +1,7 @@
-/** Returns the requested byte range of a file, or the unchanged response when the file does not support ranges. */
+/**
+ * Returns the requested byte range of a file, or the whole file if the request has no valid range. Returns the response
+ * unchanged if the file does not support ranges.
+ */
 export const createRangeResponse = async (response: Response, rangeHeader = ""): Promise<Response> => {
   const [, firstByte, lastByte] = /^bytes=(\d+)-(\d*)$/.exec(rangeHeader) ?? [];
   if (response.status !== 200 || response.headers.get("accept-ranges") !== "bytes") return response;

@@ -1,5 +1,5 @@
 import { randomBytes } from "node:crypto";
-import { type Settings, settings } from "../demo/settings.ts";
+import { type ClinicSettings, initialSettings } from "../demo/settings.ts";
 import type { Fields } from "./fields.ts";
 import { type DateFormat, formatDate, parseDate, toWallSeconds, type WallSeconds } from "./time.ts";
 
@@ -8,14 +8,20 @@ export interface Clinic {
   readonly dbName: string;
   /** Host and port of this server, such as "localhost:8080". */
   readonly host: string;
-  readonly settings: Settings;
-  /** Members that replace those of the normal start response. */
+  readonly settings: ClinicSettings;
+  /** Fields that replace those of the normal start response. */
   readonly startResponseOverrides: Fields;
   /** The clinic's own wording of the app's texts, by translation key. */
   readonly textOverrides: Fields;
-  /** Seconds until a session expires; 0 means no limit. */
+  /**
+   * Seconds until a session expires: `idle` since the last page load or extension, `absolute` since the sign-in. 0
+   * means no limit.
+   */
   readonly sessionLimits: { idle: number; absolute: number };
-  /** Number of free slots in each week, for performance measurements. 0 calculates them from the doctors' hours. */
+  /**
+   * Number of free slots in each week, for performance measurements. With 0, the slots are calculated from the doctors'
+   * working hours.
+   */
   slotsPerWeek: number;
   now(): Date;
   unixSeconds(): number;
@@ -30,7 +36,7 @@ export interface Clinic {
 export const createClinic = (host: string, clock: () => Date): Clinic => {
   let currentClock = clock;
   let lastId = 50_000;
-  const clinicSettings = structuredClone(settings);
+  const clinicSettings = structuredClone(initialSettings);
   const getDateFormat = () => clinicSettings.dateFormat as DateFormat;
   return {
     dbName: "demo",
@@ -54,14 +60,15 @@ export const createClinic = (host: string, clock: () => Date): Clinic => {
 };
 
 /**
- * Defines state that each clinic has for itself: `const notes = defineClinicState(() => new Map())`, then
- * `notes(clinic)`. Every new clinic starts with the initial state, so a reset or a second server never sees old
- * records.
+ * Defines records that each clinic has for itself: `const notes = defineClinicState(() => new Map())`, then
+ * `notes(clinic)`. Every new clinic starts with the initial records, so a reset or a second server never sees old ones.
  */
-export const defineClinicState = <State>(seed: (clinic: Clinic) => State): ((clinic: Clinic) => State) => {
+export const defineClinicState = <State>(
+  createInitialState: (clinic: Clinic) => State,
+): ((clinic: Clinic) => State) => {
   const states = new WeakMap<Clinic, { state: State }>();
   return (clinic) => {
-    const entry = states.get(clinic) ?? { state: seed(clinic) };
+    const entry = states.get(clinic) ?? { state: createInitialState(clinic) };
     states.set(clinic, entry);
     return entry.state;
   };

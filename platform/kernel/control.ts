@@ -1,7 +1,7 @@
 import { type FirstSearchCriterion, setFirstSearchCriterion } from "../demo/first-search-criterion.ts";
-import { setGeneratedDocuments } from "../demo/health-records.ts";
-import { setServiceCount } from "../demo/many-services.ts";
-import { setSlotsPerWeek } from "../demo/many-slots.ts";
+import { setServiceCount } from "../demo/generated-services.ts";
+import { setSlotsPerWeek } from "../demo/generated-slots.ts";
+import { setGeneratedDocumentCount } from "../demo/health-records.ts";
 import { people } from "../demo/people.ts";
 import type { Clinic } from "./clinic.ts";
 import type { Fields } from "./fields.ts";
@@ -14,18 +14,21 @@ export interface Failure {
   times?: number;
   /** HTTP status; default 500, or 200 when an `answer` is given. */
   status?: number;
-  /** Envelope to send, or a text that is sent unchanged, for example one that is not JSON. */
+  /** Response to send: an object, or a text that is sent unchanged, for example invalid JSON. */
   answer?: Envelope | Fields | string;
   /** Closes the connection without a response. */
   drop?: boolean;
 }
 
 export interface Control {
-  /** Replaces the clinic by a new one. The other members of this order then apply to the new clinic. */
+  /** Replaces the clinic by a new one. The other members of this control request then apply to the new clinic. */
   reset?: boolean;
   /** Instance settings (`instance.configs`) to change; null removes one. */
   settings?: Fields;
-  /** Other members of the start response, such as {"dossier": {"integrated": 1}}; null removes one. */
+  /**
+   * Other fields of the start response to replace, such as {"dossier": {"integrated": 1}}. Null restores the normal
+   * value.
+   */
   start?: Fields;
   /**
    * The clinic's own wording of the app's texts, by translation key: {"Pay Now": "To the till"}. Null restores the
@@ -38,7 +41,9 @@ export interface Control {
   sessionLimits?: { idle?: number; absolute?: number };
   /** Delay of every platform call, in milliseconds. */
   delay?: number;
-  /** Number of free slots in each week, whatever is searched. 0 restores the clinic's normal slots. */
+  /**
+   * Number of free slots in each week, for searches without a doctor or location. 0 restores the clinic's normal slots.
+   */
   slotLoad?: number;
   /** Number of services that the clinic offers. Its own services always remain. */
   services?: number;
@@ -48,7 +53,7 @@ export interface Control {
   searchBy?: FirstSearchCriterion;
   /** True shows the newer search page, false the classic one. */
   newSearch?: boolean;
-  /** Adds failures of matching calls. An empty list removes all of them. */
+  /** Adds simulated failures of matching calls. An empty list removes all of them. */
   fail?: Failure[];
   /** True closes the platform for maintenance, false opens it again. */
   maintenance?: boolean;
@@ -74,7 +79,9 @@ export interface LoggedCall {
   result: string;
   exception: string;
   msg: string;
-  /** True when the platform's contract does not contain this request: a bug of the app. */
+  /**
+   * True if the app has sent a request that the platform's API does not contain, or if the platform itself has crashed.
+   */
   mistake: boolean;
 }
 
@@ -87,7 +94,7 @@ const controlNames = new Set(
 export const getUnknownControls = (control: object): string[] =>
   Object.keys(control).filter((name) => !controlNames.has(name));
 
-const mergeFields = (target: Fields, changes: Fields = {}) => {
+const applyFieldChanges = (target: Fields, changes: Fields = {}) => {
   for (const [name, value] of Object.entries(changes)) {
     if (value === null) delete target[name];
     else target[name] = value;
@@ -100,13 +107,13 @@ export const applyControl = (clinic: Clinic, control: Control): void => {
     const newerPages = clinic.settings.enableBetaKivPage as Fields;
     clinic.settings.enableBetaKivPage = { ...newerPages, search: control.newSearch ? 1 : 0 };
   }
-  mergeFields(clinic.settings, control.settings);
-  mergeFields(clinic.startResponseOverrides, control.start);
-  mergeFields(clinic.textOverrides, control.wording);
+  applyFieldChanges(clinic.settings, control.settings);
+  applyFieldChanges(clinic.startResponseOverrides, control.start);
+  applyFieldChanges(clinic.textOverrides, control.wording);
   Object.assign(clinic.sessionLimits, control.sessionLimits);
   if (control.slotLoad !== undefined) setSlotsPerWeek(clinic, control.slotLoad);
   if (control.services !== undefined) setServiceCount(clinic, control.services);
-  if (control.healthDocuments !== undefined) setGeneratedDocuments(clinic, control.healthDocuments);
+  if (control.healthDocuments !== undefined) setGeneratedDocumentCount(clinic, control.healthDocuments);
   for (const [id, fields] of Object.entries(control.people ?? {})) {
     const person = people(clinic).get(id);
     if (!person) throw new Error(`There is no person with the id "${id}".`);
@@ -114,7 +121,9 @@ export const applyControl = (clinic: Clinic, control: Control): void => {
   }
 };
 
-/** Returns the clock that a control order asks for, or undefined when the order does not change the clock. */
+/**
+ * Returns the clock with the time that a control request sets, or undefined if the request does not change the time.
+ */
 export const getAdjustedClock = (
   control: Control,
   currentClock: () => Date,
@@ -128,7 +137,7 @@ export const getAdjustedClock = (
   return () => new Date(realClock().getTime() + offsetMs);
 };
 
-/** Returns the first failure that matches this call, and reduces the number of times that it still applies. */
+/** Returns the first simulated failure that matches this call, and counts it as used. */
 export const takeMatchingFailure = (failures: Failure[], label: string): Failure | undefined => {
   const position = failures.findIndex((failure) => label.includes(failure.match));
   const failure = failures[position];

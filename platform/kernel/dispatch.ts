@@ -32,7 +32,7 @@ const decodeSegment = (segment: string): string => {
   }
 };
 
-/** Returns the named parts of the path, or undefined when the path does not match the pattern. */
+/** Returns the values of the pattern's placeholders, or undefined if the path does not match the pattern. */
 const matchPath = (pattern: string, path: string): Record<string, string> | undefined => {
   const patternSegments = splitPath(pattern);
   const pathSegments = splitPath(path);
@@ -53,8 +53,7 @@ const findEndpoint = (endpoints: Endpoint[], { api, method, name }: IncomingCall
     .filter((endpoint) => endpoint.api === api)
     .flatMap((endpoint) => endpoint.name.split(" ").map((pattern) => ({ endpoint, path: matchPath(pattern, name) })))
     .filter((match) => match.path !== undefined)
-    // Patterns with fewer placeholders come first, so that "users/_forgot" is not taken for a user with the id
-    // "_forgot".
+    // Prefers patterns with fewer placeholders. Otherwise "users/:id" would match the path "users/_forgot".
     .sort((a, b) => countPlaceholders(a.endpoint) - countPlaceholders(b.endpoint));
   if (!matches.length) throw appMistake(`The platform knows no "${name}".`);
   const match = matches.find(({ endpoint }) => endpoint.method.split(" ").includes(method));

@@ -14,9 +14,9 @@ export interface EndpointCall {
   lang: string;
   /** Undefined unless the request contains the id of an active session. */
   session: Session | undefined;
-  /** The user of the session. */
+  /** The signed-in user. */
   person: Person | undefined;
-  /** Session id from the cookie. Start requests contain no other one. */
+  /** Session id from the browser's cookie. The start request contains no other session id. */
   cookieSessionId: string;
   /** Sends the session cookie to the browser; an empty id deletes the cookie. */
   setSessionCookie(sessionid: string): void;
@@ -29,8 +29,8 @@ export interface SignedInCall extends EndpointCall {
 }
 
 /**
- * Who may call an endpoint. `anyone` still rejects an expired session. `unchecked` also accepts an expired one, because
- * these requests begin or end a session.
+ * Who may call an endpoint. `anyone` includes visitors, but not requests with an expired session. `unchecked` also
+ * accepts an expired session, for example to sign in again or to open a link from a message.
  */
 export type Audience = "anyone" | "signedIn" | "backOffice" | "unchecked";
 
@@ -39,7 +39,7 @@ type ParameterNames = string;
 
 interface EndpointParameters {
   accepts?: ParameterNames;
-  /** Accepted query parameters of a request whose data is in the body. */
+  /** Parameters that are accepted in the URL when the request's data is in the body. */
   query?: ParameterNames;
 }
 
@@ -80,13 +80,18 @@ const endpoint =
     audience,
     accepts: words(parameters.accepts),
     query: words(parameters.query),
-    // The cast is safe because the dispatcher checks the audience before it calls the endpoint.
+    // The cast is safe, because `dispatch` rejects requests without a user before it calls a handler that requires one.
     answer: handler as Endpoint["answer"],
   });
 
-/** `rest("PUT", "users/:id", "signedIn", { accepts: "fname lname" }, (call) => ok())` */
+/**
+ * Defines an endpoint of the REST API: `rest("PUT", "users/:id", "signedIn", { accepts: "fname lname" }, (call) =>
+ * ok())`
+ */
 export const rest = endpoint("rest");
-/** `json.php?fn=<name>` */
+/** Defines an endpoint with the URL `json.php?fn=<name>`. */
 export const fn = endpoint("function");
-/** `token.php?service=<service>&fn=<name>`, and the other URLs that links in messages open. */
+/**
+ * Defines an endpoint with the URL `token.php?service=<service>&fn=<name>`, or another URL that links in messages open.
+ */
 export const service = endpoint("service");

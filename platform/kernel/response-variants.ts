@@ -14,14 +14,14 @@ const getFieldVariant = (id: string): FieldVariant =>
 
 const words = (names: string) => names.split(/\s+/).filter(Boolean);
 
-interface FieldNames {
-  /** Fields with the value 0, 1 or a higher number; 0 means off. */
+interface VariedFieldNames {
+  /** Names of fields with a number. 0 means off. */
   flags: string;
-  /** Fields that may be missing when they are empty. */
+  /** Names of fields that may be missing when they are empty. */
   optional: string;
 }
 
-export const createRecordVarier = ({ flags, optional }: FieldNames) => {
+export const defineRecordVariation = ({ flags, optional }: VariedFieldNames) => {
   const [flagNames, optionalNames] = [new Set(words(flags)), new Set(words(optional))];
   return (id: string, record: Fields): Fields => {
     const fieldVariant = getFieldVariant(id);
@@ -40,7 +40,7 @@ export const createRecordVarier = ({ flags, optional }: FieldNames) => {
 const trueForms = [1, "1", true, "true"];
 const no = [0, "0", "", null, false, undefined];
 
-/** Names of fields that are only true or false. A missing field means false. */
+/** Matches the names of fields that are only true or false. A missing field means false. */
 const flagNamePattern =
   /^(is_(cancellable|reschedulable|machine|expired|(on|sso|saml|spid).*|(operator_)?(kiv_)?allowed.*)|.*[hH]idden.*|isAuxiliary|isActivityWebTitle|show(Notices|Checkin.*(Page|App))|kivClients.*|(?!deferred_cancel).*_?(disabled|enabled)|reserved|resource_is_machine|resources_privacy_review|fallbacked|expired|onetime)$/;
 
@@ -86,12 +86,12 @@ const varyValue = (value: unknown, position: number): unknown => {
 };
 
 /** Removes the `results` record around some lists, depending on their length. */
-const unwrapResults = (value: unknown): unknown => {
+const varyResultsWrapper = (value: unknown): unknown => {
   if (!isRecord(value) || Object.keys(value).length !== 1 || !Array.isArray(value.results)) return value;
   return value.results.length % 4 > 1 ? value.results : value;
 };
 
-const emptyLists = [{}, "", null];
+const emptyListForms = [{}, "", null];
 
 /**
  * Writes lists in settings as records with numbered fields, empty records as empty lists, and empty lists as {}, "" or
@@ -99,7 +99,8 @@ const emptyLists = [{}, "", null];
  */
 const varySetting = (name: string, value: unknown): unknown => {
   if (typeof value !== "object" || value === null) return value;
-  if (Object.keys(value).length === 0) return Array.isArray(value) ? emptyLists[name.length % emptyLists.length] : [];
+  if (Object.keys(value).length === 0)
+    return Array.isArray(value) ? emptyListForms[name.length % emptyListForms.length] : [];
   return Object.fromEntries(Object.entries(value).map(([key, member]) => [key, varySetting(key, member)]));
 };
 
@@ -125,7 +126,7 @@ export const varyResponse = (envelope: Envelope): Envelope => {
     ...(value !== undefined && {
       return: isRecord(instance)
         ? { ...(varyValue(otherFields, 0) as Fields), instance: varySettings(instance) }
-        : varyValue(unwrapResults(value), 0),
+        : varyValue(varyResultsWrapper(value), 0),
     }),
     ...(additional_return !== undefined && { additional_return: varyValue(additional_return, 0) }),
   };

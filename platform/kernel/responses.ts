@@ -12,7 +12,7 @@ export const ok = (value?: unknown, otherMembers: Record<string, unknown> = {}):
   ...otherMembers,
 });
 
-/** A successful response with a list, which may be empty. */
+/** Creates a successful response with a list, which may be empty. */
 export const found = (results: unknown[], otherMembers: Record<string, unknown> = {}): Envelope =>
   ok({ results }, otherMembers);
 
@@ -20,31 +20,36 @@ export const found = (results: unknown[], otherMembers: Record<string, unknown> 
 export class Refusal extends Error {
   constructor(
     readonly envelope: Envelope,
-    /** True when the app broke the platform's contract, false when the patient may not do something. */
+    /**
+     * True if the app has sent a request that the platform's API does not contain. False if the platform refuses a
+     * valid request.
+     */
     readonly isAppMistake = false,
   ) {
     super(envelope.msg);
   }
 }
 
-/** An error that the requesting page handles itself. */
+/** Creates an error that the requesting page handles itself. */
 export const refusal = (msg: string, exception = "", value?: unknown): Refusal =>
   new Refusal({ result: "ERROR", exception, msg, ...(value === undefined ? {} : { return: value }) });
 
 /**
- * An error that the app's request layer handles for every page: it shows an alert, the sign-in page or the maintenance
- * page.
+ * Creates an error that the app handles in the same way for every page: it shows an alert, the sign-in page or the
+ * maintenance page.
  */
 export const exception = (code: string, msg: string): Refusal =>
   new Refusal({ result: "EXCEPTION", exception: code, msg });
 
-/** An error for a request that the platform's contract does not contain: a bug of the app. */
+/** Creates an error for a request that the platform's API does not contain, which is a bug of the app. */
 export const appMistake = (msg: string, code = "STAND_IN_UNKNOWN_REQUEST"): Refusal =>
   new Refusal({ result: "EXCEPTION", exception: code, msg }, true);
 
 const lostResponses = new WeakSet<Response>();
 
-/** Marks a response that is never sent, although the platform has carried out the call. */
+/**
+ * Creates a response that is never sent, although the platform has carried out the call. The connection closes instead.
+ */
 export const createLostResponse = (): Response => {
   const response = new Response();
   lostResponses.add(response);

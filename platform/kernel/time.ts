@@ -6,9 +6,9 @@ export type WallSeconds = number;
 
 export type DateFormat = "eu" | "us" | "jp";
 
-export const MINUTE = 60;
-export const HOUR = 3600;
-export const DAY = 86_400;
+export const MINUTE_SECONDS = 60;
+export const HOUR_SECONDS = 3600;
+export const DAY_SECONDS = 86_400;
 
 export const toWallSeconds = (moment: Date, timeZone: string): WallSeconds => {
   const parts = new Intl.DateTimeFormat("en-GB", {
@@ -32,7 +32,7 @@ export const toUnixSeconds = (wallTime: WallSeconds, timeZone: string): number =
   return wallTime - getOffset(wallTime - getOffset(wallTime));
 };
 
-export const startOfDay = (wallTime: WallSeconds): WallSeconds => Math.floor(wallTime / DAY) * DAY;
+export const getStartOfDay = (wallTime: WallSeconds): WallSeconds => Math.floor(wallTime / DAY_SECONDS) * DAY_SECONDS;
 
 const orders = { eu: ["d", "m", "y"], us: ["m", "d", "y"], jp: ["y", "m", "d"] } as const;
 /** Returns the order of day, month and year. Clinics without a date format use the European order. */
@@ -71,10 +71,13 @@ export const parseTime = (text: string): number | undefined => {
   const amOrPm = match[3]?.toLowerCase();
   const hour = amOrPm ? (Number(match[1]) % 12) + (amOrPm === "pm" ? 12 : 0) : Number(match[1]);
   const minute = Number(match[2]);
-  return hour < 24 && minute < 60 ? hour * HOUR + minute * MINUTE : undefined;
+  return hour < 24 && minute < 60 ? hour * HOUR_SECONDS + minute * MINUTE_SECONDS : undefined;
 };
 
-/** Returns the weekday and month names that the platform sends together with a date. */
+/**
+ * Returns the names of the weekday and month, the year and the weekday's number, which the platform sends together with
+ * a date.
+ */
 export const getDateNameFields = (wallTime: WallSeconds, lang: string) => {
   const date = new Date(wallTime * 1000);
   const name = (options: Intl.DateTimeFormatOptions) =>

@@ -2,7 +2,7 @@ import { catalogue } from "../demo/catalogue.ts";
 import { people } from "../demo/people.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { flag } from "../kernel/fields.ts";
-import { DAY, formatTime, parseDate, startOfDay } from "../kernel/time.ts";
+import { DAY_SECONDS, formatTime, getStartOfDay, parseDate } from "../kernel/time.ts";
 import { isNotCancelled } from "../resources/appointment.ts";
 import { appointments } from "../resources/appointments-store.ts";
 import { createHtmlPage, escapeHtml } from "./html.ts";
@@ -30,15 +30,15 @@ export const clinicPages: Record<string, string> = {
 };
 
 /** Creates a printable list of a doctor's appointments at one location for seven days. */
-export const createCalendarPage = (clinic: Clinic, query: Record<string, string>): string => {
+export const createDoctorCalendarPage = (clinic: Clinic, query: Record<string, string>): string => {
   const { activities, doctors } = catalogue(clinic);
-  const firstDay = parseDate((query.date ?? "").replaceAll("-", "/"), "us") ?? startOfDay(clinic.wallSeconds());
+  const firstDay = parseDate((query.date ?? "").replaceAll("-", "/"), "us") ?? getStartOfDay(clinic.wallSeconds());
   const listItems = [...appointments(clinic).values()]
     .filter(
       (appointment) =>
         appointment.resourceid === query.machid && appointment.areaid === query.areaid && isNotCancelled(appointment),
     )
-    .filter((appointment) => appointment.start >= firstDay && appointment.start < firstDay + 7 * DAY)
+    .filter((appointment) => appointment.start >= firstDay && appointment.start < firstDay + 7 * DAY_SECONDS)
     .sort((a, b) => a.start - b.start)
     .map((appointment) => {
       const title = activities.find((activity) => activity.activityid === appointment.activityid)?.activityTitle ?? "";
@@ -52,10 +52,10 @@ export const createCalendarPage = (clinic: Clinic, query: Record<string, string>
 };
 
 /**
- * Creates the message to the last patient who booked without an account. Its link and code are the only access to the
- * appointment.
+ * Creates a page with the message that the latest one-time user receives after booking. Only its link and code give
+ * access to the appointment.
  */
-export const createAppointmentMessagePage = (clinic: Clinic, dbName = clinic.dbName): string => {
+export const createOneTimeUserMessagePage = (clinic: Clinic, dbName = clinic.dbName): string => {
   const oneTimeAppointments = [...appointments(clinic).values()].flatMap(({ resid, userid, start }) => {
     const patient = people(clinic).get(userid);
     return patient && flag(patient.onetime_user) ? [{ resid, start, code: patient.password }] : [];
@@ -73,7 +73,7 @@ export const createAppointmentMessagePage = (clinic: Clinic, dbName = clinic.dbN
  * Page of a prescription service. The app shows it in a frame, and the page sends a message when the doctor has
  * finished.
  */
-export const prescriptionPage = createHtmlPage(
+export const prescriptionServicePage = createHtmlPage(
   "Prescription",
   `<p>Here the doctor would write the prescription.</p>
   <button onclick="parent.postMessage({ type: 'prescricao' }, '*')">Done</button>

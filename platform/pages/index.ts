@@ -6,7 +6,7 @@ import { serveStatic } from "@hono/node-server/serve-static";
 import type { Hono } from "hono";
 import { getCookie, setCookie } from "hono/cookie";
 import { centres, isKnownDbName } from "../demo/centres.ts";
-import { invitedPerson, mayUseBackOffice, people } from "../demo/people.ts";
+import { invitedPatientId, mayUseBackOffice, people } from "../demo/people.ts";
 import { addProviderPages } from "../providers/payment-pages.ts";
 import { appointments } from "../resources/appointments-store.ts";
 import { findSession, openSession } from "../resources/sessions-store.ts";
@@ -14,10 +14,10 @@ import { createIdentityRegistrationToken } from "../resources/tokens.ts";
 import type { PlatformOptions, PlatformState } from "../server.ts";
 import {
   clinicPages,
-  createAppointmentMessagePage,
-  createCalendarPage,
+  createDoctorCalendarPage,
+  createOneTimeUserMessagePage,
   createRequestFormPage,
-  prescriptionPage,
+  prescriptionServicePage,
 } from "./clinic-pages.ts";
 import { createHtmlPage, escapeHtml } from "./html.ts";
 
@@ -26,22 +26,22 @@ const globalsPlaceholder = "<!-- page-globals -->";
 /** Converts a value to JSON for a script element. `<` is escaped, because "</script>" would end the element. */
 const toScriptJson = (value: unknown) => JSON.stringify(value).replace(/</g, "\\u003c");
 
-/** Returns the host of the request if it is 127.0.0.1, otherwise the default host. */
-const getOwnHost = (requestedHost: string | undefined, defaultHost: string) => {
+/** Returns the host that the browser has requested if it is 127.0.0.1, otherwise the default host. */
+const getServerHost = (requestedHost: string | undefined, defaultHost: string) => {
   const port = defaultHost.split(":").at(-1);
   return requestedHost === `127.0.0.1:${port}` ? requestedHost : defaultHost;
 };
 
-/** Reads the HTML for embedding the app from the clinics' guide, and inserts this server's host. */
+/** Reads the HTML with which clinics embed the app from `ONLINE.md`, and inserts this server's host. */
 const readEmbedSnippet = async (host: string) => {
   const guide = await readFile(new URL("../../ONLINE.md", import.meta.url), "utf8");
   return /```html\n([\s\S]*?)```/.exec(guide)?.[1]?.replaceAll("https://clinic.example", `http://${host}`) ?? "";
 };
 
-const readDemoFile = (name: string) => readFile(new URL(name, import.meta.url), "utf8");
+const readPageFile = (name: string) => readFile(new URL(name, import.meta.url), "utf8");
 
 export const addPages = (
-  app: Hono<{ Bindings: HttpBindings }>,
+  router: Hono<{ Bindings: HttpBindings }>,
   state: PlatformState,
   { dist, appPage }: PlatformOptions,
 ): void => {
@@ -50,12 +50,12 @@ export const addPages = (
     return dist ? readFile(join(dist, "index.html"), "utf8").catch(() => "") : "";
   };
 
-  app.get("/", (context) => context.redirect("/kiv/index.php"));
-  app.get("/kiv", (context) => context.redirect("/kiv/index.php"));
-  app.get("/kiv/", (context) => context.redirect("/kiv/index.php"));
-  // Booking forms show the survey in a frame, so its URL is below the app's.
-  app.get("/kiv/survey/index.html", async (context) => context.html(await readDemoFile("survey.html")));
-  app.get("/kiv/index.php", async (context) => {
+  router.get("/", (context) => context.redirect("/kiv/index.php"));
+  router.get("/kiv", (context) => context.redirect("/kiv/index.php"));
+  router.get("/kiv/", (context) => context.redirect("/kiv/index.php"));
+  // The questionnaire that booking forms show in a frame. The app expects it at this URL.
+  router.get("/kiv/survey/index.html", async (context) => context.html(await readPageFile("survey.html")));
+  router.get("/kiv/index.php", async (context) => {
     const { pathname, search } = new URL(context.req.url);
     const html = await page(`${pathname}${search}`);
     if (!html) return context.text("The app is not built yet: run `npm start`.", 503);
@@ -63,7 +63,7 @@ export const addPages = (
     const globals = {
       dbName: isKnownDbName(requestedDbName) ? requestedDbName : state.clinic.dbName,
       portalInstances: centres,
-      hostname: getOwnHost(context.req.header("host"), state.host),
+      hostname: getServerHost(context.req.header("host"), state.host),
       page: "",
     };
     return context.html(
@@ -71,7 +71,7 @@ export const addPages = (
     );
   });
   if (dist && existsSync(dist)) {
-    app.get(
+    router.get(
       "/kiv/*",
       serveStatic({
         root: dist,
@@ -85,27 +85,27 @@ export const addPages = (
     );
   }
 
-  app.get("/demo/embed.html", async (context) => {
-    const [clinicPage, frame] = await Promise.all([readDemoFile("embed.html"), readEmbedSnippet(state.host)]);
+  router.get("/demo/embed.html", async (context) => {
+    const [clinicPage, frame] = await Promise.all([readPageFile("embed.html"), readEmbedSnippet(state.host)]);
     return context.html(clinicPage.replace("<!-- app -->", () => frame));
   });
 
-  app.post("/demo/request-form", async (context) =>
+  router.post("/demo/request-form", async (context) =>
     context.html(createRequestFormPage(new URLSearchParams(await context.req.text()))),
   );
-  app.get("/index.php", (context) => {
+  router.get("/index.php", (context) => {
     const { clinic } = state;
     const sessionid = getCookie(context, "sessionid") ?? "";
     const person = people(clinic).get(findSession(clinic, sessionid)?.userid ?? "");
     if (!person || !mayUseBackOffice(person)) return context.text("This calendar is for the clinic's staff.", 403);
-    return context.html(createCalendarPage(clinic, context.req.query()));
+    return context.html(createDoctorCalendarPage(clinic, context.req.query()));
   });
 
   for (const [name, markup] of Object.entries(clinicPages)) {
-    app.get(`/demo/${name}`, (context) => context.html(markup));
+    router.get(`/demo/${name}`, (context) => context.html(markup));
   }
   // Status of a video appointment: 0 not started, 1 started, 2 ended, 3 the patient is waiting.
-  app.get("/demo/meeting/:resid/:join?", (context) => {
+  router.get("/demo/meeting/:resid/:join?", (context) => {
     const appointment = appointments(state.clinic).get(context.req.param("resid"));
     if (!appointment) return context.text("There is no such video visit.", 404);
     const isPatient = context.req.param("join") === "join";
@@ -116,29 +116,31 @@ export const addPages = (
     );
   });
 
-  app.get("/demo/prescription", (context) => context.html(prescriptionPage));
-  app.get("/demo/outside-record", (context) => context.text("Here the patient's health record elsewhere would open."));
-  // Opened in a frame by the clinic's custom button on an appointment.
-  app.get("/demo/visit-form", (context) =>
+  router.get("/demo/prescription", (context) => context.html(prescriptionServicePage));
+  router.get("/demo/outside-record", (context) =>
+    context.text("Here the patient's health record elsewhere would open."),
+  );
+  // The page that the clinic's custom button on an appointment opens in a frame.
+  router.get("/demo/visit-form", (context) =>
     context.html(
       createHtmlPage("Visit form", `<p>Appointment ${escapeHtml(context.req.query("res_resid") ?? "")}</p>`),
     ),
   );
 
-  // The link in an invitation email signs the patient in, unless a password has already been chosen.
-  app.get("/demo/invitation", (context) => {
+  // The link in an invitation email. It signs the patient in, unless the patient has already chosen a password.
+  router.get("/demo/invitation", (context) => {
     const { clinic } = state;
-    const invited = people(clinic).get(invitedPerson);
+    const invited = people(clinic).get(invitedPatientId);
     if (invited && !invited.password) setCookie(context, "sessionid", openSession(clinic, invited).sessionid);
     return context.redirect(`/kiv/index.php?dbName=${clinic.dbName}#profile/invitation`);
   });
 
-  app.get("/demo/visit-message", (context) =>
-    context.html(createAppointmentMessagePage(state.clinic, context.req.query("dbName"))),
+  router.get("/demo/visit-message", (context) =>
+    context.html(createOneTimeUserMessagePage(state.clinic, context.req.query("dbName"))),
   );
 
-  app.get("/demo/identity", async (context) => context.html(await readDemoFile("identity.html")));
-  app.post("/demo/identity", async (context) => {
+  router.get("/demo/identity", async (context) => context.html(await readPageFile("identity.html")));
+  router.post("/demo/identity", async (context) => {
     const form = new URLSearchParams(await context.req.text());
     const { clinic } = state;
     const [pageName, route] = [form.get("page") ?? "", form.get("route") ?? ""];
@@ -156,7 +158,7 @@ export const addPages = (
     return context.redirect(`/kiv/index.php?${query}#${encodeURI(target)}`, 303);
   });
 
-  addProviderPages(app, state);
+  addProviderPages(router, state);
 
-  app.notFound((context) => context.text("There is nothing at this address.", 404));
+  router.notFound((context) => context.text("There is nothing at this address.", 404));
 };

@@ -38,7 +38,6 @@ export const createGreyscalePng = (
   ]);
 };
 
-/** Draws a picture that looks like a chest X-ray. */
 export const createChestXrayPng = (): Buffer =>
   createGreyscalePng(900, 1100, (x, y) => {
     const getLungDarkness = (centre: number) => Math.exp(-(((x - centre) / 0.13) ** 4) - ((y - 0.47) / 0.3) ** 4);

@@ -1,7 +1,10 @@
 import { type Clinic, defineClinicState } from "../kernel/clinic.ts";
-import { DAY } from "../kernel/time.ts";
+import { DAY_SECONDS } from "../kernel/time.ts";
 
-/** A document that the patient can open only after paying for it, or a payment request of the clinic. */
+/**
+ * The price and payment status of a document that must be paid before the patient can open it, or of a payment request
+ * from the clinic.
+ */
 export interface Bill {
   id: string;
   userid: string;
@@ -15,7 +18,7 @@ export interface Bill {
   expired: boolean;
 }
 
-const createBills =
+const defineBills =
   (...seed: [id: string, title: string, price: string, method: string, more?: Partial<Bill>][]) =>
   (clinic: Clinic) =>
     new Map(
@@ -27,7 +30,7 @@ const createBills =
           price,
           method,
           userid: "1017",
-          created: clinic.unixSeconds() - 3 * DAY,
+          created: clinic.unixSeconds() - 3 * DAY_SECONDS,
           payment_status: 0,
           payment_timestamp: 0,
           expired: false,
@@ -37,7 +40,7 @@ const createBills =
     );
 
 export const paymentRequests: (clinic: Clinic) => Map<string, Bill> = defineClinicState((clinic) =>
-  createBills(
+  defineBills(
     ["8101", "Copy of your X-ray pictures", "18.00", "braintree"],
     ["8102", "Medical certificate", "25.00", "redsys"],
     ["8103", "Missed appointment", "30.00", "conektaEmbedded"],
@@ -49,14 +52,14 @@ export const paymentRequests: (clinic: Clinic) => Map<string, Bill> = defineClin
       "Health certificate for school",
       "15.00",
       "braintree",
-      { payment_status: 2, payment_timestamp: clinic.unixSeconds() - 2 * DAY },
+      { payment_status: 2, payment_timestamp: clinic.unixSeconds() - 2 * DAY_SECONDS },
     ],
     ["8108", "Last year's report", "15.00", "braintree", { expired: true }],
   )(clinic),
 );
 
 export const documents: (clinic: Clinic) => Map<string, Bill> = defineClinicState(
-  createBills(
+  defineBills(
     ["8201", "Blood test report", "9.50", "braintree-3d"],
     ["8202", "Second opinion", "60.00", "adyen"],
     ["9208", "Sleep report", "12.00", "paymill", { userid: "1001" }],

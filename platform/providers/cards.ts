@@ -18,7 +18,7 @@ export const getCardOutcome = (lastDigits: string): CardOutcome =>
   cardOutcomes[lastDigits as keyof typeof cardOutcomes] ?? "accepted";
 
 /** The code that the user must enter when the bank asks for a confirmation. */
-export const BANK_CODE = "123456";
+export const BANK_CONFIRMATION_CODE = "123456";
 
 /** Card or PayPal account that the provider stores for a token. */
 export interface Card {
@@ -34,14 +34,14 @@ export interface Card {
   verified: boolean;
 }
 
-const brands: [pattern: RegExp, brand: string][] = [
+const cardBrandPatterns: [pattern: RegExp, brand: string][] = [
   [/^4/, "visa"],
   [/^(5[1-5]|2[2-7])/, "mastercard"],
   [/^3[47]/, "amex"],
   [/^(50|5[6-9]|6)/, "maestro"],
 ];
 
-const getBrand = (number: string) => brands.find(([pattern]) => pattern.test(number))?.[1] ?? "unknown";
+const getCardBrand = (number: string) => cardBrandPatterns.find(([pattern]) => pattern.test(number))?.[1] ?? "unknown";
 
 export const parseCard = (number: string, holder = "", expiry = ""): Card | undefined => {
   const digits = number.replace(/\D/g, "");
@@ -49,7 +49,7 @@ export const parseCard = (number: string, holder = "", expiry = ""): Card | unde
   const [month = "", year = ""] = expiry.split("/").map((part) => part.trim());
   return {
     type: "card",
-    card_type: getBrand(digits),
+    card_type: getCardBrand(digits),
     last_four: digits.slice(-4),
     holder,
     expire_month: month,

@@ -5,7 +5,7 @@ import { appointments } from "../resources/appointments-store.ts";
 import { findCoupon } from "../resources/coupons-store.ts";
 import { formatPriceField, priceOf } from "../resources/prices.ts";
 import { documents, paymentRequests } from "./bills.ts";
-import { getApiMethodName } from "./payment-methods.ts";
+import { getPaymentMethodApiName } from "./payment-methods.ts";
 
 export type PayableKind = "reservations" | "downloads" | "payment_requests";
 
@@ -16,7 +16,7 @@ export interface Payable {
   userid: string;
   /** A name in `payment-methods.ts`. */
   method: string;
-  /** "28.50" */
+  /** The price as a text, such as "28.50". */
   amount: string;
   title: string;
   status: number | null;
@@ -25,7 +25,7 @@ export interface Payable {
   setPaid(status: number): void;
 }
 
-const getAppointmentPayable = (clinic: Clinic, id: string): Payable | undefined => {
+const findAppointmentPayable = (clinic: Clinic, id: string): Payable | undefined => {
   const appointment = appointments(clinic).get(id);
   const { activities, insurances } = catalogue(clinic);
   const activity = activities.find((activity) => activity.activityid === appointment?.activityid);
@@ -38,7 +38,7 @@ const getAppointmentPayable = (clinic: Clinic, id: string): Payable | undefined 
     id,
     userid: appointment.userid,
     method:
-      !appointment.payment_method || appointment.payment_method === getApiMethodName(activity.method)
+      !appointment.payment_method || appointment.payment_method === getPaymentMethodApiName(activity.method)
         ? activity.method
         : appointment.payment_method,
     amount: formatPriceField(priceOf(activity, insurance, findCoupon(appointment.couponid)).online),
@@ -50,7 +50,7 @@ const getAppointmentPayable = (clinic: Clinic, id: string): Payable | undefined 
     setPaid: (status) => {
       appointment.payment_status = status;
       appointment.paidAt = clinic.unixSeconds();
-      appointment.payment_method ||= getApiMethodName(activity.method);
+      appointment.payment_method ||= getPaymentMethodApiName(activity.method);
       if (appointment.is_pending === pending.toApprove && activity.payment === 2 && !activity.needsApproval) {
         appointment.is_pending = pending.approved;
       }
@@ -59,7 +59,7 @@ const getAppointmentPayable = (clinic: Clinic, id: string): Payable | undefined 
 };
 
 export const findPayable = (clinic: Clinic, kind: PayableKind, id: string): Payable | undefined => {
-  if (kind === "reservations") return getAppointmentPayable(clinic, id);
+  if (kind === "reservations") return findAppointmentPayable(clinic, id);
   const bill = (kind === "downloads" ? documents(clinic) : paymentRequests(clinic)).get(id);
   if (!bill) return undefined;
   const name = kind === "downloads" ? "DOWNLOAD" : "REQUEST";

@@ -7,17 +7,17 @@ import { paymentRequests } from "./bills.ts";
 import { type Card, getCardOutcome, issueCardToken, redeemCardToken } from "./cards.ts";
 import { findPayable, isPaid, type Payable, type PayableKind } from "./payables.ts";
 import { createPaymentFields } from "./payment-methods.ts";
-import { createOrder, findOrder, getPayable } from "./payment-orders.ts";
+import { createOrder, findOrder, getOrderPayable } from "./payment-orders.ts";
 
-export const returnUrlParameters =
+export const returnUrlParameterNames =
   "from_payment payment_redirect_success_url payment_redirect_cancel_url payment_redirect_error_url payment_return_dbName payment_return_memberid payment_ok_return_page payment_ok_return_route payment_cancel_return_page payment_cancel_return_route payment_ko_return_page payment_ko_return_route payment_mobileapp";
 
 const model =
   "method endpoint currency_code amount subtotal item_name first_name last_name email address1 zip city custom invoice error_return lc cbt night_phone_a template timestamp hash user_payment user_paymentid resid downloadid requestid";
-const cardFields = "payment_method_nonce holder device_data braintree_client_token paymillToken store_user_payment";
-const adyenFields =
+const cardFieldNames = "payment_method_nonce holder device_data braintree_client_token paymillToken store_user_payment";
+const adyenFieldNames =
   "payment_data external_payment payment_ongoing javaEnabled colorDepth screenHeight screenWidth userAgent timeZoneOffset";
-const billingFields = "address cp street_number province region neighborhood country";
+const billingFieldNames = "address cp street_number province region neighborhood country";
 
 /** Rejects requests with a card number, because only the payment provider may receive it. The app must send a token. */
 const rejectCardNumbers = (value: unknown): void => {
@@ -50,20 +50,20 @@ const chargeCard = async (payable: Payable, card: Card): Promise<Envelope | Resp
   const outcome = card.type === "card" ? getCardOutcome(card.last_four) : "accepted";
   if (outcome === "refused") throw refusal("Your bank has refused this card. Nothing has been charged.");
   if (outcome === "slow") await new Promise((resolve) => setTimeout(resolve, 5000));
-  // Checks again after the wait, so that two payments at the same moment are charged only once.
+  // Checks the status again after the wait. Otherwise two payments at the same moment would both be charged.
   if (!isPaid(payable)) payable.setPaid(payment.verified);
   // The card has been charged, but the connection closes before the app receives the response.
   return outcome === "answerLost" ? createLostResponse() : paidResponse;
 };
 
-const getStoredCard = ({ person, data }: SignedInCall): Card | undefined => {
+const findStoredCard = ({ person, data }: SignedInCall): Card | undefined => {
   const stored = person.user_payment;
   return isRecord(stored) && text(stored.user_paymentid) === text(data.user_paymentid)
     ? { ...(stored as unknown as Card), verified: true }
     : undefined;
 };
 
-const createOngoingResponse = (results: Fields): Envelope => ({
+const createOngoingPaymentResponse = (results: Fields): Envelope => ({
   result: "ERROR",
   exception: "VELQUIN_PAYMENT_STATUS_ONGOING",
   msg: "",
@@ -82,7 +82,7 @@ const payWithAdyen = (call: SignedInCall, payable: Payable) => {
   const paymentMethod = isRecord(details.paymentMethod) ? details.paymentMethod : {};
   if (text(paymentMethod.type) !== "scheme") {
     const order = findOrder(clinic, text(details.reference));
-    return createOngoingResponse({
+    return createOngoingPaymentResponse({
       type: "redirect",
       method: "GET",
       url: `http://${clinic.host}/providers/wallet?order=${order?.id}`,
@@ -91,7 +91,7 @@ const payWithAdyen = (call: SignedInCall, payable: Payable) => {
   const card = redeemCardToken(clinic, paymentMethod.token);
   if (!card) throw refusal("This card could not be read. Please enter it again.");
   return card.outcome === "challenged"
-    ? createOngoingResponse({ type: "challenge", token: issueCardToken(clinic, card) })
+    ? createOngoingPaymentResponse({ type: "challenge", token: issueCardToken(clinic, card) })
     : chargeCard(payable, card);
 };
 
@@ -99,14 +99,15 @@ const payWithPaypalPlus = (call: SignedInCall, payable: Payable) => {
   const { clinic, data } = call;
   const order = findOrder(clinic, text(data.paymentid).replace("PAY-", ""));
   const card = redeemCardToken(clinic, data.payerid);
-  if (!order || getPayable(clinic, order).id !== payable.id || !card) throw refusal("This payment is no longer open.");
+  if (!order || getOrderPayable(clinic, order).id !== payable.id || !card)
+    throw refusal("This payment is no longer open.");
   return chargeCard(payable, card);
 };
 
 const payWithCard = (call: SignedInCall, payable: Payable) => {
   const { clinic, data } = call;
   const token = data.payment_method_nonce ?? data.paymillToken ?? data.token_id;
-  const card = text(token) ? redeemCardToken(clinic, token) : getStoredCard(call);
+  const card = text(token) ? redeemCardToken(clinic, token) : findStoredCard(call);
   if (!card) throw refusal("Please enter your card again.");
   if (payable.method === "braintree-3d" && card.type === "card" && !card.verified) {
     throw refusal("Your bank has to confirm this card first.");
@@ -120,7 +121,7 @@ const pay = (kind: PayableKind) =>
     `${kind}/:id/_pay`,
     "signedIn",
     {
-      accepts: `${model} ${cardFields} ${adyenFields} paymentid payerid token_id order_id redirect_url user_payment_info`,
+      accepts: `${model} ${cardFieldNames} ${adyenFieldNames} paymentid payerid token_id order_id redirect_url user_payment_info`,
     },
     (call) => {
       rejectCardNumbers(call.data);
@@ -145,7 +146,7 @@ export const payments: Endpoint[] = [
   pay("downloads"),
   pay("payment_requests"),
 
-  rest("GET", "payment_requests/:id", "signedIn", { accepts: `userid ${returnUrlParameters}` }, (call) => {
+  rest("GET", "payment_requests/:id", "signedIn", { accepts: `userid ${returnUrlParameterNames}` }, (call) => {
     const payable = requirePayable(call, "payment_requests");
     const { created, payment_timestamp } = paymentRequests(call.clinic).get(payable.id) ?? {};
     return ok({
@@ -167,7 +168,7 @@ export const payments: Endpoint[] = [
     "user_payments",
     "signedIn",
     {
-      accepts: `${model} ${cardFields} ${billingFields} payment_item amount account account_type return cancel_return notify_url`,
+      accepts: `${model} ${cardFieldNames} ${billingFieldNames} payment_item amount account account_type return cancel_return notify_url`,
     },
     ({ clinic, data, person }) => {
       rejectCardNumbers(data);

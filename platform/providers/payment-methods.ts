@@ -179,18 +179,20 @@ const methods: Record<string, PaymentMethod> = {
   conektaEmbedded: { fields: conekta },
 };
 
-export const getApiMethodName = (name: string): string => methods[name]?.apiName ?? name;
+export const getPaymentMethodApiName = (name: string): string => methods[name]?.apiName ?? name;
 
 /** Methods whose payment page receives a form. The other methods use a link or a script. */
 const methodsWithForm = new Set(["paypal", "paypal-pro", "cartasi", "redsys", "ingenico", "transbank"]);
 
-/** Creates the fields of a record that the app needs to start the payment. */
+/**
+ * Creates the payment fields of an appointment, document or payment request. The app needs them to start the payment.
+ */
 export const createPaymentFields = (clinic: Clinic, payable: Payable, order: PaymentOrder): Fields => {
   const method = methods[payable.method] ?? {};
-  const payer: Fields = people(clinic).get(order.payer) ?? {};
+  const payer: Fields = people(clinic).get(order.payerId) ?? {};
   const getUrl = (path: string) => `http://${clinic.host}/${path}`;
   return {
-    payment_method: getApiMethodName(payable.method),
+    payment_method: getPaymentMethodApiName(payable.method),
     payment_data: method.payment_data ?? { data_1: "demo" },
     payment_endpoint: methodsWithForm.has(payable.method) ? getUrl(`providers/${payable.method}`) : "",
     payment_currency_code: "EUR",

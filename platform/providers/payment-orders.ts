@@ -9,7 +9,7 @@ export interface PaymentOrder {
   entityid: string;
   method: string;
   /** User id of the person who pays, who may be a relative of the patient. */
-  payer: string;
+  payerId: string;
   success: string;
   cancel: string;
   error: string;
@@ -17,7 +17,10 @@ export interface PaymentOrder {
 
 const orders = defineClinicState(() => new Map<string, PaymentOrder>());
 
-/** Creates the URL that the browser opens after the payment: the given URL of a phone app, or a page of this app. */
+/**
+ * Creates the URL that the browser opens after the payment: the URL that a phone app has requested, or a page of this
+ * app.
+ */
 const createReturnUrl = (clinic: Clinic, requestedUrl: string, page: string, route: string): string => {
   if (requestedUrl && !/^https?:/i.test(requestedUrl)) return requestedUrl;
   const target = [page, route.replace(new RegExp(`^${page}/?`), "")].filter(Boolean).join("/");
@@ -37,7 +40,7 @@ export const createOrder = (clinic: Clinic, payable: Payable, payer: string, dat
     kind: payable.kind,
     entityid: payable.id,
     method: payable.method,
-    payer,
+    payerId: payer,
     success: getReturnUrl("success", "ok"),
     cancel: getReturnUrl("cancel", "cancel"),
     error: getReturnUrl("error", "ko"),
@@ -49,8 +52,9 @@ export const createOrder = (clinic: Clinic, payable: Payable, payer: string, dat
 export const findOrder = (clinic: Clinic, id: unknown): PaymentOrder | undefined => orders(clinic).get(text(id));
 
 /**
- * Finds the latest order for an appointment, document or payment request by its `custom` field "demo###7003". In a
- * portal, the appointment "7003@clinic_verona" has the field "clinic_verona###7003".
+ * Finds the latest order by the `custom` field of a payment form. "demo###7003" means the appointment, document or
+ * payment request 7003 of the clinic "demo". In a portal, "clinic_verona###7003" means the appointment
+ * "7003@clinic_verona".
  */
 export const findLatestOrder = (clinic: Clinic, custom: unknown): PaymentOrder | undefined => {
   const [dbName, number] = text(custom).split("###");
@@ -58,7 +62,7 @@ export const findLatestOrder = (clinic: Clinic, custom: unknown): PaymentOrder |
   return [...orders(clinic).values()].reverse().find((order) => order.entityid === entityid);
 };
 
-export const getPayable = (clinic: Clinic, order: PaymentOrder): Payable => {
+export const getOrderPayable = (clinic: Clinic, order: PaymentOrder): Payable => {
   const payable = findPayable(clinic, order.kind, order.entityid);
   if (!payable) throw new Error(`The order ${order.id} is for nothing.`);
   return payable;

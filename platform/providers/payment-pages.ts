@@ -10,10 +10,17 @@ import { isRecord, text } from "../kernel/fields.ts";
 import { createHtmlPage, escapeHtml } from "../pages/html.ts";
 import { payment } from "../resources/appointment.ts";
 import type { PlatformState } from "../server.ts";
-import { BANK_CODE, type Card, getCardOutcome, issueCardToken, parseCard, redeemCardToken } from "./cards.ts";
+import {
+  BANK_CONFIRMATION_CODE,
+  type Card,
+  getCardOutcome,
+  issueCardToken,
+  parseCard,
+  redeemCardToken,
+} from "./cards.ts";
 import { isPaid } from "./payables.ts";
-import { findOrder, getPayable, type PaymentOrder } from "./payment-orders.ts";
-import { findFormOrder, parseRedsysParameters } from "./payment-page-forms.ts";
+import { findOrder, getOrderPayable, type PaymentOrder } from "./payment-orders.ts";
+import { parseRedsysParameters, validateFormAndFindOrder } from "./payment-page-forms.ts";
 
 /** Whether the patient pays with a new card that is stored, with a card for one payment, or with a stored card. */
 type CardUse = "new" | "once" | "stored";
@@ -33,8 +40,8 @@ const createPaymentPage = (
   card = "",
   errorMessage = "",
 ) => {
-  const { amount, title } = getPayable(state.clinic, order);
-  const storedCard = people(state.clinic).get(order.payer)?.user_payment;
+  const { amount, title } = getOrderPayable(state.clinic, order);
+  const storedCard = people(state.clinic).get(order.payerId)?.user_payment;
   const field =
     question === "code"
       ? `<input type="hidden" name="number" value="${escapeHtml(card)}"><label>Code that your bank has sent you <input name="code" inputmode="numeric" autocomplete="one-time-code" required></label>`
@@ -57,8 +64,11 @@ const framedMethods = new Set(["getnet"]);
 const createFrameMessagePage = (outcome: "success" | "close" | "error", msg: string) =>
   createHtmlPage(msg, `<script>parent.postMessage({ status: "${outcome}" }, "*")</script>`);
 
-/** Seconds of the clinic's clock after which the clinic learns of a payment. */
-const notificationDelays = { late: 5, veryLate: 60 };
+/**
+ * Seconds until the clinic learns of a payment, by the outcome of the card. They are counted by the clinic's clock,
+ * which tests can move forward.
+ */
+const notificationDelaySeconds = { late: 5, veryLate: 60 };
 
 const settleAfterDelay = (clinic: Clinic, seconds: number, settle: () => void) => {
   const dueTime = clinic.unixSeconds() + seconds;
@@ -69,7 +79,7 @@ const settleAfterDelay = (clinic: Clinic, seconds: number, settle: () => void) =
   }, 100).unref();
 };
 
-export const addProviderPages = (app: Hono<{ Bindings: HttpBindings }>, state: PlatformState): void => {
+export const addProviderPages = (router: Hono<{ Bindings: HttpBindings }>, state: PlatformState): void => {
   /** Applies the delays and failures of the control endpoint to a provider's scripts and pages. */
   const delayOrFail = async (context: Context) => {
     if (state.delay) await pause(state.delay);
@@ -100,11 +110,13 @@ export const addProviderPages = (app: Hono<{ Bindings: HttpBindings }>, state: P
     return code ? context.body(code, 200, { "content-type": `${type}; charset=utf-8` }) : context.notFound();
   };
 
-  app.get("/loader.js", (context) => sendScript(context, "getnet.js"));
-  app.get("/providers/scripts/:name{[a-z-]+\\.(js|css)}", (context) => sendScript(context, context.req.param("name")));
+  router.get("/loader.js", (context) => sendScript(context, "getnet.js"));
+  router.get("/providers/scripts/:name{[a-z-]+\\.(js|css)}", (context) =>
+    sendScript(context, context.req.param("name")),
+  );
 
   // The card fields of the providers' scripts send the card number here, never to the clinic.
-  app.post("/providers/cards", async (context) => {
+  router.post("/providers/cards", async (context) => {
     const { number, holder, expiry } = (await context.req.json()) as Record<string, string>;
     const card = parseCard(number ?? "", holder, expiry);
     if (!card || card.outcome === "unreadable") return context.json({ error: "card_unreadable" });
@@ -112,7 +124,7 @@ export const addProviderPages = (app: Hono<{ Bindings: HttpBindings }>, state: P
     return context.json({ token: issueCardToken(state.clinic, card), card_type, last_four, outcome: card.outcome });
   });
   // Returns a new token when the bank accepts the card. For some cards the bank first asks for a code.
-  app.post("/providers/confirmations", async (context) => {
+  router.post("/providers/confirmations", async (context) => {
     const { token = "", code } = (await context.req.json()) as Record<string, string>;
     const card = redeemCardToken(state.clinic, token);
     if (!card) return context.json({ error: "unknown_card" });
@@ -120,10 +132,10 @@ export const addProviderPages = (app: Hono<{ Bindings: HttpBindings }>, state: P
     if (needsBankCode && code === undefined) {
       return context.json({ question: true, token: issueCardToken(state.clinic, card) });
     }
-    if (needsBankCode && code !== BANK_CODE) return context.json({ error: "not_confirmed" });
+    if (needsBankCode && code !== BANK_CONFIRMATION_CODE) return context.json({ error: "not_confirmed" });
     return context.json({ token: issueCardToken(state.clinic, { ...card, verified: true }) });
   });
-  app.post("/providers/accounts", async (context) => {
+  router.post("/providers/accounts", async (context) => {
     const { email = "" } = (await context.req.json()) as Record<string, string>;
     const card: Card = {
       ...(parseCard("400000000000") as Card),
@@ -135,20 +147,20 @@ export const addProviderPages = (app: Hono<{ Bindings: HttpBindings }>, state: P
     return context.json({ token: issueCardToken(state.clinic, card) });
   });
 
-  app.all("/providers/:page", async (context) => {
+  router.all("/providers/:page", async (context) => {
     const failureResponse = await delayOrFail(context);
     if (failureResponse) return failureResponse;
     const { method } = context.req;
     const sentFields = new URLSearchParams(
       method === "POST" ? await context.req.text() : new URL(context.req.url).search.slice(1),
     );
-    const order = findFormOrder(state.clinic, context.req.param("page"), method, sentFields);
+    const order = validateFormAndFindOrder(state.clinic, context.req.param("page"), method, sentFields);
     if (typeof order === "string") return rejectAppMistake(context, order);
     const use = order.method === "redsys" ? ((parseRedsysParameters(sentFields).card ?? "once") as CardUse) : "once";
     return context.html(createPaymentPage(state, order, use, "card"));
   });
 
-  app.post("/providers/orders/:id", async (context) => {
+  router.post("/providers/orders/:id", async (context) => {
     const order = findOrder(state.clinic, context.req.param("id"));
     if (!order) return context.text("This payment is no longer open.", 410);
     const form = new URLSearchParams(await context.req.text());
@@ -158,8 +170,8 @@ export const addProviderPages = (app: Hono<{ Bindings: HttpBindings }>, state: P
         : context.redirect(order[result], 303);
     if (form.get("do") === "cancel") return finishPayment("cancel", "The payment is cancelled.");
 
-    const payable = getPayable(state.clinic, order);
-    const person = people(state.clinic).get(order.payer);
+    const payable = getOrderPayable(state.clinic, order);
+    const person = people(state.clinic).get(order.payerId);
     const use = (form.get("use") ?? "once") as CardUse;
     const number = form.get("number") ?? "";
     const showPageAgain = (question: "card" | "code", errorMessage: string) =>
@@ -172,7 +184,7 @@ export const addProviderPages = (app: Hono<{ Bindings: HttpBindings }>, state: P
     const outcome = getCardOutcome(card.last_four);
     if (outcome === "refused")
       return showPageAgain("card", "Your bank has refused this card. Nothing has been charged.");
-    if (outcome === "challenged" && form.get("code") !== BANK_CODE) {
+    if (outcome === "challenged" && form.get("code") !== BANK_CONFIRMATION_CODE) {
       return showPageAgain(
         "code",
         form.has("code") ? "This code is not right." : "Your bank wants to know that this is you.",
@@ -183,10 +195,10 @@ export const addProviderPages = (app: Hono<{ Bindings: HttpBindings }>, state: P
       const { outcome: _, verified: __, ...storedFields } = card;
       person.user_payment = { ...storedFields, user_paymentid: state.clinic.newId() };
     }
-    // Accepts the payment even if the appointment has been cancelled, because a payment provider does not know
-    // appointments.
+    // Accepts the payment even if the appointment has been cancelled, because a payment provider does not know about
+    // the cancellation.
     const settle = () => !isPaid(payable) && payable.setPaid(payment.verified);
-    const notificationDelay = notificationDelays[outcome as keyof typeof notificationDelays];
+    const notificationDelay = notificationDelaySeconds[outcome as keyof typeof notificationDelaySeconds];
     if (notificationDelay) settleAfterDelay(state.clinic, notificationDelay, settle);
     else settle();
     return finishPayment("success", "Thank you, your payment is complete.");

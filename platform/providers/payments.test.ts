@@ -7,7 +7,7 @@ let platform: Platform;
 
 beforeEach(async () => {
   vi.spyOn(console, "error").mockImplementation(() => {});
-  platform = await startPlatform({ port: 0, plain: true });
+  platform = await startPlatform({ port: 0, skipsResponseVariants: true });
 });
 
 afterEach(() => platform.close());

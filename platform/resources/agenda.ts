@@ -1,9 +1,9 @@
 import { catalogue } from "../demo/catalogue.ts";
-import { birthdayText, fullName, people } from "../demo/people.ts";
+import { formatBirthday, getFullName, people } from "../demo/people.ts";
 import { type Endpoint, rest } from "../kernel/endpoint.ts";
 import { flag, text } from "../kernel/fields.ts";
 import { ok, refusal } from "../kernel/responses.ts";
-import { formatTime, startOfDay } from "../kernel/time.ts";
+import { formatTime, getStartOfDay } from "../kernel/time.ts";
 import { isNotCancelled } from "./appointment.ts";
 import { appointments } from "./appointments-store.ts";
 
@@ -19,7 +19,7 @@ export const agenda: Endpoint[] = [
       const day = clinic.parseDate(text(data.start_date));
       if (!doctor || day === undefined) throw refusal("We could not find this calendar.");
       if (!flag(person.is_operator_allowed_view_resource_agenda)) throw refusal("You may not see doctors' calendars.");
-      const workingtimes = Object.entries(doctor.week).flatMap(([weekday, hours]) =>
+      const workingtimes = Object.entries(doctor.weeklyHours).flatMap(([weekday, hours]) =>
         hours && hours[0] === text(data.areaid)
           ? [{ weekday: Number(weekday), startTime: hours[1] * 60, endTime: hours[2] * 60 }]
           : [],
@@ -29,7 +29,7 @@ export const agenda: Endpoint[] = [
           (appointment) =>
             appointment.resourceid === doctor.resourceid &&
             appointment.areaid === text(data.areaid) &&
-            startOfDay(appointment.start) === day &&
+            getStartOfDay(appointment.start) === day &&
             isNotCancelled(appointment),
         )
         .sort((a, b) => a.start - b.start)
@@ -44,8 +44,8 @@ export const agenda: Endpoint[] = [
             activityTitle: activity?.activityTitle ?? "",
             typologyTitle:
               typologies.find((typology) => typology.typologyid === activity?.typologyid)?.typologyTitle ?? "",
-            user_full_name: patient ? fullName(patient) : "",
-            birthday: patient ? birthdayText(clinic, patient) : "",
+            user_full_name: patient ? getFullName(patient) : "",
+            birthday: patient ? formatBirthday(clinic, patient) : "",
             phone: patient?.phone ?? "",
             email: patient?.email ?? "",
             idnumber: patient?.idnumber ?? "",

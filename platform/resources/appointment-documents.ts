@@ -1,5 +1,5 @@
 import { catalogue } from "../demo/catalogue.ts";
-import { addAppointmentFile, removeAppointmentFile } from "../demo/health-records.ts";
+import { addFileToHealthRecord, removeFileFromHealthRecord } from "../demo/health-records.ts";
 import { mayUseBackOffice } from "../demo/people.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, rest, service } from "../kernel/endpoint.ts";
@@ -39,7 +39,12 @@ export const appointmentDocumentEndpoints: Endpoint[] = [
     const activity = activities.find(({ activityid }) => activityid === appointment.activityid);
     const typology = typologies.find(({ typologyid }) => typologyid === activity?.typologyid);
     if (mayUseBackOffice(person)) {
-      addAppointmentFile(clinic, appointment, [typology?.typologyTitle ?? "", activity?.activityTitle ?? ""], document);
+      addFileToHealthRecord(
+        clinic,
+        appointment,
+        [typology?.typologyTitle ?? "", activity?.activityTitle ?? ""],
+        document,
+      );
     }
     const { content: _, ...storedFields } = document;
     return ok(storedFields);
@@ -50,7 +55,7 @@ export const appointmentDocumentEndpoints: Endpoint[] = [
     const position = documents.findIndex(({ downloadid }) => downloadid === call.path.downloadid);
     if (position < 0) throw refusal("This document is no longer there.");
     documents.splice(position, 1);
-    removeAppointmentFile(call.clinic, call.path.downloadid ?? "");
+    removeFileFromHealthRecord(call.clinic, call.path.downloadid ?? "");
     return ok();
   }),
 

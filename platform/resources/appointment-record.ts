@@ -1,18 +1,18 @@
 import type { Activity } from "../demo/activities.ts";
 import { catalogue } from "../demo/catalogue.ts";
-import { birthdayText, people } from "../demo/people.ts";
+import { formatBirthday, people } from "../demo/people.ts";
 import {
   getCheckInOverrides,
+  getClinicDbNames,
   getClinicEntry,
-  getClinicNames,
   isPortal,
   isUnknownToPortal,
 } from "../demo/portal-clinics.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Fields, flag, text } from "../kernel/fields.ts";
-import { createRecordVarier } from "../kernel/response-variants.ts";
-import { formatTime, getDateNameFields, HOUR, MINUTE, startOfDay } from "../kernel/time.ts";
-import { getApiMethodName } from "../providers/payment-methods.ts";
+import { defineRecordVariation } from "../kernel/response-variants.ts";
+import { formatTime, getDateNameFields, getStartOfDay, HOUR_SECONDS, MINUTE_SECONDS } from "../kernel/time.ts";
+import { getPaymentMethodApiName } from "../providers/payment-methods.ts";
 import { type Appointment, getLocalId, payment, pending } from "./appointment.ts";
 import { appointments } from "./appointments-store.ts";
 import { getRequestFormUrl } from "./bookability.ts";
@@ -31,7 +31,7 @@ const checkInLimits = { checkinMaxMinutesBeforeAppointment: 90, checkinMaxAdvanc
 export const getAppointmentSettings = (clinic: Clinic) => {
   const { settings } = clinic;
   const createForEachClinic = (createFields: (name: string) => Fields) =>
-    Object.fromEntries(getClinicNames(clinic).map((name) => [name, createFields(name)]));
+    Object.fromEntries(getClinicDbNames(clinic).map((name) => [name, createFields(name)]));
   return {
     checkin: createForEachClinic((name) => ({
       showCheckinCode: settings.showCheckinCode,
@@ -62,8 +62,8 @@ export const canCheckIn = (clinic: Clinic, appointment: Appointment): boolean =>
     isOnSite &&
     !appointment.checked_in &&
     isActive(appointment) &&
-    secondsUntilStart <= checkinMaxMinutesBeforeAppointment * MINUTE &&
-    secondsUntilStart >= -checkinMaxAdvanceTime * MINUTE
+    secondsUntilStart <= checkinMaxMinutesBeforeAppointment * MINUTE_SECONDS &&
+    secondsUntilStart >= -checkinMaxAdvanceTime * MINUTE_SECONDS
   );
 };
 
@@ -74,7 +74,7 @@ export const canCheckIn = (clinic: Clinic, appointment: Appointment): boolean =>
 export const getConfirmability = (clinic: Clinic, appointment: Appointment): 0 | 1 | 2 => {
   const secondsUntilStart = appointment.start - clinic.wallSeconds();
   if (appointment.is_pending !== pending.approved || secondsUntilStart < 0) return 0;
-  return secondsUntilStart <= CONFIRMABLE_HOURS * HOUR ? 2 : 1;
+  return secondsUntilStart <= CONFIRMABLE_HOURS * HOUR_SECONDS ? 2 : 1;
 };
 
 /** Seconds until the clinic's own system has imported a new appointment. */
@@ -88,7 +88,7 @@ const getClinicSystemId = (clinic: Clinic, appointment: Appointment): string =>
     : "");
 
 export const paymentMethod = ({ payment: policy, method }: Pick<Activity, "payment" | "method">): string =>
-  policy ? getApiMethodName(method) : "";
+  policy ? getPaymentMethodApiName(method) : "";
 
 /** Returns the payment fields of the receipt, or no fields before the first payment. */
 const createReceiptFields = (clinic: Clinic, appointment: Appointment) => {
@@ -118,7 +118,7 @@ const createEarlierSlotOfferFields = (clinic: Clinic, appointment: Appointment) 
 export const getCheckInCode = ({ resid }: Appointment): string =>
   `${getLocalId(resid)}${(Number(getLocalId(resid)) * 7) % 10}`;
 
-const varyAppointmentFieldForms = createRecordVarier({
+const varyAppointmentFieldForms = defineRecordVariation({
   flags:
     "reserved payment_with_sincro insurance_isHiddenPrice insurance_isHiddenResource insurance_payment_disabled insurance_checkin_disabled insurance_cancellation_disabled is_cancellable is_reschedulable is_confirmable deferred_cancel_enabled app_request_enable isHiddenResource is_machine checkin_disabled is_partially_refundable onlineReservationPaymentRefund talk_to_doctor_enabled sincro_on payment_required payment_mode checked_in checked_out",
   optional:
@@ -137,7 +137,7 @@ const refundPolicy = [
  */
 export const isRefundPeriodOver = (clinic: Clinic, { start }: Appointment): boolean =>
   flag(clinic.settings.onlineReservationPaymentRefund) &&
-  !refundPolicy.find(({ cancellation_advance }) => start - clinic.wallSeconds() >= cancellation_advance * HOUR)
+  !refundPolicy.find(({ cancellation_advance }) => start - clinic.wallSeconds() >= cancellation_advance * HOUR_SECONDS)
     ?.refund_percent;
 
 /** Creates the appointment's record as the platform sends it, with varying forms of flags and empty fields. */
@@ -189,13 +189,13 @@ const createUnvariedAppointmentRecord = (clinic: Clinic, appointment: Appointmen
     email: patient?.email ?? "",
     idnumber: patient?.idnumber ?? "",
     gender: text(patient?.gender),
-    birthday: patient ? birthdayText(clinic, patient) : "",
+    birthday: patient ? formatBirthday(clinic, patient) : "",
 
     start_date: clinic.date(appointment.start),
     startTime: formatTime(appointment.start),
     end_date: clinic.date(appointment.end),
     endTime: formatTime(appointment.end),
-    start_date_timestamp: startOfDay(appointment.start),
+    start_date_timestamp: getStartOfDay(appointment.start),
     start_datetime_timestamp: appointment.start,
     ...getDateNameFields(appointment.start, lang),
     created: appointment.created,

@@ -1,4 +1,4 @@
-import { getClinicName, isPortal } from "../demo/portal-clinics.ts";
+import { getDbNameOfLocation, isPortal } from "../demo/portal-clinics.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import type { WallSeconds } from "../kernel/time.ts";
 
@@ -109,7 +109,7 @@ export const createAppointment = (
     ...fields,
   };
   return isPortal(clinic)
-    ? { ...appointment, resid: `${appointment.resid}@${getClinicName(clinic, appointment.areaid)}` }
+    ? { ...appointment, resid: `${appointment.resid}@${getDbNameOfLocation(clinic, appointment.areaid)}` }
     : appointment;
 };
 

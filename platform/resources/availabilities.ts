@@ -3,7 +3,7 @@ import { mayManage, mayUseBackOffice, people } from "../demo/people.ts";
 import { type Endpoint, type EndpointCall, rest } from "../kernel/endpoint.ts";
 import { type Fields, flag, isRecord, text, toTextList } from "../kernel/fields.ts";
 import { ok, refusal } from "../kernel/responses.ts";
-import { DAY, startOfDay } from "../kernel/time.ts";
+import { DAY_SECONDS, getStartOfDay } from "../kernel/time.ts";
 import { appointments } from "./appointments-store.ts";
 import { createBookabilityFields } from "./bookability.ts";
 import { criteriaFields } from "./criteria.ts";
@@ -121,7 +121,9 @@ export const availabilities: Endpoint[] = [
     const widerCriteria = matchingSlots.length ? undefined : removePresetLocationAndDoctor(call, criteria);
     const fallbackSlots = widerCriteria ? findWeekSlots(call, widerCriteria) : [];
     const slots = matchingSlots.length ? matchingSlots : fallbackSlots;
-    const nextStart = slots[0] ? startOfDay(slots[0].start) + 7 * DAY : getSearchStart(call.clinic, criteria);
+    const nextStart = slots[0]
+      ? getStartOfDay(slots[0].start) + 7 * DAY_SECONDS
+      : getSearchStart(call.clinic, criteria);
     return ok(
       {
         results: { availabilities: slots.map(createSlotRecordFactoryForUser(call)) },

@@ -2,7 +2,7 @@ import type { Activity } from "../demo/activities.ts";
 import type { Insurance } from "../demo/insurances.ts";
 import { translateToItalian } from "../demo/italian.ts";
 import { mayUseBackOffice, type Person } from "../demo/people.ts";
-import { getClinicName } from "../demo/portal-clinics.ts";
+import { getDbNameOfLocation } from "../demo/portal-clinics.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Fields, flag, isRecord, text, toInteger } from "../kernel/fields.ts";
 import { refusal } from "../kernel/responses.ts";
@@ -34,9 +34,9 @@ const record = (value: unknown): Fields => (isRecord(value) ? value : {});
 /** Returns a setting of the booking form. A location can have its own value. */
 const getBookingFormSetting = (clinic: Clinic, areaid: string, name: string): Fields => {
   const { settings } = clinic;
-  const locationSetting = record(record(record(settings.areasConfigurations)[getClinicName(clinic, areaid)])[areaid])[
-    name
-  ];
+  const locationSetting = record(
+    record(record(settings.areasConfigurations)[getDbNameOfLocation(clinic, areaid)])[areaid],
+  )[name];
   return record(locationSetting ?? settings[name]);
 };
 

@@ -1,13 +1,13 @@
 import type { Activity } from "../demo/activities.ts";
 import { catalogue } from "../demo/catalogue.ts";
 import { type Insurance, selfPayInsuranceid } from "../demo/insurances.ts";
-import { fullName, mayManage, mayUseBackOffice, people } from "../demo/people.ts";
-import { getClinicName, getPortalId, isPortal } from "../demo/portal-clinics.ts";
+import { getFullName, mayManage, mayUseBackOffice, people } from "../demo/people.ts";
+import { getDbNameOfLocation, getPortalEntryId, isPortal } from "../demo/portal-clinics.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, rest, type SignedInCall } from "../kernel/endpoint.ts";
 import { type Fields, flag, isRecord, list, text, toInteger } from "../kernel/fields.ts";
 import { appMistake, ok, refusal } from "../kernel/responses.ts";
-import { MINUTE, parseTime } from "../kernel/time.ts";
+import { MINUTE_SECONDS, parseTime } from "../kernel/time.ts";
 import { type Appointment, createAppointment, payment, pending } from "./appointment.ts";
 import { createAppointmentRecord, getAppointmentSettings, paymentMethod } from "./appointment-record.ts";
 import { appointments, getNextReservedLegacyId } from "./appointments-store.ts";
@@ -49,10 +49,10 @@ const createSlotTakenRefusal = (code = "VELQUIN_RESERVATION_CONFLICT") =>
 export const parseSlotRecord = (clinic: Clinic, data: Fields) => {
   const clinicCatalogue = catalogue(clinic);
   const areaid = text(data.areaid);
-  if (isPortal(clinic) && text(data.member_name) !== getClinicName(clinic, areaid)) {
+  if (isPortal(clinic) && text(data.member_name) !== getDbNameOfLocation(clinic, areaid)) {
     throw appMistake("The slot's `member_name` has to be sent as it was listed.");
   }
-  const activityid = getPortalId(clinic, areaid, "activities", text(data.activityid));
+  const activityid = getPortalEntryId(clinic, areaid, "activities", text(data.activityid));
   const activity = clinicCatalogue.activities.find((activity) => activity.activityid === activityid);
   const doctor = clinicCatalogue.doctors.find((doctor) => doctor.resourceid === text(data.resourceid));
   if (!activity || !doctor?.typologies.includes(activity.typologyid)) throw createSlotTakenRefusal();
@@ -64,7 +64,7 @@ export const parseSlotRecord = (clinic: Clinic, data: Fields) => {
     resourceid: doctor.resourceid,
     areaid,
     start,
-    end: start + activity.duration * MINUTE,
+    end: start + activity.duration * MINUTE_SECONDS,
   };
   return { activity, time, reserved: isReservedForFrontDesk(doctor, time) };
 };
@@ -101,7 +101,7 @@ const prepareBooking = (call: SignedInCall, data: Fields, isBookedWithOthers: bo
   const slot = parseSlotRecord(clinic, data);
   const { activity, time } = slot;
   const insuranceid =
-    getPortalId(clinic, text(data.areaid), "insurances", text(data.insuranceid)) || selfPayInsuranceid;
+    getPortalEntryId(clinic, text(data.areaid), "insurances", text(data.insuranceid)) || selfPayInsuranceid;
   const insurance = catalogue(clinic).insurances.find((insurance) => insurance.insuranceid === insuranceid);
   if (!insurance) throw refusal("We do not know this insurance.");
   const isTrusted =
@@ -168,7 +168,7 @@ export const createBookingResponse = (
         [appointment.resid]: {
           ...createAppointmentRecord(clinic, appointment, lang),
           msg,
-          owner_name: patient ? fullName(patient) : "",
+          owner_name: patient ? getFullName(patient) : "",
           payment_expiration_from_start_time: isCancelledIfUnpaid(clinic, appointment) ? 24 : "",
         },
       },

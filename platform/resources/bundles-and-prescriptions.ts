@@ -1,10 +1,10 @@
 import { catalogue } from "../demo/catalogue.ts";
 import { people } from "../demo/people.ts";
 import {
+  bookedServiceIdsByPrescription,
   prescriptions,
   type ServiceBundle,
   serviceBundles,
-  servicesBookedByPrescription,
 } from "../demo/service-bundles.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, fn, rest } from "../kernel/endpoint.ts";
@@ -96,7 +96,7 @@ export const bundleAndPrescriptionEndpoints: Endpoint[] = [
       }
       const activeAppointments = [...appointments(clinic).values()].filter(isNotCancelled);
       const isBooked = (id: string) =>
-        servicesBookedByPrescription[code]?.includes(id) ||
+        bookedServiceIdsByPrescription[code]?.includes(id) ||
         activeAppointments.some(({ activityid, answers }) => activityid === id && answers.prescription_code === code);
       const activities = prescribedActivityids.map((id) => ({
         ...createServiceSummary(clinic, id),

@@ -1,13 +1,13 @@
 import type { Activity } from "../demo/activities.ts";
 import { type Area, catalogue, type Doctor, type Insurance } from "../demo/catalogue.ts";
-import { getClinicNames, isPortal } from "../demo/portal-clinics.ts";
+import { getClinicDbNames, isPortal } from "../demo/portal-clinics.ts";
 import { type ServiceBundle, serviceBundles } from "../demo/service-bundles.ts";
-import { getOpeningHours } from "../demo/settings.ts";
+import { getOpeningHoursHtml } from "../demo/settings.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, type EndpointCall, rest } from "../kernel/endpoint.ts";
 import { type Fields, flag, text } from "../kernel/fields.ts";
 import { found } from "../kernel/responses.ts";
-import { DAY, startOfDay } from "../kernel/time.ts";
+import { DAY_SECONDS, getStartOfDay } from "../kernel/time.ts";
 import { createBookabilityFields, getRequestFormUrl } from "./bookability.ts";
 import { criteriaFields, distinct, findOffers, isDoctorHiddenByInsurance, type Offer, worksAt } from "./criteria.ts";
 import { getDistanceKm, getSearchCoordinates } from "./distance.ts";
@@ -81,7 +81,9 @@ const createWaitingTimeFields = ({ clinic }: EndpointCall, activity: Activity) =
     : findFreeSlots(clinic, { activity, from: clinic.wallSeconds(), days: 28 });
   const area = catalogue(clinic).areas.find((area) => area.areaid === firstSlot?.areaid);
   return {
-    waiting_time_in_days: firstSlot ? (startOfDay(firstSlot.start) - startOfDay(clinic.wallSeconds())) / DAY : null,
+    waiting_time_in_days: firstSlot
+      ? (getStartOfDay(firstSlot.start) - getStartOfDay(clinic.wallSeconds())) / DAY_SECONDS
+      : null,
     first_availability_areaTitle: area?.areaTitle ?? "",
   };
 };
@@ -154,14 +156,14 @@ const createLocationRecord = (area: Area, lang: string) => ({
   country: "IT",
   adminEmail: "welcome@tretigli.example",
   face_img_link: "",
-  opening_hrs: getOpeningHours(lang),
+  opening_hrs: getOpeningHoursHtml(lang),
   webDescription: "",
   tags: "",
 });
 
 const list = (path: string, otherNames: string, createRecords: (call: EndpointCall) => unknown[]): Endpoint =>
   rest("GET", path, "anyone", { accepts: `${criteriaFields} ${otherNames}` }, (call) => {
-    const members_name = isPortal(call.clinic) ? getClinicNames(call.clinic).join(",") : undefined;
+    const members_name = isPortal(call.clinic) ? getClinicDbNames(call.clinic).join(",") : undefined;
     return found(createRecords(call), members_name ? { members_name } : {});
   });
 

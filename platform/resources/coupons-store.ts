@@ -1,6 +1,6 @@
 import type { Activity } from "../demo/activities.ts";
 import type { Clinic } from "../kernel/clinic.ts";
-import { DAY, HOUR, type WallSeconds } from "../kernel/time.ts";
+import { DAY_SECONDS, HOUR_SECONDS, type WallSeconds } from "../kernel/time.ts";
 import { isNotCancelled } from "./appointment.ts";
 import { appointments } from "./appointments-store.ts";
 import type { Discount } from "./prices.ts";
@@ -37,7 +37,7 @@ export const canUseCoupon = (
 ): boolean =>
   activity.payment > 0 &&
   (!coupon.typologies || coupon.typologies.includes(activity.typologyid)) &&
-  (!coupon.beforeHour || start % DAY < coupon.beforeHour * HOUR) &&
+  (!coupon.beforeHour || start % DAY_SECONDS < coupon.beforeHour * HOUR_SECONDS) &&
   !(
     coupon.once &&
     [...appointments(clinic).values()].some(

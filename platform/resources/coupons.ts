@@ -1,10 +1,10 @@
 import { catalogue } from "../demo/catalogue.ts";
 import { mayManage, people } from "../demo/people.ts";
-import { getPortalId } from "../demo/portal-clinics.ts";
+import { getPortalEntryId } from "../demo/portal-clinics.ts";
 import { type Endpoint, rest } from "../kernel/endpoint.ts";
 import { text, toInteger } from "../kernel/fields.ts";
 import { ok, refusal } from "../kernel/responses.ts";
-import { MINUTE } from "../kernel/time.ts";
+import { MINUTE_SECONDS } from "../kernel/time.ts";
 import { canUseCoupon, findCouponByCode } from "./coupons-store.ts";
 import { createDiscountFields, priceOf } from "./prices.ts";
 
@@ -18,10 +18,10 @@ export const coupons: Endpoint[] = [
       const coupon = findCouponByCode(text(data.code));
       const { activities, doctors } = catalogue(clinic);
       const patient = people(clinic).get(text(data.userid));
-      const start = toInteger(data.start_date) + toInteger(data.startTime) * MINUTE;
+      const start = toInteger(data.start_date) + toInteger(data.startTime) * MINUTE_SECONDS;
       const doctor = doctors.find((doctor) => doctor.resourceid === text(data.resourceid));
-      const [areaid = ""] = doctor?.week[new Date(start * 1000).getUTCDay()] ?? [];
-      const activityid = getPortalId(clinic, areaid, "activities", text(data.activityid));
+      const [areaid = ""] = doctor?.weeklyHours[new Date(start * 1000).getUTCDay()] ?? [];
+      const activityid = getPortalEntryId(clinic, areaid, "activities", text(data.activityid));
       const activity = activities.find((activity) => activity.activityid === activityid);
       const canManage = patient && mayManage(person, patient);
       if (

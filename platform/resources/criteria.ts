@@ -1,5 +1,5 @@
 import type { Activity } from "../demo/activities.ts";
-import { type Area, catalogue, type Doctor, doctorsFor, type Insurance } from "../demo/catalogue.ts";
+import { type Area, catalogue, type Doctor, getDoctorsForService, type Insurance } from "../demo/catalogue.ts";
 import { serviceBundles } from "../demo/service-bundles.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Fields, text, toTextList } from "../kernel/fields.ts";
@@ -36,7 +36,7 @@ const matchesIdCriteria = (criteria: Fields, recordType: CatalogueRecordType, id
   matchesCriterion(criteria[`${recordType}_consumerid`], `C${id}`);
 
 export const worksAt = (doctor: Doctor, area: Area): boolean =>
-  Object.values(doctor.week).some((hours) => hours?.[0] === area.areaid);
+  Object.values(doctor.weeklyHours).some((hours) => hours?.[0] === area.areaid);
 
 /** Returns true if patients with the chosen insurance cannot choose a doctor. */
 export const isDoctorHiddenByInsurance = (clinic: Clinic, criteria: Fields): boolean =>
@@ -65,7 +65,7 @@ export const findOffers = (clinic: Clinic, searchCriteria: Fields, includesHidde
       (activity) =>
         activity &&
         !insurance.without.includes(activity.typologyid) &&
-        doctorsFor(clinicCatalogue, activity).some((doctor) => worksAt(doctor, area)),
+        getDoctorsForService(clinicCatalogue, activity).some((doctor) => worksAt(doctor, area)),
     );
   const activities = clinicCatalogue.activities.filter(
     (activity) =>
@@ -90,7 +90,7 @@ export const findOffers = (clinic: Clinic, searchCriteria: Fields, includesHidde
   );
   return activities.flatMap((activity) => {
     const coveringInsurances = insurances.filter((insurance) => !insurance.without.includes(activity.typologyid));
-    return doctorsFor(clinicCatalogue, activity)
+    return getDoctorsForService(clinicCatalogue, activity)
       .filter((doctor) => doctors.has(doctor))
       .flatMap((doctor) =>
         areas

@@ -1,4 +1,4 @@
-import { fullName, hasAccount, mayUseBackOffice, type Person, people, relativesOf } from "../demo/people.ts";
+import { getFullName, hasAccount, mayUseBackOffice, type Person, people, relativesOf } from "../demo/people.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, fn } from "../kernel/endpoint.ts";
 import { type Fields, flag, text, toInteger } from "../kernel/fields.ts";
@@ -21,7 +21,7 @@ const isSamePerson = (clinic: Clinic, person: Person, data: Fields) =>
 const formatPersonHtml = (clinic: Clinic, person: Person) => {
   const mayHaveRelatives = flag(clinic.settings.allowFamilies) && !person.parentid;
   const contactDetails = [person.idnumber, person.phone, person.email].filter(Boolean).join(", ");
-  return `<span${mayHaveRelatives ? ' class="addParentEnabled"' : ""}><b>${fullName(person)}</b> ${contactDetails}</span>`;
+  return `<span${mayHaveRelatives ? ' class="addParentEnabled"' : ""}><b>${getFullName(person)}</b> ${contactDetails}</span>`;
 };
 
 const formatDuplicatesForStaff = (clinic: Clinic, patients: Person[], data: Fields) => {

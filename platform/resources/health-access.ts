@@ -1,5 +1,5 @@
-import { healthRecords, printedResultIds } from "../demo/health-records.ts";
-import { birthdayText, demoCode, type Person } from "../demo/people.ts";
+import { healthEpisodes, printedResultIdsByUser } from "../demo/health-records.ts";
+import { demoVerificationCode, formatBirthday, type Person } from "../demo/people.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, rest, type SignedInCall } from "../kernel/endpoint.ts";
 import { flag, text } from "../kernel/fields.ts";
@@ -16,7 +16,7 @@ const attempts = 5;
 const getIdentityFieldName = (clinic: Clinic) => text(clinic.settings.fieldToUseForDossierActivation) || "idnumber";
 
 const getPersonField = (clinic: Clinic, person: Person, field: string) =>
-  ["birthdate", "birthday"].includes(field) ? birthdayText(clinic, person) : text(person[field]);
+  ["birthdate", "birthday"].includes(field) ? formatBirthday(clinic, person) : text(person[field]);
 
 const countAttemptAndCreateRefusal = (person: Person, msg: string): Refusal => {
   person.wrong_health_attempts = Number(person.wrong_health_attempts ?? 0) + 1;
@@ -40,9 +40,9 @@ const checkIdentity = ({ clinic, data }: SignedInCall, person: Person) => {
     .trim()
     .toLowerCase();
   const resultId = text(data.episode_legacyid).trim();
-  const results = healthRecords(clinic).filter(({ userid }) => userid === person.id);
+  const results = healthEpisodes(clinic).filter(({ userid }) => userid === person.id);
   const isOwnResult =
-    printedResultIds[person.id] === resultId ||
+    printedResultIdsByUser[person.id] === resultId ||
     results.some(({ documents }) => documents.some(({ downloadid }) => downloadid === resultId));
   // Patients who have already activated their health record can look for new results without entering the personal
   // value again.
@@ -105,7 +105,7 @@ export const healthAccessEndpoints: Endpoint[] = [
     (call) => {
       const person = requireManagedPerson(call);
       checkIdentity(call, person);
-      if (text(call.data.otp) !== demoCode) {
+      if (text(call.data.otp) !== demoVerificationCode) {
         countAttemptAndCreateRefusal(person, "");
         throw refusal("This code is not right.", "VELQUIN_DOSSIER_OTP_NOT_VERIFIED");
       }
@@ -122,7 +122,7 @@ export const healthAccessEndpoints: Endpoint[] = [
 
   rest("POST", "users/:id/_dossier_otp_verification", "signedIn", { accepts: "dossier_otp" }, (call) => {
     requireManagedPerson(call);
-    if (text(call.data.dossier_otp).trim() !== demoCode) throw refusal("This code is not right.");
+    if (text(call.data.dossier_otp).trim() !== demoVerificationCode) throw refusal("This code is not right.");
     call.session.isHealthRecordUnlocked = true;
     return ok(undefined, { msg: "Your health record is open for 30 minutes." });
   }),

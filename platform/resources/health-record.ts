@@ -1,10 +1,10 @@
-import { type HealthEpisode, healthRecords } from "../demo/health-records.ts";
+import { type HealthEpisode, healthEpisodes } from "../demo/health-records.ts";
 import { mayManage, people } from "../demo/people.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, rest, type SignedInCall } from "../kernel/endpoint.ts";
 import { flag, text } from "../kernel/fields.ts";
 import { found, ok, refusal } from "../kernel/responses.ts";
-import { returnUrlParameters, startPayment } from "../providers/payment-endpoints.ts";
+import { returnUrlParameterNames, startPayment } from "../providers/payment-endpoints.ts";
 import { createDocumentRecord, createEpisodeRecord, findHealthDocument } from "./health-store.ts";
 
 /** Returns the person whose health record is requested. Throws a refusal if the user may not read it. */
@@ -43,7 +43,7 @@ export const healthRecordEndpoints: Endpoint[] = [
       throw refusal("Please enter the code that we send you.", "VELQUIN_DOSSIER_OTP_NOT_VERIFIED");
     }
     if (flag(data.forceSync)) owner.dossier_sync_asked ??= clinic.unixSeconds();
-    const episodes = healthRecords(clinic).filter(
+    const episodes = healthEpisodes(clinic).filter(
       (episode) => episode.userid === owner.id && isEpisodeSynchronised(clinic, episode),
     );
     return found(episodes.map((episode) => createEpisodeRecord(clinic, episode, lang)));
@@ -62,7 +62,7 @@ export const healthRecordEndpoints: Endpoint[] = [
     },
   ),
 
-  rest("GET", "downloads/:id", "signedIn", { accepts: `userid ${returnUrlParameters}` }, (call) => {
+  rest("GET", "downloads/:id", "signedIn", { accepts: `userid ${returnUrlParameterNames}` }, (call) => {
     const { episode, document } = requireHealthDocument(call);
     return ok({
       ...createDocumentRecord(call.clinic, episode, document),

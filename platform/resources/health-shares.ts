@@ -2,7 +2,7 @@ import { type Clinic, defineClinicState } from "../kernel/clinic.ts";
 import { type Endpoint, rest } from "../kernel/endpoint.ts";
 import { flag, text } from "../kernel/fields.ts";
 import { ok, refusal } from "../kernel/responses.ts";
-import { DAY, formatTime, startOfDay, toUnixSeconds } from "../kernel/time.ts";
+import { DAY_SECONDS, formatTime, getStartOfDay, toUnixSeconds } from "../kernel/time.ts";
 import { requireHealthDocument } from "./health-record.ts";
 import { canOpenDocument, createDocumentRecord, findHealthDocument } from "./health-store.ts";
 
@@ -32,7 +32,7 @@ const createDocumentShare = (clinic: Clinic, id: string, otherFields: Partial<Do
   email: "doctor@elsewhere.example",
   passcode: "",
   onetime: false,
-  created: clinic.unixSeconds() - 2 * DAY,
+  created: clinic.unixSeconds() - 2 * DAY_SECONDS,
   expiration: null,
   last_access: null,
   wrongPasscodes: 0,
@@ -42,7 +42,10 @@ const createDocumentShare = (clinic: Clinic, id: string, otherFields: Partial<Do
 const shares = defineClinicState((clinic): DocumentShare[] => [
   createDocumentShare(clinic, "7001", { email: "" }),
   createDocumentShare(clinic, "7002", { passcode: "4821" }),
-  createDocumentShare(clinic, "7003", { email: "aunt@elsewhere.example", expiration: clinic.unixSeconds() - DAY }),
+  createDocumentShare(clinic, "7003", {
+    email: "aunt@elsewhere.example",
+    expiration: clinic.unixSeconds() - DAY_SECONDS,
+  }),
 ]);
 
 const isShareInvalid = (clinic: Clinic, { expiration, onetime, last_access, wrongPasscodes }: DocumentShare) =>
@@ -101,7 +104,7 @@ export const healthShareEndpoints: Endpoint[] = [
       const isLink = flag(data.return_link);
       if (!isLink && !/^[^@\s]+@[^@\s]+\.[^@\s]+$/.test(email ?? "")) throw refusal("Please check the email address.");
       const lastDay = expirationText ? clinic.parseDate(expirationText) : undefined;
-      if (expirationText && (lastDay === undefined || lastDay < startOfDay(clinic.wallSeconds()))) {
+      if (expirationText && (lastDay === undefined || lastDay < getStartOfDay(clinic.wallSeconds()))) {
         throw refusal("Please choose a day to come.");
       }
       const share = createDocumentShare(clinic, clinic.newId(), {
@@ -111,7 +114,8 @@ export const healthShareEndpoints: Endpoint[] = [
         passcode,
         onetime: flag(data.onetime),
         created: clinic.unixSeconds(),
-        expiration: lastDay === undefined ? null : toUnixSeconds(lastDay + DAY, text(clinic.settings.timeZone)) - 1,
+        expiration:
+          lastDay === undefined ? null : toUnixSeconds(lastDay + DAY_SECONDS, text(clinic.settings.timeZone)) - 1,
       });
       shares(clinic).push(share);
       return isLink

@@ -1,20 +1,20 @@
 import {
-  documentCategories,
-  episodeCategories,
+  documentCategoryTextKeys,
+  episodeCategoryTextKeys,
   type HealthDocument,
   type HealthEpisode,
-  healthRecords,
+  healthEpisodes,
 } from "../demo/health-records.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import type { Fields } from "../kernel/fields.ts";
-import { createRecordVarier } from "../kernel/response-variants.ts";
-import { DAY, formatTime, getDateNameFields, toWallSeconds } from "../kernel/time.ts";
+import { defineRecordVariation } from "../kernel/response-variants.ts";
+import { DAY_SECONDS, formatTime, getDateNameFields, toWallSeconds } from "../kernel/time.ts";
 import { documents as bills } from "../providers/bills.ts";
 
 const MAX_PROCESSING_HOURS = 48;
 
 export const findHealthDocument = (clinic: Clinic, downloadid: string) => {
-  for (const episode of healthRecords(clinic)) {
+  for (const episode of healthEpisodes(clinic)) {
     const document = episode.documents.find((document) => document.downloadid === downloadid);
     if (document) return { episode, document };
   }
@@ -31,9 +31,9 @@ const isDocumentPaid = (clinic: Clinic, { downloadid }: HealthDocument) =>
 export const canOpenDocument = (clinic: Clinic, document: HealthDocument): boolean =>
   document.state === "ready" || (document.state === "toPay" && isDocumentPaid(clinic, document));
 
-const formatDateDaysAgo = (clinic: Clinic, days: number) => clinic.date(clinic.wallSeconds() - days * DAY);
+const formatDateDaysAgo = (clinic: Clinic, days: number) => clinic.date(clinic.wallSeconds() - days * DAY_SECONDS);
 
-const varyHealthFieldForms = createRecordVarier({
+const varyHealthFieldForms = defineRecordVariation({
   flags: "",
   optional:
     "category category_description tags name areaTitle price duration downloads type filename url date demanded payment_status payment_info",
@@ -51,7 +51,7 @@ export const createDocumentRecord = (clinic: Clinic, episode: HealthEpisode, doc
     filename: document.filename,
     url: isFileDelivered(clinic, document) ? `content/${document.downloadid}` : "",
     category: episode.hasNoCategory ? "" : String(document.category),
-    category_description: episode.hasNoCategory ? "" : documentCategories[document.category],
+    category_description: episode.hasNoCategory ? "" : documentCategoryTextKeys[document.category],
     description: { title: document.title, notes: document.notes },
     created: formatDateDaysAgo(clinic, document.ageInDays),
     date: null,
@@ -71,7 +71,7 @@ export const createDocumentRecord = (clinic: Clinic, episode: HealthEpisode, doc
 };
 
 export const createEpisodeRecord = (clinic: Clinic, episode: HealthEpisode, lang: string): Fields => {
-  const start = clinic.wallSeconds() - episode.ageInDays * DAY;
+  const start = clinic.wallSeconds() - episode.ageInDays * DAY_SECONDS;
   const dateNameFields = getDateNameFields(start, lang);
   const day = new Date(start * 1000).getUTCDate();
   const { title, typologyTitle, activityTitle, resourceName, areaTitle, price, duration, notes } = episode;
@@ -84,7 +84,7 @@ export const createEpisodeRecord = (clinic: Clinic, episode: HealthEpisode, lang
     end: clinic.date(start),
     created: clinic.date(start),
     category: episode.hasNoCategory ? "" : String(episode.category),
-    category_description: episode.hasNoCategory ? "" : episodeCategories[episode.category],
+    category_description: episode.hasNoCategory ? "" : episodeCategoryTextKeys[episode.category],
     tags: episode.tags.join(", "),
     description: { title, typologyTitle, activityTitle, resourceName, areaTitle, price, duration, notes },
     name: resourceName,

@@ -1,7 +1,7 @@
 import type { Insurance } from "../demo/insurances.ts";
 import { getClinicEntry, type IdAndTitle, isPortal } from "../demo/portal-clinics.ts";
 import { type Clinic, defineClinicState } from "../kernel/clinic.ts";
-import { DAY, startOfDay, type WallSeconds } from "../kernel/time.ts";
+import { DAY_SECONDS, getStartOfDay, type WallSeconds } from "../kernel/time.ts";
 
 /** A patient's insurance card. */
 export interface InsurancePolicy {
@@ -28,7 +28,7 @@ const createCardPhotoUrl = (side: string) =>
   ).toString("base64")}`;
 
 export const policies = defineClinicState((clinic) => {
-  const today = startOfDay(clinic.wallSeconds());
+  const today = getStartOfDay(clinic.wallSeconds());
   const demoPolicies: InsurancePolicy[] = [
     {
       policy_subscriptionid: "P1",
@@ -37,7 +37,7 @@ export const policies = defineClinicState((clinic) => {
       clinicEntry: isPortal(clinic) ? getClinicEntry(clinic, "1", "insurances", "5") : undefined,
       holder: "Anna Rinaldi",
       number: "40028831",
-      expires: today + 400 * DAY,
+      expires: today + 400 * DAY_SECONDS,
       front: createCardPhotoUrl("Front"),
       rear: createCardPhotoUrl("Back"),
     },
@@ -47,7 +47,7 @@ export const policies = defineClinicState((clinic) => {
       insuranceid: "7",
       holder: "Anna Rinaldi",
       number: "AU-1188",
-      expires: today - 30 * DAY,
+      expires: today - 30 * DAY_SECONDS,
       front: "",
       rear: "",
     },
@@ -57,7 +57,7 @@ export const policies = defineClinicState((clinic) => {
       insuranceid: "7",
       holder: "Anna Rinaldi",
       number: "AU-2205",
-      expires: today + 335 * DAY,
+      expires: today + 335 * DAY_SECONDS,
       front: "",
       rear: "",
     },
@@ -66,7 +66,7 @@ export const policies = defineClinicState((clinic) => {
 });
 
 export const isExpired = (clinic: Clinic, { expires }: InsurancePolicy): boolean =>
-  expires !== undefined && expires < startOfDay(clinic.wallSeconds());
+  expires !== undefined && expires < getStartOfDay(clinic.wallSeconds());
 
 /**
  * Returns false if the patient has stored this card and it has expired or lacks its photos. Accepts all cards that are

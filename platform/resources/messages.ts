@@ -1,7 +1,7 @@
 import { type Clinic, defineClinicState } from "../kernel/clinic.ts";
 import { type Endpoint, rest } from "../kernel/endpoint.ts";
 import { ok } from "../kernel/responses.ts";
-import { formatTime, HOUR, type WallSeconds } from "../kernel/time.ts";
+import { formatTime, HOUR_SECONDS, type WallSeconds } from "../kernel/time.ts";
 import type { Appointment } from "./appointment.ts";
 import { isActive } from "./appointment-record.ts";
 import { appointments, findAppointmentByLocalId } from "./appointments-store.ts";
@@ -29,7 +29,7 @@ const messages = defineClinicState((clinic): Message[] => {
       userid: appointment.userid,
       reservationid: appointment.resid,
       channel: "push" as const,
-      timestamp: now - 20 * HOUR,
+      timestamp: now - 20 * HOUR_SECONDS,
       waiting_reservationid: appointment.replaceable_resid,
       text: createEarlierSlotText(clinic, appointment.start),
     })),
@@ -37,21 +37,21 @@ const messages = defineClinicState((clinic): Message[] => {
       userid: "1001",
       reservationid: getResid("7003"),
       channel: "push",
-      timestamp: now - 3 * HOUR,
+      timestamp: now - 3 * HOUR_SECONDS,
       text: "Please confirm your appointment with Dr. Elena Marchetti.",
     },
     {
       userid: "1001",
       reservationid: getResid("7008"),
       channel: "push",
-      timestamp: now - 50 * HOUR,
+      timestamp: now - 50 * HOUR_SECONDS,
       text: "We have received your payment. Thank you.",
     },
     {
       userid: "1001",
       reservationid: getResid("7004"),
       channel: "sms",
-      timestamp: now - 90 * HOUR,
+      timestamp: now - 90 * HOUR_SECONDS,
       text: "Your visit is booked.",
     },
   ];

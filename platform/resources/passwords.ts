@@ -1,4 +1,4 @@
-import { birthdayText, demoCode, type Person, people } from "../demo/people.ts";
+import { demoVerificationCode, formatBirthday, type Person, people } from "../demo/people.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, type EndpointCall, rest } from "../kernel/endpoint.ts";
 import { type Fields, flag, isRecord, text } from "../kernel/fields.ts";
@@ -43,7 +43,7 @@ const setPasswordAndUnblock = (clinic: Clinic, person: Person, password: string)
 const identifyingFields = ["lname", "email", "idnumber", "birthday"];
 
 const getComparableValue = (clinic: Clinic, person: Person, name: string) =>
-  (name === "birthday" ? birthdayText(clinic, person) : text(person[name])).trim().toLowerCase();
+  (name === "birthday" ? formatBirthday(clinic, person) : text(person[name])).trim().toLowerCase();
 
 /**
  * Finds the person who has forgotten the password. If several people share the user name, throws a refusal that asks
@@ -127,7 +127,7 @@ export const passwordEndpoints: Endpoint[] = [
       const person = findPersonToRecover(call.clinic, call.data);
       const remainingAttempts = Number(person.recoveryTries ?? 0) - 1;
       if (remainingAttempts < 0) throw refusal("Please ask for a new code.", "VELQUIN_FORGOT_PASSWORD_MAX_ATTEMPTS");
-      if (text(call.data.otp) !== demoCode) {
+      if (text(call.data.otp) !== demoVerificationCode) {
         person.recoveryTries = remainingAttempts;
         throw remainingAttempts
           ? refusal("This code is not right.", "VELQUIN_FORGOT_PASSWORD_FAILED", { left_attempts: remainingAttempts })
@@ -161,7 +161,7 @@ export const passwordEndpoints: Endpoint[] = [
     { accepts: "password pwd_expired forgot_vcode privacy privacy_promotions privacy_review privacy_caregiver userid" },
     (call) => {
       const person = requireManagedPerson(call);
-      if (text(call.data.forgot_vcode) && text(call.data.forgot_vcode) !== demoCode) {
+      if (text(call.data.forgot_vcode) && text(call.data.forgot_vcode) !== demoVerificationCode) {
         throw refusal("This code is not right.");
       }
       setPasswordAndUnblock(call.clinic, person, text(call.data.password));

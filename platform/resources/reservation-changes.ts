@@ -1,10 +1,10 @@
 import { mayUseBackOffice } from "../demo/people.ts";
-import { getClinicEntry, getClinicName } from "../demo/portal-clinics.ts";
+import { getClinicEntry, getDbNameOfLocation } from "../demo/portal-clinics.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, fn, rest, type SignedInCall } from "../kernel/endpoint.ts";
 import { type Fields, flag, text, toInteger } from "../kernel/fields.ts";
 import { ok, refusal } from "../kernel/responses.ts";
-import { DAY, formatTime, HOUR, parseTime, startOfDay } from "../kernel/time.ts";
+import { DAY_SECONDS, formatTime, getStartOfDay, HOUR_SECONDS, parseTime } from "../kernel/time.ts";
 import { type Appointment, isNotCancelled, payment, pending } from "./appointment.ts";
 import {
   canCheckIn,
@@ -42,7 +42,7 @@ const findCancelRefusalText = ({ clinic, person }: SignedInCall, appointment: Ap
   }
   const hours = toInteger(clinic.settings.resCancelMinAdvance);
   if (appointment.deferred_cancel_enabled) return "Please ask the clinic to cancel this appointment.";
-  return appointment.start - clinic.wallSeconds() < hours * HOUR
+  return appointment.start - clinic.wallSeconds() < hours * HOUR_SECONDS
     ? `Appointments can be cancelled until ${hours} hours before. Please call ${text(clinic.settings.adminPhone)}.`
     : undefined;
 };
@@ -93,11 +93,12 @@ const setAppointmentOutcome = (call: SignedInCall, appointment: Appointment, sta
  * Returns whether the request changes the day, time, location or doctor. The app may also send these fields unchanged.
  */
 const isReschedulingRequest = (clinic: Clinic, appointment: Appointment, data: Fields): boolean => {
-  const day = data.start_date === undefined ? startOfDay(appointment.start) : clinic.parseDate(text(data.start_date));
-  const hour = data.startTime === undefined ? appointment.start % DAY : parseTime(text(data.startTime));
+  const day =
+    data.start_date === undefined ? getStartOfDay(appointment.start) : clinic.parseDate(text(data.start_date));
+  const hour = data.startTime === undefined ? appointment.start % DAY_SECONDS : parseTime(text(data.startTime));
   return (
-    day !== startOfDay(appointment.start) ||
-    hour !== appointment.start % DAY ||
+    day !== getStartOfDay(appointment.start) ||
+    hour !== appointment.start % DAY_SECONDS ||
     (text(data.resourceid) !== "" && text(data.resourceid) !== appointment.resourceid) ||
     (text(data.areaid) !== "" && text(data.areaid) !== appointment.areaid)
   );
@@ -115,7 +116,7 @@ const rescheduleAppointment = (call: SignedInCall, appointment: Appointment) => 
     activityid: getClinicEntry(clinic, appointment.areaid, "activities", appointment.activityid).id,
     resourceid: appointment.resourceid,
     areaid: appointment.areaid,
-    member_name: getClinicName(clinic, appointment.areaid),
+    member_name: getDbNameOfLocation(clinic, appointment.areaid),
     start_date: clinic.date(appointment.start),
     startTime: formatTime(appointment.start),
     ...data,

@@ -3,8 +3,8 @@ import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, rest, type SignedInCall } from "../kernel/endpoint.ts";
 import { type Fields, flag, text, toInteger, toTextList } from "../kernel/fields.ts";
 import { found, ok, refusal } from "../kernel/responses.ts";
-import { DAY, startOfDay } from "../kernel/time.ts";
-import { returnUrlParameters, startPayment } from "../providers/payment-endpoints.ts";
+import { DAY_SECONDS, getStartOfDay } from "../kernel/time.ts";
+import { returnUrlParameterNames, startPayment } from "../providers/payment-endpoints.ts";
 import { type Appointment, getLocalId } from "./appointment.ts";
 import { canCheckIn, createAppointmentRecord, getAppointmentSettings } from "./appointment-record.ts";
 import { appointments } from "./appointments-store.ts";
@@ -60,12 +60,12 @@ const createPeriodFilter = (clinic: Clinic, data: Fields) => {
     (!onlyPast || start <= now) &&
     (!onlyFuture || start > now) &&
     (from === undefined || start >= from) &&
-    (until === undefined || start < startOfDay(until) + DAY);
+    (until === undefined || start < getStartOfDay(until) + DAY_SECONDS);
 };
 
 const sortKeys: Record<string, (record: Fields) => string | number> = {
-  start_date: ({ start_datetime_timestamp }) => startOfDay(Number(start_datetime_timestamp)),
-  startTime: ({ start_datetime_timestamp }) => Number(start_datetime_timestamp) % DAY,
+  start_date: ({ start_datetime_timestamp }) => getStartOfDay(Number(start_datetime_timestamp)),
+  startTime: ({ start_datetime_timestamp }) => Number(start_datetime_timestamp) % DAY_SECONDS,
   created: ({ created }) => Number(created),
 };
 
@@ -154,7 +154,7 @@ export const reservations: Endpoint[] = [
     ]),
   ),
 
-  rest("GET", "reservations/:id", "signedIn", { accepts: `userid ${returnUrlParameters}` }, (call) => {
+  rest("GET", "reservations/:id", "signedIn", { accepts: `userid ${returnUrlParameterNames}` }, (call) => {
     const appointment = requireAppointment(call);
     const record = {
       ...createAppointmentRecord(call.clinic, appointment, call.lang),

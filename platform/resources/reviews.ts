@@ -1,7 +1,7 @@
 import { type Endpoint, fn, rest } from "../kernel/endpoint.ts";
 import { text, toInteger } from "../kernel/fields.ts";
 import { ok } from "../kernel/responses.ts";
-import { DAY } from "../kernel/time.ts";
+import { DAY_SECONDS } from "../kernel/time.ts";
 
 const reviewTexts: [name: string, percent: number, words: string][] = [
   ["Giorgio", 100, "Took the time to explain everything."],
@@ -31,7 +31,7 @@ export const reviewEndpoints: Endpoint[] = [
         return {
           review: {
             login_fname,
-            reviews_response_submitted_date: clinic.date(clinic.wallSeconds() - (position * 6 + 2) * DAY),
+            reviews_response_submitted_date: clinic.date(clinic.wallSeconds() - (position * 6 + 2) * DAY_SECONDS),
           },
           first_answer: { text: reviewText, avg_choices: "" },
           second_answer: { text: reviewText, avg_choices },

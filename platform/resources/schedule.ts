@@ -1,8 +1,8 @@
 import type { Activity } from "../demo/activities.ts";
-import { catalogue, type Doctor, doctorsFor } from "../demo/catalogue.ts";
-import { generateWeek } from "../demo/many-slots.ts";
+import { catalogue, type Doctor, getDoctorsForService } from "../demo/catalogue.ts";
+import { generateWeekSlots } from "../demo/generated-slots.ts";
 import { type Clinic, defineClinicState } from "../kernel/clinic.ts";
-import { DAY, HOUR, MINUTE, startOfDay, type WallSeconds } from "../kernel/time.ts";
+import { DAY_SECONDS, getStartOfDay, HOUR_SECONDS, MINUTE_SECONDS, type WallSeconds } from "../kernel/time.ts";
 import { isNotCancelled } from "./appointment.ts";
 import { appointments } from "./appointments-store.ts";
 import { findSession } from "./sessions-store.ts";
@@ -19,7 +19,7 @@ interface SlotLock extends CalendarSlot {
   until: number;
 }
 
-const LOCK_SECONDS = 10 * MINUTE;
+const LOCK_SECONDS = 10 * MINUTE_SECONDS;
 
 /** Number of days ahead for which patients can book. */
 export const BOOKABLE_DAYS = 90;
@@ -62,9 +62,9 @@ const getOccupiedSlots = (
 };
 
 const getWorkingHours = (doctor: Doctor, moment: WallSeconds) => {
-  const day = startOfDay(moment);
-  const [areaid, opens, closes] = doctor.week[new Date(day * 1000).getUTCDay()] ?? ["", 0, 0];
-  return { areaid, opens: day + opens * HOUR, closes: day + closes * HOUR };
+  const day = getStartOfDay(moment);
+  const [areaid, opens, closes] = doctor.weeklyHours[new Date(day * 1000).getUTCDay()] ?? ["", 0, 0];
+  return { areaid, opens: day + opens * HOUR_SECONDS, closes: day + closes * HOUR_SECONDS };
 };
 
 const findDoctor = (clinic: Clinic, resourceid: string): Doctor | undefined =>
@@ -75,7 +75,7 @@ const findDoctor = (clinic: Clinic, resourceid: string): Doctor | undefined =>
  * desk.
  */
 export const isReservedForFrontDesk = (doctor: Doctor, { start, end }: CalendarSlot): boolean =>
-  doctor.frontDesk && end > getWorkingHours(doctor, start).closes - 30 * MINUTE;
+  doctor.reservesLastHalfHour && end > getWorkingHours(doctor, start).closes - 30 * MINUTE_SECONDS;
 
 export const isSlotFree = (clinic: Clinic, slot: CalendarSlot, context: AvailabilityContext = {}): boolean => {
   const doctor = findDoctor(clinic, slot.resourceid);
@@ -126,9 +126,9 @@ export interface SlotSearch extends AvailabilityContext {
 export const findFreeSlots = (clinic: Clinic, search: SlotSearch): CalendarSlot[] => {
   const { activity, resourceids = [], areaids = [], days, includesReserved = false } = search;
   const now = clinic.wallSeconds();
-  const first = startOfDay(Math.max(search.from, now));
-  const end = Math.min(first + days * DAY, startOfDay(now) + BOOKABLE_DAYS * DAY);
-  const length = activity.duration * MINUTE;
+  const first = getStartOfDay(Math.max(search.from, now));
+  const end = Math.min(first + days * DAY_SECONDS, getStartOfDay(now) + BOOKABLE_DAYS * DAY_SECONDS);
+  const length = activity.duration * MINUTE_SECONDS;
   const occupiedSlots = getOccupiedSlots(clinic, search);
   const isAvailable = (slot: CalendarSlot) =>
     slot.start > now && !occupiedSlots.get(slot.resourceid)?.some((occupiedSlot) => overlaps(occupiedSlot, slot));
@@ -136,16 +136,16 @@ export const findFreeSlots = (clinic: Clinic, search: SlotSearch): CalendarSlot[
 
   const freeSlots: CalendarSlot[] = [];
   if (clinic.slotsPerWeek) {
-    for (const generatedSlot of generateWeek(clinic, first)) {
+    for (const generatedSlot of generateWeekSlots(clinic, first)) {
       const slot = { ...generatedSlot, end: generatedSlot.start + length };
       if (matchesFilter(resourceids, slot.resourceid) && matchesFilter(areaids, slot.areaid) && isAvailable(slot))
         freeSlots.push(slot);
     }
     return freeSlots.sort((a, b) => a.start - b.start);
   }
-  for (const doctor of doctorsFor(catalogue(clinic), activity)) {
+  for (const doctor of getDoctorsForService(catalogue(clinic), activity)) {
     if (!matchesFilter(resourceids, doctor.resourceid)) continue;
-    for (let day = first; day < end; day += DAY) {
+    for (let day = first; day < end; day += DAY_SECONDS) {
       const { areaid, opens, closes } = getWorkingHours(doctor, day);
       if (!matchesFilter(areaids, areaid)) continue;
       for (let start = opens; start + length <= closes; start += length) {

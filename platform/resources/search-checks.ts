@@ -22,7 +22,9 @@ export const searchCheckEndpoints: Endpoint[] = [
     // Uses the working hours of all weekdays, not only of `start_date`, because the search also covers the following
     // days.
     const hours = findOffers(clinic, data, false).flatMap(({ doctor, area }) =>
-      Object.values(doctor.week).flatMap((workingHours) => (workingHours?.[0] === area.areaid ? [workingHours] : [])),
+      Object.values(doctor.weeklyHours).flatMap((workingHours) =>
+        workingHours?.[0] === area.areaid ? [workingHours] : [],
+      ),
     );
     return ok(
       hours.length

@@ -1,4 +1,4 @@
-import { demoCode, hasAccount, type Person, people } from "../demo/people.ts";
+import { demoVerificationCode, hasAccount, type Person, people } from "../demo/people.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, type EndpointCall, fn, rest, service } from "../kernel/endpoint.ts";
 import { flag, isRecord, text } from "../kernel/fields.ts";
@@ -142,7 +142,7 @@ export const sessions: Endpoint[] = [
   }),
 
   rest("POST", "users/:id/_otp_verification", "signedIn", { accepts: "otp" }, ({ person, data }) => {
-    if (text(data.otp) !== demoCode) throw refusal("This code is not right.");
+    if (text(data.otp) !== demoVerificationCode) throw refusal("This code is not right.");
     person.otpSent = 0;
     return ok();
   }),

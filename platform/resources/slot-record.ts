@@ -1,15 +1,15 @@
 import { catalogue } from "../demo/catalogue.ts";
-import { questionnaires } from "../demo/custom-fields.ts";
+import { questionnaireNames } from "../demo/custom-fields.ts";
 import {
   getClinicEntry,
-  getClinicName,
-  getPrivacyFields,
+  getDbNameOfLocation,
+  getPrivacyPolicyFields,
   isPortal,
   isUnknownToPortal,
 } from "../demo/portal-clinics.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Fields, toInteger } from "../kernel/fields.ts";
-import { formatTime, getDateNameFields, startOfDay, type WallSeconds } from "../kernel/time.ts";
+import { formatTime, getDateNameFields, getStartOfDay, type WallSeconds } from "../kernel/time.ts";
 import { paymentMethod } from "./appointment-record.ts";
 import { createDiscountFields, formatPriceField, priceOf } from "./prices.ts";
 import { isReservedForFrontDesk } from "./schedule.ts";
@@ -45,7 +45,9 @@ const service = ({ activity }: SlotOffer, typologyTitle: string, isForStaff: boo
   typologies_isHiddenResource: activity.typologyid === "80" ? 1 : 0,
   isHiddenArea: activity.remote,
   res_custom_policy: activity.questions,
-  ...(activity.questions.some((key) => key in questionnaires) ? { res_custom_survey_field: questionnaires } : {}),
+  ...(activity.questions.some((key) => key in questionnaireNames)
+    ? { res_custom_survey_field: questionnaireNames }
+    : {}),
   ...(activity.description ? { description: activity.description } : {}),
   ...(activity.preparation ? { preparation: activity.preparation } : {}),
   ...(isForStaff && activity.needsApproval
@@ -120,9 +122,9 @@ const createPortalFields = (
     portal_typologyTitle: isKnownToPortal ? typologyTitle : "",
     portal_insuranceid: insurance.insuranceid,
     portal_insurance_title: insurance.insurance_title,
-    member_name: getClinicName(clinic, areaid),
+    member_name: getDbNameOfLocation(clinic, areaid),
     memberid: `M${areaid}`,
-    ...getPrivacyFields(clinic, areaid),
+    ...getPrivacyPolicyFields(clinic, areaid),
   };
 };
 
@@ -146,7 +148,7 @@ export const createSlotRecordFactory = (
   };
   return (slot) => {
     const { start, end, activity, insurance, resourceid, areaid } = slot;
-    const day = startOfDay(start);
+    const day = getStartOfDay(start);
     const offerFields = getCachedFields(
       offerFieldsByKey,
       [activity.activityid, insurance.insuranceid, resourceid, areaid].join(),

@@ -3,7 +3,7 @@ import { selfPayInsuranceid } from "../demo/insurances.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import type { EndpointCall } from "../kernel/endpoint.ts";
 import { type Fields, flag, text, toInteger } from "../kernel/fields.ts";
-import { DAY, MINUTE, startOfDay, type WallSeconds } from "../kernel/time.ts";
+import { DAY_SECONDS, getStartOfDay, MINUTE_SECONDS, type WallSeconds } from "../kernel/time.ts";
 import { distinct, findOffers, type Offer } from "./criteria.ts";
 import { getDistanceKm, getSearchCoordinates } from "./distance.ts";
 import { BOOKABLE_DAYS, type CalendarSlot, findFreeSlots } from "./schedule.ts";
@@ -36,7 +36,7 @@ const findBookableOffers = ({ clinic, person }: EndpointCall, criteria: Fields):
 };
 
 const getEarliestStart = (clinic: Clinic, insurance: Insurance): WallSeconds =>
-  insurance.minDaysAhead ? startOfDay(clinic.wallSeconds()) + insurance.minDaysAhead * DAY : 0;
+  insurance.minDaysAhead ? getStartOfDay(clinic.wallSeconds()) + insurance.minDaysAhead * DAY_SECONDS : 0;
 
 /**
  * Creates functions that find free slots for the criteria. The matching offers are calculated only once, because they
@@ -45,8 +45,8 @@ const getEarliestStart = (clinic: Clinic, insurance: Insurance): WallSeconds =>
 export const createSlotFinder = (call: EndpointCall, criteria: Fields) => {
   const { clinic, session } = call;
   const offers = findBookableOffers(call, criteria);
-  const earliestTime = toInteger(criteria.minTime) * MINUTE;
-  const latestTime = (toInteger(criteria.maxTime) || 24 * 60) * MINUTE;
+  const earliestTime = toInteger(criteria.minTime) * MINUTE_SECONDS;
+  const latestTime = (toInteger(criteria.maxTime) || 24 * 60) * MINUTE_SECONDS;
   const includesReserved = flag(criteria.return_reserved) && canUseReservedSlots(call);
   const groups = distinct(offers.map((offer) => offer.activity)).map((activity) => {
     const activityOffers = offers.filter((offer) => offer.activity === activity);
@@ -75,7 +75,7 @@ export const createSlotFinder = (call: EndpointCall, criteria: Fields) => {
           rescheduledResid: text(criteria.reservationid),
         }).flatMap((time) => {
           const match = offersByDoctorAndLocation.get(`${time.resourceid} ${time.areaid}`);
-          const timeOfDay = time.start % DAY;
+          const timeOfDay = time.start % DAY_SECONDS;
           return match && timeOfDay >= earliestTime && timeOfDay <= latestTime && time.start >= match.earliestStart
             ? [{ ...match.offer, ...time }]
             : [];
@@ -85,11 +85,11 @@ export const createSlotFinder = (call: EndpointCall, criteria: Fields) => {
 
   /** Returns the slots of seven days, beginning with the first day from `from` that has a free slot. */
   const findNextWeek = (from: WallSeconds): SlotOffer[] => {
-    const first = Math.max(startOfDay(from), startOfDay(clinic.wallSeconds()));
-    const end = startOfDay(clinic.wallSeconds()) + BOOKABLE_DAYS * DAY;
-    for (let day = first; day < end; day += 7 * DAY) {
+    const first = Math.max(getStartOfDay(from), getStartOfDay(clinic.wallSeconds()));
+    const end = getStartOfDay(clinic.wallSeconds()) + BOOKABLE_DAYS * DAY_SECONDS;
+    for (let day = first; day < end; day += 7 * DAY_SECONDS) {
       const slots = findSlots(day, 7);
-      const start = startOfDay(slots[0]?.start ?? 0);
+      const start = getStartOfDay(slots[0]?.start ?? 0);
       if (slots.length) return start === day || clinic.slotsPerWeek ? slots : findSlots(start, 7);
     }
     return [];

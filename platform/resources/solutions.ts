@@ -1,7 +1,7 @@
 import type { EndpointCall } from "../kernel/endpoint.ts";
 import { type Fields, isRecord, list, text, toInteger, toTextList } from "../kernel/fields.ts";
 import { refusal } from "../kernel/responses.ts";
-import { DAY, HOUR, startOfDay, type WallSeconds } from "../kernel/time.ts";
+import { DAY_SECONDS, getStartOfDay, HOUR_SECONDS, type WallSeconds } from "../kernel/time.ts";
 import { BOOKABLE_DAYS } from "./schedule.ts";
 import { createSlotId } from "./slot-record.ts";
 import { createSlotFinder, getSearchStart, type SlotOffer } from "./slot-search.ts";
@@ -14,7 +14,7 @@ interface Solution {
 }
 
 /** Maximum wait between two appointments of a solution, in seconds. */
-const MAX_WAIT_SECONDS = 2 * HOUR;
+const MAX_WAIT_SECONDS = 2 * HOUR_SECONDS;
 const MAX_SOLUTIONS_PER_DAY = 6;
 
 const createActivityCriteria = (query: Fields, activity: Fields): Fields => ({
@@ -52,7 +52,7 @@ const createSolutions = ([firstSlots = [], ...otherSlots]: SlotOffer[][]): Solut
   }
   const countsByDay = new Map<WallSeconds, number>();
   return [...solutionsByKey.values()].filter(({ slots: [first] }) => {
-    const day = startOfDay(first?.start ?? 0);
+    const day = getStartOfDay(first?.start ?? 0);
     countsByDay.set(day, (countsByDay.get(day) ?? 0) + 1);
     return (countsByDay.get(day) ?? 0) <= MAX_SOLUTIONS_PER_DAY;
   });
@@ -68,12 +68,12 @@ export const findSolutions = (call: EndpointCall): { solutions: Solution[]; next
   const finders = requestedActivities.map((activity) =>
     createSlotFinder(call, createActivityCriteria(query, activity)),
   );
-  const end = startOfDay(clinic.wallSeconds()) + BOOKABLE_DAYS * DAY;
-  let day = startOfDay(Math.max(toInteger(nextResults) || getSearchStart(clinic, data), clinic.wallSeconds()));
+  const end = getStartOfDay(clinic.wallSeconds()) + BOOKABLE_DAYS * DAY_SECONDS;
+  let day = getStartOfDay(Math.max(toInteger(nextResults) || getSearchStart(clinic, data), clinic.wallSeconds()));
   let solutions: Solution[] = [];
   while (!solutions.length && day < end) {
     solutions = createSolutions(finders.map((finder) => finder.findSlots(day, 7)));
-    day += 7 * DAY;
+    day += 7 * DAY_SECONDS;
   }
   return { solutions, nextResults: day };
 };

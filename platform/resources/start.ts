@@ -1,6 +1,6 @@
 import { catalogue } from "../demo/catalogue.ts";
 import { people } from "../demo/people.ts";
-import { getClinicTranslations, getLanguages, getOpeningHours } from "../demo/settings.ts";
+import { getClinicTranslations, getLanguages, getOpeningHoursHtml } from "../demo/settings.ts";
 import { type Endpoint, fn, rest } from "../kernel/endpoint.ts";
 import { flag, text } from "../kernel/fields.ts";
 import { ok, refusal } from "../kernel/responses.ts";
@@ -74,7 +74,7 @@ export const start: Endpoint[] = [
             voiceCallScript: getVoiceCallScript(clinic.host),
             ...clinic.settings,
           },
-          schedule_info: getOpeningHours(language),
+          schedule_info: getOpeningHoursHtml(language),
           members: {},
           show_default_area: 0,
           survey_availabilities_feedback: feedbackSurvey,

@@ -4,7 +4,7 @@ import { type Clinic, defineClinicState } from "../kernel/clinic.ts";
 import { type Endpoint, rest, type SignedInCall } from "../kernel/endpoint.ts";
 import { text, toInteger } from "../kernel/fields.ts";
 import { found, ok, refusal } from "../kernel/responses.ts";
-import { DAY, formatTime } from "../kernel/time.ts";
+import { DAY_SECONDS, formatTime } from "../kernel/time.ts";
 import { isNotCancelled } from "./appointment.ts";
 import { appointments } from "./appointments-store.ts";
 
@@ -72,7 +72,8 @@ const addThreadMessage = ({ clinic, person, data }: SignedInCall, thread: Thread
 };
 
 const canStartThread = (clinic: Clinic, person: Person, resourceid: string): boolean => {
-  const earliest = clinic.wallSeconds() - toInteger(clinic.settings.talkToDoctorResourceMaxDaysNumOfAvailability) * DAY;
+  const earliest =
+    clinic.wallSeconds() - toInteger(clinic.settings.talkToDoctorResourceMaxDaysNumOfAvailability) * DAY_SECONDS;
   return [...appointments(clinic).values()].some(
     (appointment) =>
       appointment.userid === person.id &&

@@ -1,4 +1,4 @@
-import { mayManage, newPerson, people } from "../demo/people.ts";
+import { createPerson, mayManage, people } from "../demo/people.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, rest } from "../kernel/endpoint.ts";
 import { text } from "../kernel/fields.ts";
@@ -79,7 +79,7 @@ export const tokens: Endpoint[] = [
       const { clinic, data } = call;
       const token = findToken(clinic, text(data.tokenid), tokenReasons.newIdentity);
       if (!token) throw refusal("This sign-on has expired. Please start again.");
-      const person = newPerson(clinic.newId(), {
+      const person = createPerson(clinic.newId(), {
         is_spid_user: 1,
         password: clinic.newSecret(),
         created: clinic.unixSeconds(),

@@ -1,7 +1,7 @@
 import { catalogue } from "../demo/catalogue.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { flag, isRecord, text } from "../kernel/fields.ts";
-import { DAY, HOUR, MINUTE } from "../kernel/time.ts";
+import { DAY_SECONDS, HOUR_SECONDS, MINUTE_SECONDS } from "../kernel/time.ts";
 import { type Appointment, payment, pending } from "./appointment.ts";
 import { appointments } from "./appointments-store.ts";
 import { offerSlotToWaitingList } from "./waiting-list.ts";
@@ -11,7 +11,11 @@ const getPaymentTimeLimitSeconds = ({ settings: { reservationPaymentPolicy: poli
   const rule = isRecord(policy) ? policy.patientCancellationIfNotPaidWithin : undefined;
   if (!isRecord(rule) || !flag(rule.enabled)) return undefined;
   const timeLimitText = text(rule.advance);
-  const unitSeconds = /\d\s*m/i.test(timeLimitText) ? MINUTE : /\d\s*[dg]/i.test(timeLimitText) ? DAY : HOUR;
+  const unitSeconds = /\d\s*m/i.test(timeLimitText)
+    ? MINUTE_SECONDS
+    : /\d\s*[dg]/i.test(timeLimitText)
+      ? DAY_SECONDS
+      : HOUR_SECONDS;
   return Number.parseInt(timeLimitText, 10) * unitSeconds || undefined;
 };
 

@@ -1,8 +1,8 @@
-import { birthdayText, fullName, mayUseBackOffice, type Person, relativesOf } from "../demo/people.ts";
+import { formatBirthday, getFullName, mayUseBackOffice, type Person, relativesOf } from "../demo/people.ts";
 import { staffRightNames } from "../demo/rights.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Fields, flag, text } from "../kernel/fields.ts";
-import { createRecordVarier } from "../kernel/response-variants.ts";
+import { defineRecordVariation } from "../kernel/response-variants.ts";
 import { formatDate } from "../kernel/time.ts";
 import { cardStorageFields } from "../providers/payment-methods.ts";
 
@@ -37,7 +37,7 @@ const getLastSyncTime = (clinic: Clinic, person: Person): unknown => {
   return "dossier_syncd" in person ? person.dossier_syncd : clinic.unixSeconds();
 };
 
-const varyPersonFieldForms = createRecordVarier({
+const varyPersonFieldForms = defineRecordVariation({
   flags: `${personFlagFields.filter((name) => !name.startsWith("dossier_")).join(" ")} pwd_expired wants_sms wants_email wants_voice ${staffRightNames.join(" ")}`,
   optional:
     "birthday_formatted device_uuid insuranceid preSelectLastBookedInsurance preSelectLastBookedArea dossier_syncd last_sent_vcode validated auth_mode insurance_plan vat_number invoice_number worktel email_cc legacyid user_payment",
@@ -48,7 +48,7 @@ const varyPersonFieldForms = createRecordVarier({
  * in `birthday_formatted`, so that the app meets both forms.
  */
 const createBirthdayFields = (clinic: Clinic, person: Person): Fields => {
-  const birthday = birthdayText(clinic, person);
+  const birthday = formatBirthday(clinic, person);
   return Number(person.id) % 2 ? { birthday: person.birthday, birthday_formatted: birthday } : { birthday };
 };
 
@@ -98,7 +98,7 @@ export const createUserRecord = (clinic: Clinic, person: Person, auth_mode = "")
     created: person.created,
     pwd_expired: person.pwd_expired,
     privacy_history: JSON.stringify({ privacy: { modified: person.privacy_modified } }),
-    parents: Object.fromEntries(relatives.map((relative) => [relative.id, fullName(relative)])),
+    parents: Object.fromEntries(relatives.map((relative) => [relative.id, getFullName(relative)])),
     parents_info: Object.fromEntries(relatives.map((relative) => [relative.id, createPersonFields(clinic, relative)])),
     favorite_resources: person.favorite_resources,
     preSelectLastBookedArea: person.preSelectLastBookedArea ?? null,

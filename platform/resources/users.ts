@@ -1,4 +1,12 @@
-import { demoCode, hasAccount, mayUseBackOffice, newPerson, type Person, people, relativesOf } from "../demo/people.ts";
+import {
+  createPerson,
+  demoVerificationCode,
+  hasAccount,
+  mayUseBackOffice,
+  type Person,
+  people,
+  relativesOf,
+} from "../demo/people.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, fn, rest } from "../kernel/endpoint.ts";
 import { type Fields, flag, isRecord, text, toInteger } from "../kernel/fields.ts";
@@ -46,7 +54,7 @@ const requireNames = (data: Fields) => {
 
 const addPerson = (clinic: Clinic, data: Fields, otherFields: Fields): Person => {
   requireNames(data);
-  const person = newPerson(clinic.newId(), {
+  const person = createPerson(clinic.newId(), {
     created: clinic.unixSeconds(),
     privacy_modified: clinic.unixSeconds(),
     ...otherFields,
@@ -72,7 +80,7 @@ const createOneTimeUserCode = (clinic: Clinic, data: Fields, existingPerson?: Pe
   const others = [...people(clinic).values()].filter(
     (person) => person !== existingPerson && flag(person.onetime_user) && findSharedContact(person, data),
   );
-  return String(Number(demoCode) + others.length);
+  return String(Number(demoVerificationCode) + others.length);
 };
 
 const hasChangedContact = (previousPerson: Person, currentPerson: Person) =>

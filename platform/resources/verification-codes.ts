@@ -1,4 +1,4 @@
-import { demoCode, mayManage, type Person, people } from "../demo/people.ts";
+import { demoVerificationCode, mayManage, type Person, people } from "../demo/people.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, rest, type SignedInCall, service } from "../kernel/endpoint.ts";
 import { text } from "../kernel/fields.ts";
@@ -51,7 +51,7 @@ export const verificationCodeEndpoints: Endpoint[] = [
 
   rest("PUT", "users/:id/_validate", "signedIn", { accepts: "vcode userid" }, (call) => {
     const person = requireManagedPerson(call);
-    if (text(call.data.vcode) !== demoCode) throw refusal("This code is not right.");
+    if (text(call.data.vcode) !== demoVerificationCode) throw refusal("This code is not right.");
     person.validated = call.clinic.unixSeconds();
     return ok({ validated: person.validated });
   }),
@@ -65,7 +65,7 @@ export const verificationCodeEndpoints: Endpoint[] = [
       const isKnownToken =
         text(data.token) === "demo-contact" || findToken(clinic, text(data.token), tokenReasons.secondaryContact);
       if (!isKnownToken) throw refusal("This link can no longer be used.");
-      if (text(data.vcode) !== demoCode) throw refusal("This code is not right.");
+      if (text(data.vcode) !== demoVerificationCode) throw refusal("This code is not right.");
       return ok();
     },
   ),

@@ -3,14 +3,14 @@ import type { Utilities } from "../services/index.ts";
 import { createCheckinMembers } from "./device/checkin.ts";
 import { createDeviceModule, createRatingMembers } from "./device/device.ts";
 import { createApplication, type Kiv } from "./kiv.ts";
-import { createSessionStorage } from "./memory/storage.ts";
+import { createAsyncSessionStorage } from "./memory/storage.ts";
+import { commonViewModule, createAppointmentNavigationMembers } from "./navigation/go-to-page.ts";
 import { createGuardMembers } from "./navigation/guard.ts";
 import { createNavigationMembers } from "./navigation/navigation.ts";
 import { createPageChangeMembers } from "./navigation/page-change.ts";
 import { createPageLoaderMembers } from "./navigation/page-loader.ts";
 import type { PageTable } from "./navigation/page-table.ts";
 import { createParentFrameMembers } from "./navigation/parent-frame.ts";
-import { commonViewModule, createShortcutMembers } from "./navigation/shortcuts.ts";
 import { registerCommands } from "./page/commands.ts";
 import { createDomModule } from "./page/dom.ts";
 import { createRegions } from "./page/regions.ts";
@@ -20,7 +20,7 @@ import { createResponseCacheMembers } from "./requests/response-cache.ts";
 import { createResponseCheckMembers } from "./requests/response-check.ts";
 import { loginModule } from "./session/login.ts";
 import { createSessionMembers } from "./session/sessions.ts";
-import { createBackgroundModule } from "./start/background-refresh.ts";
+import { createBackgroundRefresh } from "./start/background-refresh.ts";
 import { createStartMembers } from "./start/start.ts";
 import { showStartError } from "./start/start-error.ts";
 import { createAccessorMembers } from "./user-accessors.ts";
@@ -58,12 +58,12 @@ export function createKiv(parts: AppParts): Kiv {
       pages: parts.pages,
       state: { loggedUser: undefined, networkReachability: true },
       Common: { Views: parts.commonViews(KIV) },
-      SessionStorage: createSessionStorage(),
+      SessionStorage: createAsyncSessionStorage(),
       bridge: createBridge(),
       templateModule,
       TM: templateModule,
       MAM: createDeviceModule(KIV),
-      BCKGM: createBackgroundModule(KIV),
+      BCKGM: createBackgroundRefresh(KIV),
       Utilities: createRequestUtilities(),
       loginModule: login,
       LM: login,
@@ -79,7 +79,7 @@ export function createKiv(parts: AppParts): Kiv {
     createGuardMembers(KIV),
     createNavigationMembers(KIV),
     createPageChangeMembers(KIV),
-    createShortcutMembers(KIV),
+    createAppointmentNavigationMembers(KIV),
     createPageLoaderMembers(KIV),
     createParentFrameMembers(KIV),
     createRatingMembers(KIV),

@@ -11,6 +11,7 @@ import type { DeviceModule, RatingMembers } from "./device/device.ts";
 import type { SessionStorage, StorageModel } from "./memory/storage.ts";
 import type { SharedValues } from "./memory/stored-values.ts";
 import type { WindowStore } from "./memory/window-store.ts";
+import type { AppointmentNavigationMembers, CommonViewModule } from "./navigation/go-to-page.ts";
 import type { GuardMembers } from "./navigation/guard.ts";
 import type { LinkRules } from "./navigation/link-rules.ts";
 import type { NavigationMembers } from "./navigation/navigation.ts";
@@ -18,7 +19,6 @@ import type { PageChangeMembers } from "./navigation/page-change.ts";
 import type { PageLoaderMembers } from "./navigation/page-loader.ts";
 import type { PageTable } from "./navigation/page-table.ts";
 import type { ParentFrameMembers } from "./navigation/parent-frame.ts";
-import type { CommonViewModule, ShortcutMembers } from "./navigation/shortcuts.ts";
 import type { AlertOptions, DialogOptions } from "./page/commands.ts";
 import type { DOMModule } from "./page/dom.ts";
 import type { PageRegion, Refresh } from "./page/page-refresh.ts";
@@ -28,7 +28,7 @@ import type { ResponseCacheMembers } from "./requests/response-cache.ts";
 import type { ResponseCheckMembers } from "./requests/response-check.ts";
 import type { LoginModule } from "./session/login.ts";
 import type { SessionMembers } from "./session/sessions.ts";
-import type { BackgroundModule } from "./start/background-refresh.ts";
+import type { BackgroundRefresh } from "./start/background-refresh.ts";
 import type { StartMembers } from "./start/start.ts";
 import type { AccessorMembers } from "./user-accessors.ts";
 
@@ -158,7 +158,7 @@ export interface AppMembers extends Regions {
   /** The phone app: device data, push notifications, the check-in banner and the contact panel. */
   MAM: DeviceModule;
   /** Refreshes cached data in the background. */
-  BCKGM: BackgroundModule;
+  BCKGM: BackgroundRefresh;
   /**
    * The shared helper functions as one object, for scripts of clinics. It is complete some seconds after the first
    * page. Pages import the functions instead.
@@ -212,7 +212,7 @@ export type Kiv = Events<AppEvents> &
   RequestMembers &
   ResponseCacheMembers &
   SessionMembers &
-  ShortcutMembers &
+  AppointmentNavigationMembers &
   StartMembers &
   WidgetMembers;
 

@@ -1,7 +1,7 @@
 import { usesNewerPage } from "../core/config/newer-pages.ts";
 import type { Kiv } from "../core/kiv.ts";
 import type { Id } from "../core/platform-data.ts";
-import { type DossierAuth, readDossierAuth, setDossierAuth } from "../core/session/dossier-auth.ts";
+import { type DossierAuth, loadDossierAuth, setDossierAuth } from "../core/session/dossier-auth.ts";
 import { reopenLinkAfterUserSwitch } from "../records/link-for-other-user.ts";
 import type { UserFields } from "../records/user-fields.ts";
 import { t } from "../translations/translator.ts";
@@ -120,7 +120,7 @@ export function openProtectedRoute(KIV: Kiv, userid: Id | null): boolean {
 
 /** Returns the access data of the newer pages. Creates it if it does not exist. */
 export function getDossierAuth(KIV: Kiv): DossierAuth {
-  const record = readDossierAuth(KIV);
+  const record = loadDossierAuth(KIV);
   if (!KIV.permanentLocalStorage.has("dossierAuth")) setDossierAuth(KIV, record);
   return record;
 }
@@ -134,7 +134,7 @@ function getConfirmationTimes(KIV: Kiv): Pick<HealthRecordAccessState, "codeConf
       passwordConfirmedAt: store.get("dossierSubSession"),
     };
   }
-  const { otp_expiration, subsession_expiration } = readDossierAuth(KIV);
+  const { otp_expiration, subsession_expiration } = loadDossierAuth(KIV);
   return { codeConfirmedAt: otp_expiration, passwordConfirmedAt: subsession_expiration };
 }
 

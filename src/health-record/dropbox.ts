@@ -1,15 +1,15 @@
 import type { Kiv } from "../core/kiv.ts";
-import { fileSaver } from "../core/start/build-settings.ts";
+import { fileServiceSettings } from "../core/start/build-settings.ts";
 import { loadExternalScript } from "../services/provider-script.ts";
 import { share } from "../services/sharing.ts";
 
 /** Loads the Dropbox script if the clinic uses it. Returns whether files can be saved to Dropbox. */
 export async function loadDropboxDropins(KIV: Kiv, enabled: boolean): Promise<boolean> {
-  if (!enabled || !fileSaver.scriptUrl || !fileSaver.appKey) return false;
+  if (!enabled || !fileServiceSettings.scriptUrl || !fileServiceSettings.appKey) return false;
   if ("Dropbox" in window) return true;
   // The Dropbox script finds its own element by this id, and reads the key from it.
-  const attributes = { id: "dropboxjs", "data-app-key": fileSaver.appKey };
-  return loadExternalScript(KIV, fileSaver.scriptUrl, attributes).then(
+  const attributes = { id: "dropboxjs", "data-app-key": fileServiceSettings.appKey };
+  return loadExternalScript(KIV, fileServiceSettings.scriptUrl, attributes).then(
     () => true,
     () => false,
   );

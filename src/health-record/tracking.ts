@@ -1,5 +1,5 @@
 import type { Kiv } from "../core/kiv.ts";
-import { pageGlobals } from "../core/start/globals.ts";
+import { getPageGlobals } from "../core/start/globals.ts";
 import { isMobileApp } from "../utilities/browser.ts";
 
 /**
@@ -7,6 +7,6 @@ import { isMobileApp } from "../utilities/browser.ts";
  * was.
  */
 export function trackDocumentAction(KIV: Kiv, action: "Download" | "Open" | "Save to Dropbox" | "Share"): void {
-  if (!isMobileApp(true) || !pageGlobals().customerConfig?.googleAnalytics) return;
+  if (!isMobileApp(true) || !getPageGlobals().customerConfig?.googleAnalytics) return;
   KIV.bridge.analytics?.trackEvent("Dossier", action);
 }

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { type ChangeKind, submitChange } from "../core/page/change-tracker.ts";
 import { pendingChanges } from "../core/page/pending-changes.ts";
-import { createSessionKiv } from "../core/session/session-testing.ts";
+import { fakeKivWithSession } from "../core/session/session-testing.ts";
 import { changeKinds } from "./changes.ts";
 
 vi.mock("../translations/translator.ts", async (load) => ({
@@ -145,7 +145,7 @@ describe("a change without a response", () => {
 
   async function submitWithoutResponse(name: string, data: object) {
     // Turns off contact validation, because it decides which field shows an accepted invitation.
-    const { KIV, signIn } = createSessionKiv({
+    const { KIV, signIn } = fakeKivWithSession({
       settings: { validation_required: name === "invitationChange" ? 0 : -1 },
     });
     signIn({ parents: { 8: "Leo Neri" } });

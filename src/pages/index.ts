@@ -2,7 +2,7 @@ import { usesNewerPage } from "../core/config/newer-pages.ts";
 import type { Kiv } from "../core/kiv.ts";
 import type { Page, PageTable } from "../core/navigation/page-table.ts";
 import type { WidgetImports } from "../core/page/widgets.ts";
-import { pageGlobals } from "../core/start/globals.ts";
+import { getPageGlobals } from "../core/start/globals.ts";
 import { loadPageTranslations } from "../translations/translator.ts";
 import { empty } from "../utilities/index.ts";
 import {
@@ -409,7 +409,7 @@ export const pages: PageTable = {
     load: () => import("./find_instances/index.ts"),
     links: [
       {
-        isLinkShown: () => !empty(pageGlobals().customerConfig?.showSelectInstance),
+        isLinkShown: () => !empty(getPageGlobals().customerConfig?.showSelectInstance),
         menus: ["phone"],
         position: 130,
         label: "Change Location",

@@ -1,6 +1,6 @@
 import { ANALYTICS_EVENTS, AnalyticsSender } from "../core/device/analytics.ts";
 import type { Kiv } from "../core/kiv.ts";
-import { pageGlobals } from "../core/start/globals.ts";
+import { getPageGlobals } from "../core/start/globals.ts";
 import { isMobileApp } from "../utilities/browser.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { updatePrescribedServices } from "./prescription-criteria.ts";
@@ -12,7 +12,7 @@ import { getPatientId } from "./reservation-patient.ts";
  * cancelled.
  */
 export function handleCancelledAppointment(KIV: Kiv, reservation: ReservationFields): void {
-  const isTracked = isMobileApp(true) && !empty(pageGlobals().customerConfig?.googleAnalytics);
+  const isTracked = isMobileApp(true) && !empty(getPageGlobals().customerConfig?.googleAnalytics);
   if (isTracked) KIV.bridge.analytics?.trackEvent("Reservation", "Cancel");
   const { activityid, idnumber } = reservation;
   updatePrescribedServices(KIV, [activityid], { userid: getPatientId(KIV, reservation), idnumber }, 0);

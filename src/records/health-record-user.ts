@@ -1,5 +1,5 @@
 import type { Kiv } from "../core/kiv.ts";
-import { readRecord } from "../core/memory/web-storage.ts";
+import { parseStoredRecord } from "../core/memory/web-storage.ts";
 import type { RequestContext } from "../core/page/request-context.ts";
 import type { Id, ResponseEnvelope } from "../core/platform-data.ts";
 import { getDefaultDossierAuth } from "../core/session/dossier-auth.ts";
@@ -145,7 +145,7 @@ export class HealthRecordUser extends BaseHealthRecordUser {
 
   private renew(name: "otp_expiration" | "subsession_expiration"): void {
     const store = this.app.permanentLocalStorage;
-    const stored = readRecord(store.get("dossierAuth") ?? null) ?? getDefaultDossierAuth(this.app);
+    const stored = parseStoredRecord(store.get("dossierAuth") ?? null) ?? getDefaultDossierAuth(this.app);
     store.set("dossierAuth", JSON.stringify({ ...stored, [name]: Math.floor(getTimestamp()) }));
   }
   _renewDossierOTPExpiration(): void {

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { getReturnRoute } from "../core/navigation/return-route.ts";
-import { createSessionKiv } from "../core/session/session-testing.ts";
+import { fakeKivWithSession } from "../core/session/session-testing.ts";
 import { reopenLinkAfterUserSwitch } from "./link-for-other-user.ts";
 
 const visit = "reservations/userid/8/print/5";
@@ -12,7 +12,7 @@ test.each([
   ["anybody else", visit, { userid: 9 }, ""],
   ["the one whose own it was, and who could not open it", own, { userid: 7 }, ""],
 ])("after a sign-out a link leads %s", (_, route, nextUser, expected) => {
-  const { KIV, signIn } = createSessionKiv();
+  const { KIV, signIn } = fakeKivWithSession();
   signIn();
   reopenLinkAfterUserSwitch(KIV, route);
   KIV.resetSession();

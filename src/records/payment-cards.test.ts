@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { pendingChanges } from "../core/page/pending-changes.ts";
 import type { RequestOptions } from "../core/requests/request-types.ts";
-import { createSessionKiv } from "../core/session/session-testing.ts";
+import { fakeKivWithSession } from "../core/session/session-testing.ts";
 import { deleteUserPayments, storePaymentCard } from "./payment-cards.ts";
 import type { StoredPaymentMethod } from "./user-fields.ts";
 
@@ -15,7 +15,7 @@ afterEach(() => void vi.useRealTimers());
 
 /** Creates a clinic where the app has stored card 3. `storedCard` is the platform's card after the change. */
 function createClinic(answer: object, storedCard: StoredPaymentMethod | null) {
-  const { KIV, signIn } = createSessionKiv();
+  const { KIV, signIn } = fakeKivWithSession();
   signIn({ user_payment: { user_paymentid: 3 } });
   const platform = { answer, stored: storedCard, sent: 0 };
   KIV.ajaxRest = (async ({ ajax }: RequestOptions) => {

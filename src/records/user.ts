@@ -1,5 +1,5 @@
 import type { Kiv } from "../core/kiv.ts";
-import { readRecord } from "../core/memory/web-storage.ts";
+import { parseStoredRecord } from "../core/memory/web-storage.ts";
 import type { RequestContext } from "../core/page/request-context.ts";
 import type { Id, ResponseEnvelope } from "../core/platform-data.ts";
 import { BaseCollection } from "../core/requests/base-records.ts";
@@ -264,7 +264,7 @@ export class User extends BaseUser {
   }
 
   private getPrivacyHistory(): PrivacyHistory {
-    return readRecord(this.get("privacy_history") ?? null) ?? {};
+    return parseStoredRecord(this.get("privacy_history") ?? null) ?? {};
   }
 
   getPrivacyHistoryPrivacyModified(): number | string | null {

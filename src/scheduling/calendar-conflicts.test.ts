@@ -1,14 +1,14 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import type { CalendarEvent } from "../bridge/bridge.ts";
-import { pageGlobals } from "../core/start/globals.ts";
+import { getPageGlobals } from "../core/start/globals.ts";
 import { findDeviceCalendarConflicts } from "./calendar-conflicts.ts";
 import { createSlot, createSlotKiv, found } from "./testing.ts";
 
 beforeEach(() => {
-  pageGlobals().fromMobileApp = true;
+  getPageGlobals().fromMobileApp = true;
 });
 afterEach(() => {
-  delete pageGlobals().fromMobileApp;
+  delete getPageGlobals().fromMobileApp;
 });
 
 const slots = [createSlot("2026-07-06 10:00"), createSlot("2026-07-06 10:30"), createSlot("2026-07-06 11:00")];

@@ -1,10 +1,10 @@
 import { beforeEach, expect, it, vi } from "vitest";
 import { saveDraft } from "../core/memory/drafts.ts";
-import { createSessionKiv } from "../core/session/session-testing.ts";
+import { fakeKivWithSession } from "../core/session/session-testing.ts";
 import { findUnfinishedWork } from "./confirm-draft-loss.ts";
 
 const state = { route: "" };
-const { KIV, signIn } = createSessionKiv();
+const { KIV, signIn } = fakeKivWithSession();
 Object.assign(KIV, { getCurrentRoute: () => state.route });
 vi.useFakeTimers();
 

@@ -1,11 +1,11 @@
 import type { Kiv } from "../core/kiv.ts";
-import { type FreeTextInfo, getOwnFreeTexts, isDraftExpired, type UnsavedForm } from "../core/memory/drafts.ts";
+import { type FreeTextInfo, getOwnFreeTextInfos, isDraftExpired, type UnsavedFormInfo } from "../core/memory/drafts.ts";
 import { isUnverified } from "../core/session/pending-verification.ts";
 import { t } from "../translations/translator.ts";
 import { showChoiceDialog } from "./choice-dialog.ts";
 
 /** Something that a sign-out would delete, and the route on which the user can complete it. */
-export type UnfinishedWork = FreeTextInfo | UnsavedForm | Visit;
+export type UnfinishedWork = FreeTextInfo | UnsavedFormInfo | Visit;
 
 interface Visit {
   kind: "booking" | "request";
@@ -15,7 +15,7 @@ interface Visit {
 }
 
 /** Returns the forms that the user has filled in partly and not saved. */
-const getUnsavedForms = ({ localStorage }: Kiv): UnsavedForm[] =>
+const getUnsavedForms = ({ localStorage }: Kiv): UnsavedFormInfo[] =>
   Object.values(localStorage.get("drafts") ?? {}).flatMap((draft) =>
     draft.formRoute && !isDraftExpired(draft, localStorage.owner) && Object.values(draft.values).some(Boolean)
       ? { kind: "form", route: draft.formRoute }
@@ -39,7 +39,7 @@ export function findUnfinishedWork(KIV: Kiv): UnfinishedWork[] {
   // session open for the next person.
   if (isUnverified(KIV) || KIV.isKioskKiv()) return [];
   KIV.vent.trigger("signout:asked");
-  const work = [...getOwnFreeTexts(KIV), ...getUnsavedForms(KIV), ...getBookingsAndRequests(KIV)];
+  const work = [...getOwnFreeTextInfos(KIV), ...getUnsavedForms(KIV), ...getBookingsAndRequests(KIV)];
   const route = KIV.getCurrentRoute() ?? "";
   // Adds the booking that staff have open, even if they have not typed anything, because they have chosen a slot for
   // their caller.

@@ -1,6 +1,6 @@
 import type { Kiv } from "../core/kiv.ts";
 import { restoreSessionCookie } from "../core/session/browser-session.ts";
-import { pageGlobals } from "../core/start/globals.ts";
+import { getPageGlobals } from "../core/start/globals.ts";
 import { takePaymentResult } from "../services/provider-return.ts";
 
 /** Longest time to wait for the platform's response to a sign-out. */
@@ -48,7 +48,7 @@ export async function endKioskSessionAtStart(KIV: Kiv): Promise<void> {
   takePaymentResult(KIV);
   resetKiosk(KIV);
   // Resets the URL, because an external sign-in may have opened the previous person's page.
-  pageGlobals().page = "search";
+  getPageGlobals().page = "search";
   window.history.replaceState({ whose: KIV.localStorage.ownerKey }, "", "#search");
 }
 

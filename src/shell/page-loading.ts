@@ -1,5 +1,5 @@
 import type { Kiv } from "../core/kiv.ts";
-import { offerRetry } from "../core/navigation/page-problem.ts";
+import { offerRetryIfPageIsMissing } from "../core/navigation/page-problem.ts";
 import type { ResponseEnvelope } from "../core/platform-data.ts";
 import type { RequestOptions } from "../core/requests/requests.ts";
 import { NO_RESPONSE } from "../core/requests/requests.ts";
@@ -12,7 +12,7 @@ export function showPageLoading(KIV: Kiv): () => boolean {
   // Removes the previous page, because the phone app shows no mask without a network.
   if (previousView && KIV.mainRegion.currentView === previousView) {
     KIV.mainRegion.reset();
-    offerRetry(KIV);
+    offerRetryIfPageIsMissing(KIV);
   }
   const { currentView } = KIV.mainRegion;
   return () => KIV.mainRegion.currentView === currentView;
@@ -20,7 +20,7 @@ export function showPageLoading(KIV: Kiv): () => boolean {
 
 /** Shows a "try again" button instead of a page that could not be fetched, and the platform's reason. */
 export function showPageLoadError(KIV: Kiv, response?: Partial<ResponseEnvelope>): void {
-  offerRetry(KIV);
+  offerRetryIfPageIsMissing(KIV);
   // Shows no second alert about a missing response.
   if (response?.exception !== NO_RESPONSE) KIV.execute("KIV:alert:danger", { msg: response?.msg });
 }
@@ -43,7 +43,7 @@ export async function fetchPageList<Entry>(
   const response = await awaitCheckedResponse(KIV, list.fetch(KIV, { querystring, background: true }));
   if (!isStillWaiting()) return undefined;
   if (!response) {
-    offerRetry(KIV);
+    offerRetryIfPageIsMissing(KIV);
     return undefined;
   }
   return response.result === "OK" ? { items: list.toJSON() } : { errorResponse: response };

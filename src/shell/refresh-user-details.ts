@@ -1,7 +1,7 @@
 import type { Kiv } from "../core/kiv.ts";
 import { invalidateData } from "../core/page/request-context.ts";
 import { isUnverified } from "../core/session/pending-verification.ts";
-import { checkSession } from "../core/session/renew-session.ts";
+import { checkAndRenewSession } from "../core/session/renew-session.ts";
 import type { UserFields } from "../records/user-fields.ts";
 import { fetchSignedInUser } from "../records/user-requests.ts";
 import { isMobileApp } from "../utilities/browser.ts";
@@ -61,7 +61,7 @@ export async function refreshUserDetails(KIV: Kiv): Promise<boolean> {
   const previousDetails = [getDetailsJson(), getFamily()];
   const newDetails = await fetchSignedInUser(KIV);
   // Renews the session now. The phone app stays open for days, and the user would have to wait later.
-  if (!newDetails && isMobileApp()) await checkSession(KIV);
+  if (!newDetails && isMobileApp()) await checkAndRenewSession(KIV);
   // Ignores the response if the user has saved newer details in the meantime.
   if (!newDetails || getDetailsJson() !== previousDetails[0] || getFamily() !== previousDetails[1]) return false;
   KIV.updateLoggedUserData({

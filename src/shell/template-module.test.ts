@@ -1,5 +1,5 @@
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
-import { reportFrameHeight } from "../core/navigation/frame-height.ts";
+import { reportFrameHeightChanges } from "../core/navigation/frame-height.ts";
 import { createCommonViews } from "./common-views.ts";
 import { focusInvalidField } from "./focus-invalid-field.ts";
 import { createShellKiv } from "./testing.ts";
@@ -65,7 +65,7 @@ test("the height includes an open list that extends beyond the page, even if the
       observe() {}
     },
   );
-  reportFrameHeight(KIV);
+  reportFrameHeightChanges(KIV);
   // Stops the observer after this test, because it would also react to the pages of the following tests.
   onTestFinished(() => (contexts[0] as MutationObserver | undefined)?.disconnect());
   const dispatchListChange = (action: string, height = 300) =>

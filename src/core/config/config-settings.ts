@@ -4,7 +4,7 @@ import { constants } from "../constants.ts";
 import type { Kiv } from "../kiv.ts";
 import { type Flag, isFlagOn } from "../platform-data.ts";
 import { BaseModel } from "../requests/base-records.ts";
-import { pageGlobals } from "../start/globals.ts";
+import { getPageGlobals } from "../start/globals.ts";
 import { createResponseCacheRules, type ResponseCacheRules } from "./config-cache.ts";
 import type { BooleanSettingName, InstanceSettings } from "./instance-settings.ts";
 
@@ -59,12 +59,12 @@ export class SettingsRecord extends BaseModel<ConfigFields> {
 
   constructor(KIV: Kiv, querystring: Record<string, unknown> = {}) {
     super(getAllowedUrlFields(querystring), { KIV });
-    const version = pageGlobals().customerConfig?.version;
+    const version = getPageGlobals().customerConfig?.version;
     if (version) this.set({ version }, { silent: true });
   }
 
   override defaults(): Partial<ConfigFields> {
-    const { dbName, hostname } = pageGlobals();
+    const { dbName, hostname } = getPageGlobals();
     return {
       version: "1.1",
       dbName,
@@ -83,7 +83,7 @@ export class SettingsRecord extends BaseModel<ConfigFields> {
     name: Name extends BooleanSettingName ? "is read with isSettingOn" : Name,
   ): unknown;
   getInstanceConfig(name: string): unknown {
-    const value = pageGlobals().customerConfig?.instanceConfig?.[name] ?? this.get("instance")?.configs?.[name];
+    const value = getPageGlobals().customerConfig?.instanceConfig?.[name] ?? this.get("instance")?.configs?.[name];
     return value === "0" ? 0 : value;
   }
 

@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
-import { pageGlobals } from "../start/globals.ts";
+import { getPageGlobals } from "../start/globals.ts";
 import { fakeKiv } from "../testing.ts";
 import { ConfigModel } from "./config.ts";
 import { selectMergerType } from "./config-search.ts";
@@ -49,14 +49,14 @@ describe("the page's URL", () => {
   it("does not replace the request version of the phone build", () => {
     expect(new ConfigModel(fakeKiv(), {}).get("version")).toBe("1.1");
     expect(new ConfigModel(fakeKiv(), { version: "2.0" }).get("version")).toBe("2.0");
-    pageGlobals().customerConfig = { version: "3.4" };
+    getPageGlobals().customerConfig = { version: "3.4" };
     expect(new ConfigModel(fakeKiv(), { version: "2.0" }).get("version")).toBe("3.4");
   });
 });
 
 it("the phone build's settings have priority over the platform's, also if they switch something off", () => {
   const { config } = configure({ isPortal: 1, allowFamilies: "1" });
-  pageGlobals().customerConfig = { instanceConfig: { isPortal: 0 } };
+  getPageGlobals().customerConfig = { instanceConfig: { isPortal: 0 } };
   expect([config.isPortalInstance(), config.allowFamilies()]).toEqual([false, true]);
 });
 

@@ -1,6 +1,6 @@
 import { neverSettles } from "../../utilities/promises.ts";
 import type { Kiv } from "../kiv.ts";
-import { pageGlobals } from "../start/globals.ts";
+import { getPageGlobals } from "../start/globals.ts";
 import { loadGoogleAPI, loadGoogleCriterionAddressAPI, loadGooglePlacesAPI } from "./maps-script.ts";
 
 interface GeocoderResult {
@@ -60,7 +60,7 @@ export function createGeolocator(KIV: Kiv) {
       console.log("Non esiste la geolocalizzazione");
       return neverSettles();
     }
-    const inPhoneApp = Boolean(pageGlobals().fromMobileApp);
+    const inPhoneApp = Boolean(getPageGlobals().fromMobileApp);
     if (inPhoneApp) await KIV.bridge.whenReady();
     try {
       position = await requestPosition();

@@ -1,7 +1,7 @@
 import type { Analytics } from "../../bridge/bridge.ts";
 import { isMobileApp } from "../../utilities/browser.ts";
 import type { Kiv } from "../kiv.ts";
-import { pageGlobals } from "../start/globals.ts";
+import { getPageGlobals } from "../start/globals.ts";
 
 /** The names of all analytics events. Keep the values, so that reports stay comparable. */
 export const ANALYTICS_EVENTS = {
@@ -36,7 +36,7 @@ let log: (message: unknown) => void = () => {};
 /** Counts what patients do, if the clinic's app has an analytics tracker. */
 export const AnalyticsSender = {
   start(KIV: Kiv): void {
-    const hasTracker = Boolean(pageGlobals().customerConfig?.googleAnalytics);
+    const hasTracker = Boolean(getPageGlobals().customerConfig?.googleAnalytics);
     tracker = isMobileApp(true) && hasTracker ? KIV.bridge.analytics : undefined;
     log = KIV.log;
   },

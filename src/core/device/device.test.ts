@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { StorageModel } from "../memory/storage.ts";
-import { createBackgroundModule } from "../start/background-refresh.ts";
-import { pageGlobals } from "../start/globals.ts";
+import { createBackgroundRefresh } from "../start/background-refresh.ts";
+import { getPageGlobals } from "../start/globals.ts";
 import { createTestWindowStore, fakeKiv } from "../testing.ts";
 import { createCheckinMembers } from "./checkin.ts";
 import { findNearbyReservation } from "./checkin-banner.ts";
@@ -117,7 +117,7 @@ test("does not offer the check-in to a user who has signed in while the position
 });
 
 test("asks for a rating at the third view, again after 'later', and after 'never' only in a new version", async () => {
-  pageGlobals().customerConfig = { appRating_iOS: "1", appRating_Android: "a", appVersion: "2.0" };
+  getPageGlobals().customerConfig = { appRating_iOS: "1", appRating_Android: "a", appVersion: "2.0" };
   const ratingAnswers = ["later", "never", "rate"];
   const ask = vi.fn(async () => ratingAnswers.shift());
   const members = {
@@ -139,7 +139,7 @@ test("asks for a rating at the third view, again after 'later', and after 'never
   KIV = fakeKiv({ ...members, ...createStores() });
   await KIV.permanentLocalStorage.fetch();
   expect(await viewAppointment(9)).toBe(2);
-  pageGlobals().customerConfig = { appRating_iOS: "1", appRating_Android: "a", appVersion: "2.1" };
+  getPageGlobals().customerConfig = { appRating_iOS: "1", appRating_Android: "a", appVersion: "2.1" };
   expect(await viewAppointment(3)).toBe(3);
 });
 
@@ -219,7 +219,7 @@ test("clears the cached catalogue when its timestamp changes, and retries a fail
     isLoggedIn: () => false,
     config: { getInstanceConfig: (name: string) => name === "wantsRecache", getAjaxPolling: () => 300 },
   });
-  const background = createBackgroundModule(KIV);
+  const background = createBackgroundRefresh(KIV);
   background.start();
   await vi.advanceTimersByTimeAsync(60_000);
   expect(ajax).toHaveBeenCalledTimes(2);

@@ -3,7 +3,7 @@ import { t } from "../../translations/translator.ts";
 import { constants } from "../constants.ts";
 import type { Kiv } from "../kiv.ts";
 import { invalidateData } from "../page/request-context.ts";
-import { pageGlobals } from "../start/globals.ts";
+import { getPageGlobals } from "../start/globals.ts";
 import { reportAppEvent } from "./app-rating.ts";
 import { RESUME_DELAY_MS } from "./device.ts";
 import { disconnectAlertInformation } from "./offline-dialog.ts";
@@ -55,7 +55,7 @@ export function attachPushNotification(KIV: Kiv): void {
 }
 
 function startAnalytics(KIV: Kiv): void {
-  const tracker = pageGlobals().customerConfig?.googleAnalytics;
+  const tracker = getPageGlobals().customerConfig?.googleAnalytics;
   if (!tracker) return;
   KIV.bridge.analytics?.start(tracker, ANALYTICS_DISPATCH_SECONDS);
   KIV.bridge.analytics?.setAppVersion(String(KIV.config.get("version")));

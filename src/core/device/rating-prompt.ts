@@ -1,7 +1,7 @@
 import { t } from "../../translations/translator.ts";
 import { constants } from "../constants.ts";
 import type { Kiv } from "../kiv.ts";
-import { pageGlobals } from "../start/globals.ts";
+import { getPageGlobals } from "../start/globals.ts";
 import { reportAppEvent } from "./app-rating.ts";
 
 const VIEWS_BEFORE_PROMPT = 3;
@@ -31,7 +31,7 @@ export function countAppointmentView(KIV: Kiv): void {
     }
   };
 
-  const { appRating_iOS: ios, appRating_Android: android, appVersion } = pageGlobals().customerConfig ?? {};
+  const { appRating_iOS: ios, appRating_Android: android, appVersion } = getPageGlobals().customerConfig ?? {};
   const route = KIV.getCurrentRoute() ?? "";
   const isAppointment = route.includes("reservations") && route.includes("print");
   if (!KIV.config.isSettingOn("enableAppRating") || !ios || !android || !isAppointment) return;

@@ -1,12 +1,12 @@
 import { beforeEach, expect, it, vi } from "vitest";
 import type { Kiv } from "../kiv.ts";
 import { markPageAsLeft } from "../page/page-left-check.ts";
-import { createSessionKiv } from "../session/session-testing.ts";
+import { fakeKivWithSession } from "../session/session-testing.ts";
 import {
   deleteDraft,
   deleteSentDraft,
   type FreeTextInfo,
-  getOwnFreeTexts,
+  getOwnFreeTextInfos,
   loadDraft,
   MEMORY_ONLY_DRAFT_PREFIX,
   restoreMemoryDrafts,
@@ -17,7 +17,7 @@ import { StorageModel } from "./storage.ts";
 import { type Sections, WindowStore } from "./window-store.ts";
 
 const words = (kind: FreeTextInfo["kind"]): FreeTextInfo => ({ kind, route: "agenda/7001/summary" });
-let session: ReturnType<typeof createSessionKiv>;
+let session: ReturnType<typeof fakeKivWithSession>;
 
 /** Returns the app as it is after a restart in the same window. */
 async function start(isKiosk: string | false = false): Promise<Kiv> {
@@ -30,7 +30,7 @@ async function start(isKiosk: string | false = false): Promise<Kiv> {
 
 beforeEach(() => {
   vi.useRealTimers();
-  session = createSessionKiv();
+  session = fakeKivWithSession();
 });
 
 it("keeps form drafts for an hour, messages for a day and texts of staff for 96 hours, also after a reload", async () => {
@@ -55,9 +55,9 @@ it("keeps form drafts for an hour, messages for a day and texts of staff for 96 
   expect(getKeptKinds()).toEqual([true, true, true]);
   vi.setSystemTime(72 * 3_600_000);
   expect(getKeptKinds()).toEqual([false, true, true]);
-  expect(getOwnFreeTexts(KIV).map(({ kind }) => kind)).toEqual(["answer", "note"]);
+  expect(getOwnFreeTextInfos(KIV).map(({ kind }) => kind)).toEqual(["answer", "note"]);
   vi.setSystemTime(97 * 3_600_000);
-  expect([getKeptKinds(), getOwnFreeTexts(KIV)]).toEqual([[false, false, false], []]);
+  expect([getKeptKinds(), getOwnFreeTextInfos(KIV)]).toEqual([[false, false, false], []]);
 });
 
 it("deletes the draft of a form that was sent", async () => {

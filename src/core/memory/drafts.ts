@@ -3,7 +3,7 @@ import type { Kiv } from "../kiv.ts";
 import { createPageLeftCheck } from "../page/page-left-check.ts";
 import type { Id } from "../platform-data.ts";
 import { isAccountHolder } from "../session/pending-verification.ts";
-import { pageGlobals } from "../start/globals.ts";
+import { getPageGlobals } from "../start/globals.ts";
 import { isSameVisitor } from "./same-visitor.ts";
 import type { KeyValueStore } from "./storage.ts";
 import type { UserSection } from "./window-store.ts";
@@ -26,7 +26,7 @@ export interface FreeTextInfo {
 }
 
 /** A form with several fields, such as that of a new patient. */
-export interface UnsavedForm {
+export interface UnsavedFormInfo {
   kind: "form";
   route: string;
 }
@@ -40,8 +40,9 @@ interface Draft {
   formRoute?: string | undefined;
   values: FormValues;
   /**
-   * Whether the visitor of a kiosk has left the draft's page. Only set at a kiosk. A draft with this function cannot be
-   * loaded. A restart of the app removes the function, and deletes the drafts whose page was left.
+   * Only set at a kiosk: returns whether the visitor has left the page of this draft. A draft with this function cannot
+   * be loaded. When the app restarts, the drafts whose page was left are deleted. The others lose the function, so they
+   * can be loaded again.
    */
   hasLeftPage?: () => boolean;
 }
@@ -49,7 +50,7 @@ interface Draft {
 export type Drafts = Record<string, Draft>;
 
 /** The draft of the form for a new family member. */
-export const NEW_FAMILY_MEMBER_DRAFT = "relative-new";
+export const NEW_FAMILY_MEMBER_DRAFT_NAME = "relative-new";
 
 /** How long free texts are kept. Staff may begin a note on Friday and finish it on Monday. */
 const FREE_TEXT_MAX_AGE_H = { note: 96, answer: 96, message: 24 };
@@ -77,8 +78,9 @@ const selectDraftStore = (KIV: Kiv, section: UserSection, name: string): DraftSt
   name.startsWith(MEMORY_ONLY_DRAFT_PREFIX) || KIV.isKioskKiv() ? section.memory : section;
 
 /**
- * Returns the section for a user's free texts. It is separate from the user's other values, so it survives other users'
- * sessions. After a sign-out nothing can be added.
+ * Returns the section with a user's free texts. Returns undefined if there is none, at a kiosk, and if the signed-in
+ * user has no verified account. The section is separate from the user's other values, so it is kept while other users
+ * are signed in. After a sign-out no new section is created.
  */
 function getFreeTextSection(KIV: Kiv, owner: string, shouldCreate = false): UserSection | undefined {
   const { localStorage } = KIV;
@@ -106,8 +108,8 @@ const findDrafts = (KIV: Kiv, name: string): { draftStore: DraftStore; draft: Dr
     .sort((first, second) => second.draft.savedAt - first.draft.savedAt);
 
 /**
- * Call this before the app reloads itself, for example to change the language. It stores the memory-only drafts for the
- * next start.
+ * Stores the memory-only drafts for the next start. Call this before the app reloads itself, for example to change the
+ * language.
  */
 export function saveMemoryDraftsForRestart({ localStorage }: Kiv): void {
   for (const section of localStorage.sections) {
@@ -116,9 +118,12 @@ export function saveMemoryDraftsForRestart({ localStorage }: Kiv): void {
   }
 }
 
-/** Call this before the user leaves for another site that signs them in and returns here. */
-export function prepareExternalSignIn(KIV: Kiv): void {
-  // Saves nothing at a kiosk, because the next visitor could be the one who returns from the other site.
+/**
+ * Saves the memory-only drafts and the time. Call this before the user leaves for another site that signs them in and
+ * returns here.
+ */
+export function saveStateBeforeExternalSignIn(KIV: Kiv): void {
+  // Saves no drafts at a kiosk, because the next visitor could be the one who returns from the other site.
   if (!KIV.isKioskKiv()) saveMemoryDraftsForRestart(KIV);
   KIV.localStorage.set("externalSignInStartedAt", getTimestamp());
 }
@@ -131,7 +136,7 @@ export function restoreMemoryDrafts({ localStorage }: Kiv): void {
 }
 
 /**
- * Saves the values of a form. `owner` is the user who has opened the form, because the session may have ended since.
+ * Saves the values of a form. `owner` is the user who has opened the form. Pass it if the session may have ended since.
  * `unsavedWork` makes the app ask before a sign-out.
  */
 export function saveDraft(
@@ -139,7 +144,7 @@ export function saveDraft(
   name: string,
   values: FormValues,
   owner?: Id,
-  unsavedWork?: FreeTextInfo | UnsavedForm,
+  unsavedWork?: FreeTextInfo | UnsavedFormInfo,
 ): void {
   const { localStorage } = KIV;
   const [freeText, formRoute] = unsavedWork?.kind === "form" ? [undefined, unsavedWork.route] : [unsavedWork];
@@ -150,7 +155,7 @@ export function saveDraft(
   // Keeps an older free text with the same name, instead of overwriting it.
   const draftStore = newestDraft && olderDraft ? newestDraft.draftStore : selectDraftStore(KIV, section, name);
   if (newestDraft && !olderDraft) deleteDraft(KIV, name);
-  const draft: Draft = { savedAt: getTimestamp(), page: pageGlobals().page, freeText, formRoute, values };
+  const draft: Draft = { savedAt: getTimestamp(), page: getPageGlobals().page, freeText, formRoute, values };
   if (KIV.isKioskKiv()) draft.hasLeftPage = createPageLeftCheck();
   draftStore.set("drafts", { ...draftStore.get("drafts"), [name]: draft });
 }
@@ -158,7 +163,7 @@ export function saveDraft(
 /**
  * Returns the drafts that a visitor keeps after the sign-in: only those of the page from which the sign-in was opened.
  */
-export const getDraftsForSignIn = (drafts: Drafts = {}, visitedPage = ""): Drafts =>
+export const getDraftsKeptAfterSignIn = (drafts: Drafts = {}, visitedPage = ""): Drafts =>
   Object.fromEntries(
     Object.entries(drafts).filter(([, { savedAt, page }]) => page === visitedPage && isSameVisitor(savedAt)),
   );
@@ -185,26 +190,26 @@ export function deleteSentDraft(KIV: Kiv, name: string, sentValues: object = {})
     deleteDraft(KIV, name);
 }
 
-const getFreeTexts = (section: UserSection): (FreeTextInfo & { expiry: number })[] =>
+const getFreeTextInfos = (section: UserSection): (FreeTextInfo & { expiry: number })[] =>
   Object.values({ ...section.get("drafts"), ...section.memory.get("drafts") }).flatMap((draft) =>
     draft.freeText && !isDraftExpired(draft, section.owner)
       ? { ...draft.freeText, expiry: getExpiryTime(draft, section.owner) }
       : [],
   );
 
-/** The free texts that the current user has neither saved nor sent. */
-export const getOwnFreeTexts = (KIV: Kiv): FreeTextInfo[] => getCurrentUserSections(KIV).flatMap(getFreeTexts);
+/** Returns the page and the kind of each free text that the current user has neither saved nor sent. */
+export const getOwnFreeTextInfos = (KIV: Kiv): FreeTextInfo[] => getCurrentUserSections(KIV).flatMap(getFreeTextInfos);
 
 /** Whether closing this window would lose a free text of any user. */
 export const hasFreeTexts = ({ localStorage }: Kiv): boolean =>
-  localStorage.sections.some((section) => getFreeTexts(section).length > 0);
+  localStorage.sections.some((section) => getFreeTextInfos(section).length > 0);
 
 /** Returns the time in seconds at which the first free text of another user expires, or Infinity if there are none. */
-export const getFirstExpiryOfOtherUsers = ({ localStorage }: Kiv): number =>
+export const getFirstTextExpiryOfOtherUsers = ({ localStorage }: Kiv): number =>
   Math.min(
     ...localStorage.sections
       .filter(({ owner }) => owner !== localStorage.owner)
-      .flatMap(getFreeTexts)
+      .flatMap(getFreeTextInfos)
       .map(({ expiry }) => expiry),
   );
 
@@ -212,6 +217,6 @@ export const getFirstExpiryOfOtherUsers = ({ localStorage }: Kiv): number =>
 export function deleteExpiredFreeTexts({ localStorage }: Kiv): void {
   for (const { owner } of localStorage.sections) {
     const section = localStorage.getFreeTextSection(owner);
-    if (section && getFreeTexts(section).length === 0) localStorage.deleteFreeTexts(owner);
+    if (section && getFreeTextInfos(section).length === 0) localStorage.deleteFreeTexts(owner);
   }
 }

@@ -7,7 +7,7 @@ import { isSameVisitor } from "./same-visitor.ts";
  * adds this person to the family. Nobody else may see them.
  */
 
-const STORAGE_KEY = "familyToAdd";
+const PENDING_FAMILY_MEMBER_STORAGE_KEY = "familyToAdd";
 
 type FamilyMember = Partial<UserFields>;
 
@@ -17,16 +17,26 @@ export function savePendingFamilyMember(
   familyMember: FamilyMember,
   accountHolderLogin: string | undefined,
 ): void {
-  KIV.localStorage.set(STORAGE_KEY, { ...familyMember, savedAt: getTimestamp(), accountHolderLogin });
+  KIV.localStorage.set(PENDING_FAMILY_MEMBER_STORAGE_KEY, {
+    ...familyMember,
+    savedAt: getTimestamp(),
+    accountHolderLogin,
+  });
 }
 
 /** Returns the contact with which the other patient can sign in. */
 export const getAccountHolderLogin = (KIV: Kiv): string | undefined =>
-  loadPendingFamilyMember(KIV) ? KIV.localStorage.get(STORAGE_KEY)?.accountHolderLogin : undefined;
+  loadPendingFamilyMember(KIV)
+    ? KIV.localStorage.get(PENDING_FAMILY_MEMBER_STORAGE_KEY)?.accountHolderLogin
+    : undefined;
 
 export function loadPendingFamilyMember(KIV: Kiv): FamilyMember | null {
-  const { savedAt, accountHolderLogin: _, ...familyMember } = KIV.localStorage.get(STORAGE_KEY) ?? {};
+  const {
+    savedAt,
+    accountHolderLogin: _,
+    ...familyMember
+  } = KIV.localStorage.get(PENDING_FAMILY_MEMBER_STORAGE_KEY) ?? {};
   if (isSameVisitor(savedAt)) return familyMember;
-  KIV.localStorage.unset(STORAGE_KEY);
+  KIV.localStorage.unset(PENDING_FAMILY_MEMBER_STORAGE_KEY);
   return null;
 }

@@ -1,8 +1,8 @@
 import { getTimestamp } from "../../utilities/clock.ts";
 
-/** After this time the visitor may be somebody else. It is long enough to recover a password. */
+/** After this time another visitor may use the browser. Half an hour is long enough to recover a password. */
 const SAME_VISITOR_MAX_S = 1800;
 
-/** Whether the visitor from that time is probably still the same person. After half an hour it may be somebody else. */
+/** Whether the browser is probably still used by the same visitor as at `lastSeenAt`, a time in seconds. */
 export const isSameVisitor = (lastSeenAt = Number.NEGATIVE_INFINITY): boolean =>
   getTimestamp() - lastSeenAt < SAME_VISITOR_MAX_S;

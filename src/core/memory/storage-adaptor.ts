@@ -46,7 +46,7 @@ function requestFromParent(method: StorageMethod, key: string, value?: string): 
   });
 }
 
-function handleResponse({ data, origin, source }: MessageEvent): void {
+function handleStorageResponse({ data, origin, source }: MessageEvent): void {
   if (source !== window.parent || origin !== getParentOrigin()) return;
   let message: { id?: number; response?: StorageResponse } | null = data;
   try {
@@ -59,11 +59,11 @@ function handleResponse({ data, origin, source }: MessageEvent): void {
   pendingRequests.delete(Number(message?.id));
   resolveRequest(message?.response ?? {});
 }
-if (usesParentStorage) window.addEventListener("message", handleResponse);
+if (usesParentStorage) window.addEventListener("message", handleStorageResponse);
 
 /**
- * Asynchronous access to the local storage: the window's own, or in a frame that of the parent page. If the parent page
- * never responds, the promise stays pending, so don't block anything important on it.
+ * Reads and writes the local storage asynchronously: the window's own storage, or in a frame the storage of the parent
+ * page. If the parent page never responds, the promise stays pending, so nothing important may wait for it.
  */
 export const StorageAdaptor = {
   async setItem(key: string, value: string): Promise<void> {

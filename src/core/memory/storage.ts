@@ -1,7 +1,7 @@
 import type { WindowValues } from "./stored-values.ts";
-import { readItem, readRecord, removeItem, type StorageType, writeItem } from "./web-storage.ts";
+import { parseStoredRecord, readItem, removeItem, type StorageType, writeItem } from "./web-storage.ts";
 
-type ValueNames<Values> = keyof Values & string;
+type ValueName<Values> = keyof Values & string;
 
 interface StorageOptions {
   /** Storage key of the whole record. */
@@ -16,16 +16,16 @@ export abstract class KeyValueStore<Values extends object> {
   abstract get attributes(): Partial<Values>;
   abstract set attributes(values: Partial<Values>);
 
-  has(name: ValueNames<Values>): boolean {
+  has(name: ValueName<Values>): boolean {
     return (this.get(name) ?? null) !== null;
   }
 
-  get<Name extends ValueNames<Values>>(name: Name): Values[Name] | undefined {
+  get<Name extends ValueName<Values>>(name: Name): Values[Name] | undefined {
     const { attributes } = this;
     return Object.hasOwn(attributes, name) ? attributes[name] : undefined;
   }
 
-  set<Name extends ValueNames<Values>>(name: Name, value: Values[Name] | undefined): this;
+  set<Name extends ValueName<Values>>(name: Name, value: Values[Name] | undefined): this;
   set(values: Partial<Values>): this;
   set(name: string | Partial<Values>, value?: unknown): this {
     this.attributes = { ...this.attributes, ...(typeof name === "string" ? { [name]: value } : name) };
@@ -33,13 +33,13 @@ export abstract class KeyValueStore<Values extends object> {
   }
 
   /** Returns a value and deletes it, for alerts that are shown once. */
-  take<Name extends ValueNames<Values>>(name: Name): Values[Name] | undefined {
+  take<Name extends ValueName<Values>>(name: Name): Values[Name] | undefined {
     const value = this.get(name);
     if (value !== undefined) this.unset(name);
     return value;
   }
 
-  unset(...names: ValueNames<Values>[]): this {
+  unset(...names: ValueName<Values>[]): this {
     const remainingValues = { ...this.attributes };
     for (const name of names) delete remainingValues[name];
     this.attributes = remainingValues;
@@ -96,7 +96,7 @@ export class StorageModel<Values extends object = WindowValues> extends KeyValue
   }
 
   private load(text: string | null): void {
-    const record = readRecord(text);
+    const record = parseStoredRecord(text);
     this.storedText = text;
     if (record) this.values = record as Partial<Values>;
   }
@@ -120,7 +120,7 @@ export interface SessionStorage {
   removeItem(key: string): Promise<void>;
 }
 
-export function createSessionStorage(): SessionStorage {
+export function createAsyncSessionStorage(): SessionStorage {
   return {
     getItem: async (key) => readItem("sessionStorage", key) ?? undefined,
     setItem: async (key, text) => {

@@ -7,7 +7,7 @@ import type { HomeStore } from "../../pages/home/store.ts";
 import type { SavedRecovery } from "../../pages/login/recovery/store.ts";
 import type { SignInParameters } from "../../pages/login/sign-in/sign-in-context.ts";
 import type { SearchAddress } from "../../pages/new-search/criteria/criterion-types.ts";
-import type { AppointmentSettings, ByClinic } from "../../pages/reservations/requests.ts";
+import type { AppointmentSettings, SettingsByClinic } from "../../pages/reservations/requests.ts";
 import type { CheckinConfiguration } from "../../records/checkin-code.ts";
 import type { PrescriptionSearch } from "../../records/prescription-search.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
@@ -40,8 +40,8 @@ import type { Drafts } from "./drafts.ts";
 const typePlaceholder = undefined as never;
 
 /**
- * The booking draft (`src/scheduling/`) and its booking. Staff have one for each phone call, together with
- * `valuesUntilNextBooking` below.
+ * The booking draft (`src/scheduling/`) and the appointment that was booked from it. Staff have a separate set of these
+ * values and of `valuesUntilNextBooking` for each phone call.
  */
 export interface BookingDraftValues {
   visitTime: ChosenSlot;
@@ -59,7 +59,7 @@ export interface BookingDraftValues {
   searchByPrescription: PrescriptionSearch;
   /** A prescription that was found, but from which no service was chosen yet. Searches ignore it. */
   foundPrescription: PrescriptionSearch;
-  /** The patient for whom staff have first used a prescription, with its code. */
+  /** The patient for whom staff have first used a prescription, and the code of the prescription. */
   prescriptionPatient: { code: unknown; userid: Id };
   complete_profile_flow_params_to_add_reservation: InterruptedBooking;
   complete_profile_flow_proceed: boolean;
@@ -118,8 +118,8 @@ interface UserWindowValues extends Record<`${string}ForcedVisibility`, unknown>,
   /** The time in seconds at which the user has left for another site that signs them in and returns here. */
   externalSignInStartedAt: number;
   /**
-   * The time in milliseconds at which this user arrived. It tells the user's entries in the browser's history from
-   * those of the previous user.
+   * The time in milliseconds at which this user arrived. Entries in the browser's history contain this time, so that
+   * the app ignores the return routes of the previous user.
    */
   userArrivedAt: number;
   /** The visitor of a kiosk has seen the last page of the session. */
@@ -147,7 +147,7 @@ interface UserWindowValues extends Record<`${string}ForcedVisibility`, unknown>,
  * private for browser storage. They are lost on a reload.
  */
 export interface MemoryOnlyValues {
-  /** Messages from patients to doctors. */
+  /** Drafts that contain what patients tell doctors. At a kiosk all drafts are stored here. */
   drafts: Drafts;
   /** The files that belong to `summaryBookingData` and `deferredFormValues`. */
   bookingFiles: UploadedDocument[];
@@ -170,11 +170,11 @@ export interface MemoryOnlyValues {
 /** Values of the same owner that are deleted when the session expires, because the platform sends them again. */
 export const valuesUntilSessionEnd = {
   last_reservation_added: typePlaceholder as ReservationFields,
-  last_reservation_added_checkin_configs: typePlaceholder as ByClinic<CheckinConfiguration>,
-  last_reservation_added_kiv_configurations: typePlaceholder as ByClinic<AppointmentSettings>,
+  last_reservation_added_checkin_configs: typePlaceholder as SettingsByClinic<CheckinConfiguration>,
+  last_reservation_added_kiv_configurations: typePlaceholder as SettingsByClinic<AppointmentSettings>,
   last_reservation_modified: typePlaceholder as ReservationFields,
-  last_reservation_modified_checkin_configs: typePlaceholder as ByClinic<CheckinConfiguration>,
-  last_reservation_modified_kiv_configurations: typePlaceholder as ByClinic<AppointmentSettings>,
+  last_reservation_modified_checkin_configs: typePlaceholder as SettingsByClinic<CheckinConfiguration>,
+  last_reservation_modified_kiv_configurations: typePlaceholder as SettingsByClinic<AppointmentSettings>,
   from_summary_reservation: typePlaceholder as 1,
   rescheduleReservation: typePlaceholder as ReservationFields,
   sharedDocumentReturnRoute: typePlaceholder as SharedDocumentLink,
@@ -212,7 +212,7 @@ export const valuesUntilSignIn = {
 };
 
 /** Values of the window that are kept when the user changes. */
-export const windowValues = {
+export const valuesKeptForNextUser = {
   GoogleMapAPISessionToken: typePlaceholder as string,
   /** The language that the app had before it changed to the user's own. */
   languageBeforeChange: typePlaceholder as { lang: string; changedFor: string },
@@ -230,7 +230,7 @@ export type WindowValues = UserWindowValues &
   typeof valuesUntilSessionEnd &
   typeof valuesUntilNextBooking &
   typeof valuesUntilSignIn &
-  typeof windowValues;
+  typeof valuesKeptForNextUser;
 
 /**
  * Values of a session, which all windows of the browser share (`KIV.permanentLocalStorage`). `userid` is kept after the
@@ -246,8 +246,8 @@ interface SessionValues {
   /** The route of the invitation that has opened the session, until it is accepted. */
   invitation: string;
   /**
-   * The last user has left before a required verification, so it may have been anybody. Other windows then keep the
-   * values of their own user.
+   * The last user has left before completing a required verification, so it may have been somebody else. Other windows
+   * then keep the values of their own user.
    */
   wasLeftUnverified: true;
   /** The time in milliseconds at which an expired password was changed, in any window. */

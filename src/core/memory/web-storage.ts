@@ -60,7 +60,7 @@ if (typeof Storage !== "undefined") {
 }
 
 /** Parses a stored record. Returns undefined if there is none or the text is broken. */
-export function readRecord(text: string | null): Record<string, unknown> | undefined {
+export function parseStoredRecord(text: string | null): Record<string, unknown> | undefined {
   try {
     const record: unknown = JSON.parse(text ?? "null");
     return typeof record === "object" && record !== null && !Array.isArray(record)

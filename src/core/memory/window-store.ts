@@ -1,14 +1,14 @@
 import { RETURN_ROUTE_KEYS } from "../navigation/return-route.ts";
 import type { Id } from "../platform-data.ts";
-import { type Drafts, getDraftsForSignIn } from "./drafts.ts";
+import { type Drafts, getDraftsKeptAfterSignIn } from "./drafts.ts";
 import { KeyValueStore, type StorageModel } from "./storage.ts";
 import {
   type MemoryOnlyValues,
+  valuesKeptForNextUser,
   valuesUntilNextBooking,
   valuesUntilSessionEnd,
   valuesUntilSignIn,
   type WindowValues,
-  windowValues,
 } from "./stored-values.ts";
 
 type Values = Partial<WindowValues>;
@@ -53,13 +53,14 @@ function mergeVisitorValues(expiredValues: Values, visitorValues: Values): Value
   const hasNewReturnRoute = hasNewBooking || Boolean(visitorValues.anchorPage);
   const mergeDrafts = (savedDrafts?: Drafts, visitorDrafts?: Drafts) => ({
     ...savedDrafts,
-    ...getDraftsForSignIn(visitorDrafts, visitedPage),
+    ...getDraftsKeptAfterSignIn(visitorDrafts, visitedPage),
   });
   const memory = {
     ...expiredValues.memory,
     ...otherMemoryValues,
     drafts: mergeDrafts(expiredValues.memory?.drafts, memoryDrafts),
-    // Keeps a message that is being sent.
+    // Keeps the contact form of a visitor who signs in from the contact page, because its message may still be on the
+    // way to the clinic.
     ...(contactForm && visitedPage === "contactus" && { contactForm }),
     toJSON: () => undefined,
   };
@@ -90,7 +91,7 @@ export function getSectionsForNextOwner(
 ): Partial<Sections> {
   const { owner = "", values = {} } = here ?? {};
   if (nextOwner === owner) return { here, awaited };
-  const remainingValues = owner ? filterValues(values, (name) => name in windowValues) : values;
+  const remainingValues = owner ? filterValues(values, (name) => name in valuesKeptForNextUser) : values;
   if (awaited?.owner === nextOwner)
     return { here: { owner: nextOwner, values: mergeVisitorValues(awaited.values, remainingValues) } };
   const nextSection = { owner: nextOwner, values: owner ? remainingValues : mergeVisitorValues({}, remainingValues) };
@@ -142,8 +143,9 @@ export class WindowStore extends UserSection {
   }
 
   /**
-   * Finds the values of a user who is signed in or whose session has expired. Returns undefined if they were deleted.
-   * Without `userid` returns the current values, because a visitor who has typed something may have signed in since.
+   * Finds the values of a user who is signed in or whose session has expired. Returns undefined if the values were
+   * deleted. Without `userid` returns the current user's values, because a visitor who has typed something may have
+   * signed in since.
    */
   findUserSection(userid: Id | undefined): UserSection | undefined {
     if (!userid || this.owner === toOwnerId(userid)) return this;

@@ -10,7 +10,7 @@ interface DropdownChange {
 }
 
 /** Reports the app's height to the parent page whenever it changes. */
-export function reportFrameHeight(KIV: Kiv): void {
+export function reportFrameHeightChanges(KIV: Kiv): void {
   const reportHeight = debounce(() => KIV.TM.resizeFrameForSearch(), DEBOUNCE_MS);
   new MutationObserver(reportHeight).observe(document.body, { childList: true, subtree: true });
   let { innerWidth: width, innerHeight: height } = window;
@@ -19,7 +19,7 @@ export function reportFrameHeight(KIV: Kiv): void {
   new ResizeObserver(() => {
     const previousOverflow = overflowHeight;
     overflowHeight = Math.max(0, document.body.offsetHeight - window.innerHeight);
-    // Ignores a change that only follows the frame's own height, otherwise the frame would grow forever. If the page
+    // Reports nothing if only the frame's own height has changed, otherwise the frame would grow forever. If the page
     // overflows by another height than before, new content has arrived, and the height is reported.
     const followsFrame =
       window.innerHeight !== height &&
@@ -30,9 +30,10 @@ export function reportFrameHeight(KIV: Kiv): void {
   }).observe(document.body);
 
   const reportListHeight = debounce(({ action, height }: DropdownChange) => {
-    // Sets the height for this list, even if the closing of another list was not reported.
+    // Unlocks the height before setting it for this list, because the closing of another list may not have been
+    // reported.
     if (action === "opened") KIV.TM.oldResizeThisFrame(height, true, true);
-    // Subtracts nothing, because the list covers the page and was never part of its height.
+    // Reports the page's own height. The height of the list was never part of it, because the list covers the page.
     else KIV.TM.oldResizeThisFrame(0, false, true);
   }, DEBOUNCE_MS);
   document.body.addEventListener("hotdog-change", (event) =>

@@ -13,16 +13,16 @@ import {
 import { isSignInStep } from "./navigation.ts";
 import { formatPageRoute, type PageRoute } from "./page-route.ts";
 import {
+  canOpenBeforeSignIn,
   findFirstVisiblePage,
   getMenuEntries,
   isAllowedByMenu,
-  isExceptionRoute,
-  isOpenBeforeSignIn,
+  isRouteInExceptionList,
   type MenuEntry,
 } from "./page-table.ts";
 import { createPageUrlBuilder } from "./page-url.ts";
 import { findProfileGaps } from "./profile-check.ts";
-import { decideRoute, type NavigationRequest } from "./route-rules.ts";
+import { decideRoute, type RouteDecisionInput } from "./route-rules.ts";
 
 export type QueryParameters = Record<string, unknown>;
 
@@ -71,7 +71,7 @@ declare module "../config/instance-settings.ts" {
   }
 }
 
-function createNavigationRequest(KIV: Kiv, page: string, route: string): NavigationRequest {
+function getRouteDecisionInput(KIV: Kiv, page: string, route: string): RouteDecisionInput {
   const { config } = KIV;
   const user = KIV.isAdminLoggedIn() ? "back-office" : "patient";
   const pendingVerification = getPendingVerification(KIV);
@@ -87,7 +87,7 @@ function createNavigationRequest(KIV: Kiv, page: string, route: string): Navigat
     contactVerification: getContactVerificationState(KIV),
     requiresSignIn:
       (isFlagOn(KIV.querystring.loginFirst) || config.isSettingOn("loginFirst")) &&
-      !isOpenBeforeSignIn(KIV.pages, page, route),
+      !canOpenBeforeSignIn(KIV.pages, page, route),
     requiresOneTimeRegistration: !empty(KIV.querystring.otufirst),
   };
 }
@@ -103,7 +103,7 @@ export function isPrivacyOutdated(KIV: Kiv): boolean {
   return empty(acceptedAt) || !(toWholeNumber(acceptedAt) >= (toWholeNumber(updateSettings.minDate) || 0));
 }
 
-function createProfileMembers(KIV: Kiv) {
+function createProfileCheckMembers(KIV: Kiv) {
   const isPatient = () => KIV.isLoggedIn() && !KIV.isAdminLoggedIn() && !KIV.isOneTimeUser();
 
   return {
@@ -123,7 +123,10 @@ function createProfileMembers(KIV: Kiv) {
     checkIfProfileIsComplete(route = "") {
       const isCheckEnabled = KIV.config.isSettingOn("forceUserDataUpdateIfNewCompulsoryFieldsOrPrivacyNotGiven");
       if (!isCheckEnabled || !isPatient() || KIV.isAuthModeEnabled()) return true;
-      if (!KIV.getProfileFieldToUpdate().length || isExceptionRoute(KIV.pages, "routesWithoutProfileCheck", route))
+      if (
+        !KIV.getProfileFieldToUpdate().length ||
+        isRouteInExceptionList(KIV.pages, "routesWithoutProfileCheck", route)
+      )
         return true;
       KIV.changePage("profile", "profile/complete");
       return false;
@@ -175,19 +178,19 @@ export function createGuardMembers(KIV: Kiv): GuardMembers {
   }
 
   return {
-    ...createProfileMembers(KIV),
+    ...createProfileCheckMembers(KIV),
     getPageConfigMapping: () => getMenuEntries(KIV.pages),
     getFirstActivePage: () => getLinkHome(KIV) ?? findFirstVisiblePage(KIV.pages, isVisible),
     canNavigateToPage: (page, route = "") => isAllowedByMenu(KIV.pages, page, route, isVisible),
-    checkLoginFirstWhiteListPages: (page, route = "") => isOpenBeforeSignIn(KIV.pages, page, route),
+    checkLoginFirstWhiteListPages: (page, route = "") => canOpenBeforeSignIn(KIV.pages, page, route),
     getKivPageUrl: createPageUrlBuilder(KIV),
     isNavigationBlocked: () =>
-      KIV.isLoggedIn() && decideRoute(createNavigationRequest(KIV, "search", "search")).kind === "detour",
+      KIV.isLoggedIn() && decideRoute(getRouteDecisionInput(KIV, "search", "search")).kind === "detour",
 
     canVisitorOpen: (page, route) =>
       !KIV.isLoggedIn() &&
       !KIV.queryStringSchemaUrl.doChangePageForSchemaUrl &&
-      decideRoute(createNavigationRequest(KIV, page, route)).kind === "open" &&
+      decideRoute(getRouteDecisionInput(KIV, page, route)).kind === "open" &&
       KIV.canNavigateToPage(page, route),
 
     routeGuard(page = KIV.getCurrentPage() ?? "", route = KIV.getCurrentRoute() ?? "") {
@@ -195,7 +198,7 @@ export function createGuardMembers(KIV: Kiv): GuardMembers {
         KIV.changePage("login", null, { anchor: { page, route } });
         return false;
       }
-      const decision = decideRoute(createNavigationRequest(KIV, page, route));
+      const decision = decideRoute(getRouteDecisionInput(KIV, page, route));
       switch (decision.kind) {
         case "settled":
           return true;

@@ -40,14 +40,14 @@ const permissionsByLinkKind: Record<string, (route: string, link: ClinicLink, KI
       BOOKING_ROUTE_PATTERN.test(getReturnRoute(KIV).page)),
   /** Opens one payment and its appointment. */
   [constants.AUTH_MODE_FROM_PAYMENT]: (route, link) =>
-    PAYMENT_ROUTE_PATTERN.test(link.route) && getPaymentRoute(route) === getPaymentRoute(link.route),
+    PAYMENT_ROUTE_PATTERN.test(link.route) && convertToPaymentRoute(route) === convertToPaymentRoute(link.route),
 };
 
 /**
  * Converts the route of an appointment into that of its payment, so that both can be compared. Removes everything after
  * the id.
  */
-const getPaymentRoute = (route: string): string =>
+const convertToPaymentRoute = (route: string): string =>
   decodeFormValue(route)
     .replace(/^reservations(\/userid\/[^/]+)?\/print\//, "payment/pay/")
     .split("/", 3)
@@ -76,7 +76,6 @@ export interface LinkRules {
   getEndAlert(): AlertOptions | undefined;
 }
 
-/** Creates the rules for a session that a link has opened. */
 export const createLinkRules = (KIV: Kiv): LinkRules => ({
   isRouteAllowed(page, route) {
     const link = getOrSaveLink(KIV);
@@ -94,7 +93,7 @@ export const createLinkRules = (KIV: Kiv): LinkRules => ({
   },
   getEndAlert() {
     const { auth_mode, schemaUrl } = KIV.querystring;
-    // Ignores payment pages that the phone app has opened, because they belong to its signed-in user.
+    // Returns no alert for payment pages that the phone app has opened, because they belong to its signed-in user.
     const mayBeForwarded = auth_mode === constants.AUTH_MODE_FROM_PAYMENT && empty(schemaUrl);
     return mayBeForwarded ? createNextPageAlert("Kiv Payment Link Open Again") : undefined;
   },

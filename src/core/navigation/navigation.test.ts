@@ -1,14 +1,14 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { history } from "../../screen/index.ts";
 import { createDomModule } from "../page/dom.ts";
-import { createSessionKiv } from "../session/session-testing.ts";
+import { fakeKivWithSession } from "../session/session-testing.ts";
 import { createPageUrlBuilder } from "./page-url.ts";
 import { saveOuterReturnRoute } from "./return-route.ts";
 
 afterEach(() => history.stop());
 
 test("removes double slashes from a route, but not from a URL in it", () => {
-  const { KIV } = createSessionKiv();
+  const { KIV } = fakeKivWithSession();
   Object.assign(KIV.config, { isNewLauncher: () => true });
   Object.assign(KIV, { sendMessageToParentFrame: vi.fn() });
   history.start(window.location.pathname);
@@ -27,7 +27,7 @@ test.each([
   ["the search instead of a health record for an operator", "4", "dossier", "search"],
   ["the sign-in page without any place to return to", 0, undefined, "login"],
 ])("the return route leads to %s", (_case, is_admin, anchorPage, expected) => {
-  const { KIV, signIn, place } = createSessionKiv();
+  const { KIV, signIn, place } = fakeKivWithSession();
   signIn({ is_admin });
   KIV.setLastPage("login", "login");
   if (anchorPage) KIV.localStorage.set("anchorPage", anchorPage).set("anchorPageRoute", "episodes");
@@ -37,7 +37,7 @@ test.each([
 });
 
 test("after a session has expired on a detour, the user returns to the detour and then to the original page", () => {
-  const { KIV, signIn, place } = createSessionKiv();
+  const { KIV, signIn, place } = fakeKivWithSession();
   signIn();
   KIV.localStorage.set({ anchorPage: "availabilities", anchorPageRoute: "summary/9" });
   saveOuterReturnRoute(KIV);
@@ -53,7 +53,7 @@ test.each([
   ["a detour to the profile and a return to the booking", ["profile", "availabilities"], true],
   ["leaving the booking for the appointments", ["profile", "reservations"], false],
 ])("after %s, the return route to the booking is kept: %s", (_case, pages, hasReturnRoute) => {
-  const { KIV, signIn } = createSessionKiv();
+  const { KIV, signIn } = fakeKivWithSession();
   signIn();
   KIV.localStorage.set({ anchorPage: "availabilities", anchorPageRoute: "query/a/summary/9" });
   for (const page of pages) KIV.trigger("subapp:start", page);
@@ -66,13 +66,13 @@ test.each([
   [undefined, "it", undefined],
   [1, "it", undefined],
 ])("with disableKivLanguageChoice %s and the language %s the app switches to %s", (setting, language, expected) => {
-  const { KIV, signIn } = createSessionKiv({ settings: { disableKivLanguageChoice: setting } });
+  const { KIV, signIn } = fakeKivWithSession({ settings: { disableKivLanguageChoice: setting } });
   signIn({ language });
   expect(KIV.checkUserLanguage()).toBe(expected);
 });
 
 test("adds the session to a URL only if there is no cookie for it", () => {
-  const { KIV, signIn } = createSessionKiv();
+  const { KIV, signIn } = fakeKivWithSession();
   signIn();
   const getQuery = (isSecure: boolean, parameters = {}) => {
     Object.assign(KIV.config, { isSecureConnection: () => isSecure, areCookiesEnabled: () => true });
@@ -84,7 +84,7 @@ test("adds the session to a URL only if there is no cookie for it", () => {
 });
 
 test("a frame keeps its https URL, and its close link removes it", () => {
-  const { KIV } = createSessionKiv();
+  const { KIV } = fakeKivWithSession();
   document.body.innerHTML = "<div id='place'></div>";
   const closeFunc = vi.fn();
   createDomModule(KIV).newIFrameElement({

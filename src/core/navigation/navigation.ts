@@ -7,9 +7,9 @@ import type { Kiv } from "../kiv.ts";
 import { saveMemoryDraftsForRestart } from "../memory/drafts.ts";
 import type { AlertOptions } from "../page/commands.ts";
 import type { Id } from "../platform-data.ts";
-import { pageGlobals } from "../start/globals.ts";
+import { getPageGlobals } from "../start/globals.ts";
 import { openUrl, reloadPage } from "./leave-page.ts";
-import { getShownPage } from "./page-problem.ts";
+import { getShownPageView } from "./page-problem.ts";
 import { getPublicURL } from "./public-url.ts";
 import { deleteReturnRoute, getReturnRoute, takeReturnRoute } from "./return-route.ts";
 
@@ -22,7 +22,7 @@ export interface NavigationMembers {
    * user has seen.
    */
   navigate(route: string, options?: { trigger?: boolean; replace?: boolean }, keepScroll?: boolean): void;
-  /** Runs the route's action even if the route is the current one. */
+  /** Opens the route again even if it is the current one. */
   forceNavigate(route: string, keepScroll?: boolean): void;
   navigateBack(): void;
   getLastPage(): string;
@@ -89,11 +89,11 @@ function hasNavigatedElsewhere(KIV: Kiv, route: string): boolean {
  * going back to it would redirect again.
  */
 export const isOnRedirectRoute = (KIV: Kiv): boolean =>
-  history.isRedirecting() || (!KIV.isPageOpening && getShownPage(KIV)?.placeholderKind === "a page to come");
+  history.isRedirecting() || (!KIV.isPageOpening && getShownPageView(KIV)?.placeholderKind === "a page to come");
 
 function createRouteMembers(KIV: Kiv) {
   return {
-    getCurrentPage: () => pageGlobals().page,
+    getCurrentPage: () => getPageGlobals().page,
     getCurrentRoute: () => (history.isStarted() ? history.getCurrentFragment() : getHashRoute()),
     getPageFromRoute: () => KIV.getCurrentRoute()?.split("/")[0] ?? "",
     navigate(route, options = {}, keepScroll = false) {

@@ -4,9 +4,10 @@ import type { Kiv } from "../kiv.ts";
 import { MEMORY_ONLY_DRAFT_PREFIX, saveDraft } from "../memory/drafts.ts";
 import { StorageModel } from "../memory/storage.ts";
 import { createResponseCheckMembers } from "../requests/response-check.ts";
-import { pageGlobals } from "../start/globals.ts";
+import { getPageGlobals } from "../start/globals.ts";
 import { createTestWindowStore, fakeKiv } from "../testing.ts";
 import { createAccessorMembers } from "../user-accessors.ts";
+import { commonViewModule, createAppointmentNavigationMembers } from "./go-to-page.ts";
 import { handleLayoutChanges } from "./layout-change.ts";
 import { openUrl, reloadPage, replaceWithUrl } from "./leave-page.ts";
 import { createNavigationMembers } from "./navigation.ts";
@@ -14,7 +15,6 @@ import { createPageChangeMembers } from "./page-change.ts";
 import { createPageLoaderMembers, retryLoad } from "./page-loader.ts";
 import type { PageImport } from "./page-table.ts";
 import { createPageUrlBuilder } from "./page-url.ts";
-import { commonViewModule, createShortcutMembers } from "./shortcuts.ts";
 
 vi.mock("./leave-page.ts", () => ({ replaceWithUrl: vi.fn(), openUrl: vi.fn(), reloadPage: vi.fn() }));
 
@@ -80,7 +80,7 @@ function app({ settings = {}, querystring = {}, isLoggedIn = false, members = {}
     createNavigationMembers(KIV),
     createPageLoaderMembers(KIV),
     createPageChangeMembers(KIV),
-    createShortcutMembers(KIV),
+    createAppointmentNavigationMembers(KIV),
     {
       log: () => {},
       isLoggedIn: () => isLoggedIn,
@@ -582,12 +582,12 @@ test("runs the router's guard after the route guard, and starts each page once",
   KIV.executeAction("BlogApp", action, ["d"], () => true);
   expect(action.mock.calls).toEqual([["a"], ["b"], ["d"]]);
   expect(events).toEqual(["start home", "stop home", "start blog"]);
-  expect(pageGlobals().page).toBe("blog");
+  expect(getPageGlobals().page).toBe("blog");
   // Each page change has removed the loading mask of the previous page.
   expect(KIV.TM.unblockLoading).toHaveBeenCalledTimes(3);
 });
 
-describe("shortcuts", () => {
+describe("functions that open pages", () => {
   test.each<[string, AppOptions["members"], Record<string, unknown>, string, string]>([
     ["a patient", {}, {}, "userid/7/print/5/force/true/fromPage/home", "cancel/userid/7/force/true"],
     ["an operator", { isAdminLoggedIn: () => true }, {}, "query/%26userid%3D7/print/5", "query/%26userid%3D7"],

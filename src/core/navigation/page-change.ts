@@ -4,13 +4,13 @@ import { disconnectAlertInformation } from "../device/offline-dialog.ts";
 import { savePreviousLanguage, takePreviousLanguage } from "../device/previous-language.ts";
 import { log } from "../environment.ts";
 import type { Kiv } from "../kiv.ts";
-import { prepareExternalSignIn, saveMemoryDraftsForRestart } from "../memory/drafts.ts";
+import { saveMemoryDraftsForRestart, saveStateBeforeExternalSignIn } from "../memory/drafts.ts";
 import { type AlertOptions, showStoredAlert } from "../page/commands.ts";
-import { pageGlobals } from "../start/globals.ts";
+import { getPageGlobals } from "../start/globals.ts";
 import type { QueryParameters } from "./guard.ts";
 import { openUrl, replaceWithUrl } from "./leave-page.ts";
 import { isOnRedirectRoute, isSignInStep } from "./navigation.ts";
-import { getShownPage, showFailedPage, showUnknownPage } from "./page-problem.ts";
+import { getShownPageView, showFailedPage, showPageNotFound } from "./page-problem.ts";
 import { formatPageRoute, type PageRoute } from "./page-route.ts";
 import { saveReturnRoute } from "./return-route.ts";
 
@@ -69,7 +69,7 @@ export interface PageChangeMembers {
   isPageOpening: boolean;
   /** The page that is being loaded, or the last one that was opened. */
   openedPage?: PageRoute;
-  /** Resolves when that page, or a later one, has opened. */
+  /** Resolves when `openedPage` has opened, or a page that the user has chosen later. */
   pageOpening?: Promise<void>;
   startSubApp(name?: string, options?: unknown, force?: boolean): void;
   showCloseButtonLauncherEmbedded(): void;
@@ -82,7 +82,8 @@ const RESTART_PARAMETERS = ["areaid", "province", "customHomeVary", "sessionid",
 const VERIFICATION_CODE_ROUTES = ["login/otp", "login/vcode"];
 
 /** The steps of the sign-in and the registration. */
-const SIGN_IN_STEP_PATTERN = /^(login|profile\/(register|ot_registration|complete|expired|update_privacy))/;
+const SIGN_IN_OR_REGISTRATION_ROUTE_PATTERN =
+  /^(login|profile\/(register|ot_registration|complete|expired|update_privacy))/;
 
 /** The route that a payment page leaves behind when it redirects to the result. */
 export const FINISHED_PAYMENT_ROUTE = "payment";
@@ -110,7 +111,8 @@ function createPageOpener(KIV: Kiv) {
     latestOpening += 1;
     const openingNumber = latestOpening;
     const previousRoute = KIV.getCurrentRoute();
-    // If the user chooses another page while one is being loaded, the previous page is still the one that was shown.
+    // Checks this only if no other page is being loaded. Otherwise the page on the screen is still the one that was
+    // checked before.
     if (!KIV.isPageOpening) wasRedirectRoute = isOnRedirectRoute(KIV);
     KIV.isPageOpening = true;
     KIV.openedPage = { page, route };
@@ -136,11 +138,11 @@ function createPageOpener(KIV: Kiv) {
     // Stops, because the user has meanwhile opened another page with a link or the browser's buttons.
     if (history.hasUnhandledUrl() || (previousRoute || "") !== (KIV.getCurrentRoute() || "")) return;
 
-    pageGlobals().page = page;
+    getPageGlobals().page = page;
     // Going back to these entries would be useless: the empty route of the start, finished steps of the sign-in, and
     // pages that were never shown because they required another step first.
     const wasNeverShown = !previousRoute || KIV.currentApp?.page !== KIV.getPageFromRoute();
-    const isSignInDone = KIV.isLoggedIn() && SIGN_IN_STEP_PATTERN.test(String(previousRoute));
+    const isSignInDone = KIV.isLoggedIn() && SIGN_IN_OR_REGISTRATION_ROUTE_PATTERN.test(String(previousRoute));
     // Going back to a finished payment would only redirect to this page again.
     const shouldDropPreviousEntry =
       replace || wasRedirectRoute || wasNeverShown || isSignInDone || previousRoute === FINISHED_PAYMENT_ROUTE;
@@ -153,7 +155,7 @@ function createPageOpener(KIV: Kiv) {
       // Changes the URL even if the page cannot be shown, so that going back leads to the previous page.
       KIV.navigate(route, { replace: replacesEntry });
       if (loading) showFailedPage(KIV, page, route);
-      else showUnknownPage(KIV, page);
+      else showPageNotFound(KIV, page);
       if (savedAlert && savedAlert.type !== "danger") {
         // Saves the alert again, so that it is still there after a retry, which restarts the app.
         KIV.localStorage.set("alert", savedAlert);
@@ -212,7 +214,8 @@ function createChangePage(KIV: Kiv): PageChangeMembers["changePage"] {
       !isSignInStep(page, KIV.getCurrentRoute()) &&
       KIV.getCurrentRoute() !== FINISHED_PAYMENT_ROUTE
     ) {
-      // After a typed URL the current route already belongs to the new page, so only the previous page's name is known.
+      // If the user has typed a URL, the current route already belongs to the new page. Only the name of the previous
+      // page is then saved.
       KIV.setLastPage(page, KIV.getPageFromRoute() === page ? (KIV.getCurrentRoute() ?? "") : "");
       store.set("lastPageUrl", window.location.href);
     }
@@ -231,8 +234,8 @@ function createChangePage(KIV: Kiv): PageChangeMembers["changePage"] {
     const restoredLanguage = canRestoreLanguage ? takePreviousLanguage(KIV) : undefined;
     const language = restoredLanguage ?? options.language;
     const replace = options.replace || Boolean(restoredLanguage);
-    // The phone app keeps the page if it is offline. After a sign-out the page must change, because the next user must
-    // not see it.
+    // Shows a dialog instead of the new page if the phone app is offline. After a sign-out the page must change even
+    // then, because the next user must not see it.
     if (KIV.config.isMobileApp() && !KIV.state.networkReachability && !hasSessionEnded) {
       disconnectAlertInformation(KIV);
       return;
@@ -248,7 +251,7 @@ function createChangePage(KIV: Kiv): PageChangeMembers["changePage"] {
     const isCodePage = KIV.isLoggedIn() && VERIFICATION_CODE_ROUTES.includes(target.route);
     if (target.page === "login" && !empty(externalSignInUrl) && !isCodePage) {
       KIV.TM.blockLoading();
-      prepareExternalSignIn(KIV);
+      saveStateBeforeExternalSignIn(KIV);
       openUrl(String(externalSignInUrl));
     } else if (external) {
       KIV.bridge.openInSystem(encodeUrl(KIV.getKivPageUrl(target, parameters, removedParameters, true)));
@@ -268,7 +271,7 @@ function createChangePage(KIV: Kiv): PageChangeMembers["changePage"] {
       // Opens nothing while the app restarts. The page would show alerts that are meant for the time after the restart.
     } else if (force || target.page !== KIV.getCurrentPage() || target.route !== KIV.getCurrentRoute()) {
       openPage(target, force, replace, beforeOpen);
-    } else if (!getShownPage(KIV) || getShownPage(KIV)?.placeholderKind === "a page that failed") {
+    } else if (!getShownPageView(KIV) || getShownPageView(KIV)?.placeholderKind === "a page that failed") {
       // Opens the page again, because the route is right but no content is shown.
       openPage(target, true);
     }
@@ -276,7 +279,7 @@ function createChangePage(KIV: Kiv): PageChangeMembers["changePage"] {
 }
 
 function trackPage(KIV: Kiv, page: string): void {
-  if (isMobileApp(true) && pageGlobals().customerConfig?.googleAnalytics) KIV.bridge.analytics?.trackView(page);
+  if (isMobileApp(true) && getPageGlobals().customerConfig?.googleAnalytics) KIV.bridge.analytics?.trackView(page);
 }
 
 function createSubAppMembers(KIV: Kiv) {
@@ -285,7 +288,7 @@ function createSubAppMembers(KIV: Kiv) {
       const app = KIV.getSubApp(name);
       if (!app) throw new Error(`No page is called "${name}"`);
       // Updates the page's name here too, because the browser's Back button changes the route without `changePage`.
-      pageGlobals().page = app.page;
+      getPageGlobals().page = app.page;
       history.runWithRedirects(() => {
         if (!KIV.routeGuard(app.page) || (routerGuard && !routerGuard())) return;
         // Removes the loading mask, because the Back button may have left a page that was still loading. Otherwise the

@@ -5,11 +5,11 @@ import type { Kiv } from "../kiv.ts";
 import { StorageAdaptor } from "../memory/storage-adaptor.ts";
 import { writeItem } from "../memory/web-storage.ts";
 import type { AlertOptions } from "../page/commands.ts";
-import { pageGlobals } from "../start/globals.ts";
+import { getPageGlobals } from "../start/globals.ts";
 import { portalInstances } from "../start/portal-instances.ts";
 import { getLinkMessage, OLD_SEARCH_PAGES, startIndex } from "../start/start-index.ts";
 import type { PageChangeOptions } from "./page-change.ts";
-import { showFailedPage, showUnknownPage } from "./page-problem.ts";
+import { showFailedPage, showPageNotFound } from "./page-problem.ts";
 import { formatPageRoute } from "./page-route.ts";
 import { getPageImport, type PageImport, preparePage } from "./page-table.ts";
 
@@ -58,9 +58,9 @@ export async function retryLoad<Loaded>(load: () => Promise<Loaded>, attempts = 
 /** Parameters for the language and the surroundings of the app, which are the same for all centres. */
 const DISPLAY_PARAMETERS = ["lang", "parent_location", "kivLauncher", "new_launcher", "kiosk", "loginFirst"];
 
-const toCurrentPageName = (page: string) => (OLD_SEARCH_PAGES.includes(page) ? "search" : page);
+const replaceOldPageName = (page: string) => (OLD_SEARCH_PAGES.includes(page) ? "search" : page);
 
-function createCodeLoader() {
+function createPageCodeLoader() {
   const loadingCode = new Map<string, Promise<void>>();
   const loadedCode = new Set<string>();
 
@@ -77,9 +77,9 @@ function createCodeLoader() {
   }
 
   return {
-    isLoaded: (page: string) => loadedCode.has(toCurrentPageName(page)),
+    isLoaded: (page: string) => loadedCode.has(replaceOldPageName(page)),
     pageLoader(KIV: Kiv, name: string): Promise<void> | undefined {
-      const page = toCurrentPageName(name);
+      const page = replaceOldPageName(name);
       const code = getPageImport(KIV.pages, page);
       if (!code) return undefined;
       const codePromise = loadingCode.get(page) ?? load(KIV, page, code);
@@ -91,13 +91,13 @@ function createCodeLoader() {
 }
 
 export function createPageLoaderMembers(KIV: Kiv): PageLoaderMembers {
-  const { isLoaded, pageLoader } = createCodeLoader();
+  const { isLoaded, pageLoader } = createPageCodeLoader();
 
   /** Opens a route that the user has typed or reached by the browser's buttons. */
   function openTypedRoute(fragment: string): void {
     const page = fragment.split("/")[0];
     if (!page) return;
-    if (isLoaded(page)) showUnknownPage(KIV, page);
+    if (isLoaded(page)) showPageNotFound(KIV, page);
     else KIV.changePage(page, fragment, { force: true });
   }
 
@@ -123,8 +123,8 @@ export function createPageLoaderMembers(KIV: Kiv): PageLoaderMembers {
     const loading = target && KIV.pageLoader(KIV, target.page);
     if (!target || !loading) {
       if (startRouting()) return;
-      // Opens the start page if only the parent page or the menu has chosen this page. A page with a route was
-      // requested, so the user is told that it does not exist.
+      // The page does not exist. If the URL contains its route, the user is told so. If only the parent page or the
+      // menu has chosen the page, the start page opens instead.
       if (target && start.route) openTypedRoute(KIV.getCurrentRoute() || target.route);
       else openStartPage(changeOptions);
       return;
@@ -142,9 +142,9 @@ export function createPageLoaderMembers(KIV: Kiv): PageLoaderMembers {
     await KIV.pageOpening;
     if (startRouting()) return;
     const current = KIV.getCurrentRoute();
-    // Prefers a link that the user has clicked meanwhile to the first page.
+    // Opens the link that the user has clicked meanwhile, instead of the first page.
     if (current && current !== initialRoute) openTypedRoute(current);
-    else if (target.route === KIV.getCurrentRoute()) showUnknownPage(KIV, target.page);
+    else if (target.route === KIV.getCurrentRoute()) showPageNotFound(KIV, target.page);
     else
       KIV.changePage(start.page, start.route, {
         ...changeOptions,
@@ -160,7 +160,7 @@ export function createPageLoaderMembers(KIV: Kiv): PageLoaderMembers {
       await openFirstPage(app.startIndex(app));
     },
     retryLoad,
-    portalInstances: pageGlobals().portalInstances ?? portalInstances,
+    portalInstances: getPageGlobals().portalInstances ?? portalInstances,
     goToSelectedInstance(instance, shouldSave = false) {
       if (shouldSave) {
         const instanceText = JSON.stringify(instance);

@@ -3,7 +3,7 @@ import { t } from "../../translations/translator.ts";
 import { getMarkupText } from "../../utilities/text.ts";
 import type { Kiv } from "../kiv.ts";
 import type { AlertOptions } from "../page/commands.ts";
-import { pageGlobals } from "../start/globals.ts";
+import { getPageGlobals } from "../start/globals.ts";
 import template from "./page-problem.hbs";
 import { getPageImport } from "./page-table.ts";
 
@@ -12,7 +12,7 @@ interface PageProblemAction {
   run: () => void;
 }
 
-class PageProblem extends View {
+class PageProblemView extends View {
   override placeholderKind = "a page that failed" as const;
   override template = template;
 
@@ -54,20 +54,21 @@ class PageProblem extends View {
   }
 }
 
-const createPageChange = (KIV: Kiv, page: string, route?: string) => () => KIV.changePage(page, route, { force: true });
+const createPageChangeCallback = (KIV: Kiv, page: string, route?: string) => () =>
+  KIV.changePage(page, route, { force: true });
 
-/** Returns a button to the menu's first page, if the app has that page. */
+/** Returns a list with a button to the menu's first page. The list is empty if the app does not have that page. */
 function createStartPageActions(KIV: Kiv): PageProblemAction[] {
   const { page, route } = KIV.getFirstActivePage();
   return getPageImport(KIV.pages, page)
-    ? [{ label: t("Page Problem To Start"), run: createPageChange(KIV, page, route) }]
+    ? [{ label: t("Page Problem To Start"), run: createPageChangeCallback(KIV, page, route) }]
     : [];
 }
 
 const createSignInOrOutAction = (KIV: Kiv): PageProblemAction =>
   KIV.isLoggedIn()
     ? { label: t("Logout"), run: () => KIV.LM.doLogout() }
-    : { label: t("Page Problem To Login"), run: createPageChange(KIV, "login") };
+    : { label: t("Page Problem To Login"), run: createPageChangeCallback(KIV, "login") };
 
 function showProblemPage(
   KIV: Kiv,
@@ -75,10 +76,11 @@ function showProblemPage(
   texts: { title: string; text: string },
   actions: PageProblemAction[],
 ): void {
-  // Makes this the current page, so that links to the previous page work.
-  pageGlobals().page = page;
+  // Makes the page with the problem the current one. Otherwise links to the previous page would not work, because the
+  // app would take that page for the current one.
+  getPageGlobals().page = page;
   KIV.TM.unblockLoading();
-  KIV.mainRegion.show(new PageProblem({ ...texts, text: latestErrorText || texts.text }, actions), "never ages");
+  KIV.mainRegion.show(new PageProblemView({ ...texts, text: latestErrorText || texts.text }, actions), "never ages");
   // Removes the alert, because this page shows the same text and its own retry button.
   const { showReloadPage } = (KIV.alertRegion.currentView as { model?: AlertOptions })?.model ?? {};
   if (latestErrorText || showReloadPage) KIV.execute("KIV:clearAlert");
@@ -95,8 +97,8 @@ export function showErrorOnProblemPage(
   latestErrorText = "";
   // Shows an error with a link as an alert, because the problem page only shows plain text.
   if (isFromPreviousPage || type !== "danger" || /<a\b/i.test(msg)) return false;
-  const page = getShownPage(KIV);
-  const isProblemPageShown = page instanceof PageProblem;
+  const page = getShownPageView(KIV);
+  const isProblemPageShown = page instanceof PageProblemView;
   if (isProblemPageShown && msg) page.setText(getMarkupText(msg));
   // Saves the text for a moment, because the code that has sent the request may open the problem page next.
   if (!showReloadPage) {
@@ -108,13 +110,13 @@ export function showErrorOnProblemPage(
   return isProblemPageShown;
 }
 
-export function showUnknownPage(KIV: Kiv, page: string): void {
+export function showPageNotFound(KIV: Kiv, page: string): void {
   const texts = { title: t("Page Unknown Title"), text: t("Page Unknown Text") };
   showProblemPage(KIV, page, texts, [createStartPageActions(KIV)[0] ?? createSignInOrOutAction(KIV)]);
 }
 
 /** Reloads the whole app at this route. This also helps if a new version has replaced the page's code. */
-function reloadRoute(KIV: Kiv, route: string): void {
+function reloadAppAtRoute(KIV: Kiv, route: string): void {
   window.history.replaceState(window.history.state, "", `#${route}`);
   KIV.refreshKIV();
 }
@@ -129,7 +131,7 @@ export const showFailedPage = (
   KIV: Kiv,
   page: string,
   route: string,
-  retry = () => reloadRoute(KIV, route),
+  retry = () => reloadAppAtRoute(KIV, route),
   texts = getLoadErrorTexts(),
 ): void =>
   showProblemPage(KIV, page, texts, [
@@ -138,15 +140,15 @@ export const showFailedPage = (
   ]);
 
 /** Returns the view of the current page, which is in one of the two main regions. */
-export const getShownPage = (KIV: Kiv): View | undefined =>
+export const getShownPageView = (KIV: Kiv): View | undefined =>
   KIV.mainRegion.currentView ?? KIV.mainTransitionRegion?.currentView;
 
 /** Call this after a failed request. Shows the problem page if no page is shown yet; a page with content stays. */
-export function offerRetry(KIV: Kiv): void {
+export function offerRetryIfPageIsMissing(KIV: Kiv): void {
   const [page, route] = [KIV.getCurrentPage(), KIV.getCurrentRoute()];
-  const currentView = getShownPage(KIV);
+  const currentView = getShownPageView(KIV);
   const isPageMissing = !currentView || currentView.placeholderKind === "a page to come";
   // Does nothing during a page change, because the request may belong to the previous page.
   if (!history.isStarted() || !isPageMissing || KIV.isPageOpening || !page || !route) return;
-  showFailedPage(KIV, page, route, createPageChange(KIV, page, route));
+  showFailedPage(KIV, page, route, createPageChangeCallback(KIV, page, route));
 }

@@ -28,7 +28,7 @@ export interface PageLink {
   label: string;
   /** Ignores the clinic's title for this key, because it belongs to another link. */
   ignoresClinicLabel?: boolean;
-  /** Icon classes. */
+  /** The CSS classes of the icon. */
   icon?: string;
   /** A marker by which tests and parent pages find the link. */
   marker?: string;
@@ -56,7 +56,9 @@ export interface Page {
   load: PageImport;
   /** Runs each time before the page opens. If it fails, the user can try again. */
   prepare?: (KIV: Kiv) => Promise<void> | undefined;
-  /** The clinic's menu keys that decide who may open the page, each with its route. */
+  /**
+   * The clinic's menu keys that decide who may open the page. The value of each key is the route to which it applies.
+   */
   menu?: Record<string, string>;
   /**
    * Routes that the app itself requires or links to. They can be opened even if the clinic hides the page in its menu.
@@ -110,20 +112,25 @@ function matchesRoute(pattern: string, route: string): boolean {
 }
 
 /** Returns the translation key for the back bar. */
-export function getBackTitle(pages: PageTable, name: string, route: string, isSignedIn: boolean): string | undefined {
+export function getBackTitleKey(
+  pages: PageTable,
+  name: string,
+  route: string,
+  isSignedIn: boolean,
+): string | undefined {
   const page = findPage(pages, name);
   const routeTitle = Object.entries(page?.backTitles ?? {}).find(([pattern]) => matchesRoute(pattern, route))?.[1];
   if (typeof routeTitle === "object") return isSignedIn ? routeTitle.signedIn : routeTitle.visitor;
   return routeTitle ?? page?.backTitle;
 }
 
-export const isExceptionRoute = (
+export const isRouteInExceptionList = (
   pages: PageTable,
   exception: "alwaysAllowedRoutes" | "routesWithoutProfileCheck",
   route: string,
 ): boolean => Object.values(pages).some((page) => page[exception]?.some((pattern) => matchesRoute(pattern, route)));
 
-export function isOpenBeforeSignIn(pages: PageTable, page: string, route: string): boolean {
+export function canOpenBeforeSignIn(pages: PageTable, page: string, route: string): boolean {
   const patterns = findPage(pages, page)?.routesBeforeSignIn ?? [];
   return route ? patterns.some((pattern) => matchesRoute(pattern, route)) : patterns.length > 0;
 }
@@ -131,7 +138,7 @@ export function isOpenBeforeSignIn(pages: PageTable, page: string, route: string
 export function findFirstVisiblePage(pages: PageTable, isVisible: MenuVisibilityCheck): PageRoute {
   for (const [page, entries] of Object.entries(getMenuEntries(pages))) {
     const visibleEntry = entries.find(({ pageConfig }) => isVisible(pageConfig));
-    // Removes the wildcard, because the page itself has no such route.
+    // Removes the wildcard, because the menu entry "find_doctor/*" opens the route "find_doctor".
     if (visibleEntry) return { page, route: visibleEntry.route.replace("/*", "") };
   }
   return { page: "404", route: "" };
@@ -144,7 +151,7 @@ export function isAllowedByMenu(
   isVisible: MenuVisibilityCheck,
 ): boolean {
   const entries = getPageMenuEntries(findPage(pages, page));
-  if (isExceptionRoute(pages, "alwaysAllowedRoutes", route)) return true;
+  if (isRouteInExceptionList(pages, "alwaysAllowedRoutes", route)) return true;
   const matchingEntry =
     entries.length === 1
       ? entries[0]

@@ -2,7 +2,7 @@ import { encodeFormData, isMobileApp, parseQueryString } from "../../utilities/i
 import type { Kiv } from "../kiv.ts";
 import { loadFrameSession } from "../session/frame-session.ts";
 import { isUnverified } from "../session/pending-verification.ts";
-import { pageGlobals } from "../start/globals.ts";
+import { getPageGlobals } from "../start/globals.ts";
 import type { GuardMembers } from "./guard.ts";
 import { getPublicURL } from "./public-url.ts";
 
@@ -17,7 +17,7 @@ export const WEBSITE_REQUEST_ID_PARAMETERS = ["booking_requestid", "lead_id", "l
 /** Search parameters of a link that was made for one patient. */
 const SEARCH_PARAMETER_PATTERN =
   /^(user_idnumber|prescription|cache_group|all_|activity|typology|resource|insurance|(init_)?start_date|m(in|ax)Time)/;
-const SEARCH_AREA_PARAMETER_PATTERN = /^(area|province|region|latitude|longitude|searchByAddress)/;
+const SEARCH_LOCATION_PARAMETER_PATTERN = /^(area|province|region|latitude|longitude|searchByAddress)/;
 /** Parameters that stay removed when the user goes back in the browser's history. */
 const permanentlyRemovedParameters = new Set<string>();
 
@@ -29,14 +29,14 @@ export function overrideParameter(KIV: Kiv, name: string, value: string): void {
   KIV.querystring[name] = value;
 }
 
-let lastQuery = window.location.search;
+let appliedQuery = window.location.search;
 
 /** Changes the URL's query without a new history entry. The caller must change `KIV.querystring` too. */
 function updateUrlQuery(change: (query: URLSearchParams) => void): void {
   const url = new URL(window.location.href);
   change(url.searchParams);
   window.history.replaceState(window.history.state, "", url);
-  lastQuery = window.location.search;
+  appliedQuery = window.location.search;
 }
 
 /** Sets parameters in `KIV.querystring` and in the URL, even if they were removed by an earlier sign-out. */
@@ -65,10 +65,10 @@ export function removeSecretFromUrl(name: string): void {
 }
 
 /**
- * Marks the history entry with its user. An entry of a previous user is replaced by the search page. Returns true in
- * that case.
+ * Marks the history entry with its user. Replaces the entry of a previous user by the search page, and then returns
+ * true.
  */
-export function markHistoryEntry({ localStorage: { ownerKey } }: Kiv): boolean {
+export function markOrReplaceHistoryEntry({ localStorage: { ownerKey } }: Kiv): boolean {
   const { state } = window.history;
   const isOfOtherUser = Boolean(state?.whose) && state.whose !== ownerKey;
   window.history.replaceState(
@@ -81,23 +81,24 @@ export function markHistoryEntry({ localStorage: { ownerKey } }: Kiv): boolean {
 
 /**
  * Updates `KIV.querystring` whenever the user goes back to a history entry with other URL parameters, such as those of
- * an earlier link. Browsers then report no change of the route, so this function fires the event itself.
+ * an earlier link. If only the parameters differ, browsers fire no `hashchange` event, so this function fires the
+ * event.
  */
 export function applyQueryOnHistoryChange(KIV: Kiv): void {
   window.addEventListener("popstate", () => {
     // Also marks new entries, because browsers fire this event for them, too.
-    const isOfOtherUser = Boolean(KIV.localStorage) && markHistoryEntry(KIV);
+    const isOfOtherUser = Boolean(KIV.localStorage) && markOrReplaceHistoryEntry(KIV);
     const { search } = window.location;
-    if (search === lastQuery) {
-      // Fires the event itself, because `markHistoryEntry` has just changed the route. Browsers report no change
-      // between two sign-in pages.
+    if (search === appliedQuery) {
+      // Fires the `hashchange` event, because `markOrReplaceHistoryEntry` has just changed the route. Browsers fire no
+      // event between two sign-in pages.
       if (isOfOtherUser) window.dispatchEvent(new Event("hashchange"));
       return;
     }
-    for (const name in parseQueryString(lastQuery.slice(1))) delete KIV.querystring[name];
-    lastQuery = search;
+    for (const name in parseQueryString(appliedQuery.slice(1))) delete KIV.querystring[name];
+    appliedQuery = search;
     removeUrlParameters([...permanentlyRemovedParameters]);
-    const query = parseQueryString(lastQuery.slice(1));
+    const query = parseQueryString(appliedQuery.slice(1));
     for (const name in query) KIV.querystring[name] = parameterOverrides[name] ?? query[name] ?? "";
     window.dispatchEvent(new Event("hashchange"));
   });
@@ -135,8 +136,8 @@ function removeParametersPermanently(KIV: Kiv, names: readonly string[]): void {
 }
 
 /**
- * Returns the parameters that came with a request from the clinic's website. Returns none if there is no request,
- * because location parameters may then stand for the clinic's branch and must stay.
+ * Returns the parameters that came with a request from the clinic's website. Returns none without such a request,
+ * because location parameters may then select the clinic's branch and must stay.
  */
 export const getWebsiteRequestParameters = ({ querystring }: Pick<Kiv, "querystring">): string[] =>
   WEBSITE_REQUEST_ID_PARAMETERS.some((name) => querystring[name])
@@ -144,7 +145,7 @@ export const getWebsiteRequestParameters = ({ querystring }: Pick<Kiv, "querystr
         (name) =>
           WEBSITE_REQUEST_ID_PARAMETERS.includes(name) ||
           SEARCH_PARAMETER_PATTERN.test(name) ||
-          SEARCH_AREA_PARAMETER_PATTERN.test(name),
+          SEARCH_LOCATION_PARAMETER_PATTERN.test(name),
       )
     : [];
 
@@ -168,7 +169,7 @@ export function removePersonalLinkParameters(KIV: Kiv): void {
  * Removes trailing slashes and tracking parameters that websites and newsletters add to the route, and encodes slashes
  * in dates. Otherwise the route would not be found.
  */
-export function normalizeRoute(): void {
+export function normalizeRouteInUrl(): void {
   const { hash } = window.location;
   const route = hash
     .replace(/\/+(?=\?|$)/, "")
@@ -180,7 +181,7 @@ export function normalizeRoute(): void {
 function getBaseUrl(KIV: Kiv, external: boolean): string {
   if (isMobileApp(true) && !external) return "index.html?";
   const protocol = KIV.config.isSecureConnection() || isMobileApp(true) ? "https" : "http";
-  const origin = pageGlobals().e2e ? window.location.origin : `${protocol}://${KIV.config.get("hostname")}`;
+  const origin = getPageGlobals().e2e ? window.location.origin : `${protocol}://${KIV.config.get("hostname")}`;
   return `${origin}/kiv/index.php?`;
 }
 

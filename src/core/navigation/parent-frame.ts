@@ -30,7 +30,7 @@ export interface ParentPageCommands {
 
 export interface ParentFrameMembers {
   getParentLocation(): string | undefined;
-  /** The origin of the parent page. The app exchanges messages only with this one. */
+  /** The origin of the parent page. The app exchanges messages only with this origin. */
   getParentOrigin(): string | undefined;
   sendMessageToParentFrame(message: ParentFrameMessage): void;
   /** Starts to listen for messages from the parent page. */
@@ -76,7 +76,7 @@ function parseMessage(data: unknown): unknown {
 }
 
 /** Removes the URLs to which a request is sent. Otherwise another page could redirect the patient's data. */
-function removeTargetUrls(data: Record<string, unknown>): Record<string, unknown> {
+function removeRequestUrls(data: Record<string, unknown>): Record<string, unknown> {
   const { app_request_url: _, ...otherFields } = data;
   if (!isRecord(otherFields.kivBookabilityOptions)) return otherFields;
   const { deferredTarget: _target, app_request_url: _url, ...options } = otherFields.kivBookabilityOptions;
@@ -99,7 +99,7 @@ export function createParentFrameMembers(KIV: Kiv): ParentFrameMembers {
     try {
       window.parent.postMessage(JSON.stringify(message), origin);
     } catch {
-      // The app also works without the parent page.
+      // Ignores the failure, because the app also works without the parent page.
     }
   };
 
@@ -109,7 +109,7 @@ export function createParentFrameMembers(KIV: Kiv): ParentFrameMembers {
     if (!isFramed() || source !== window.parent || origin !== getParentOrigin()) return;
     const message = parseMessage(data);
     if (!isRecord(message) || message.fn !== "deferredFlow" || !isRecord(message.data)) return;
-    KIV.localStorage.set("deferredObject", removeTargetUrls(message.data));
+    KIV.localStorage.set("deferredObject", removeRequestUrls(message.data));
     saveReturnRoute(KIV, { page: "availabilities", route: "deferred" });
   };
 

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
-import { decideRoute, type NavigationRequest, type RouteDecision } from "./route-rules.ts";
+import { decideRoute, type RouteDecision, type RouteDecisionInput } from "./route-rules.ts";
 
-const patient: NavigationRequest = {
+const patient: RouteDecisionInput = {
   page: "search",
   route: "search",
   user: "patient",
@@ -13,8 +13,8 @@ const patient: NavigationRequest = {
   requiresSignIn: false,
   requiresOneTimeRegistration: false,
 };
-const visitor: NavigationRequest = { ...patient, user: "nobody" };
-const operator: NavigationRequest = { ...patient, user: "back-office", requiresStaffCode: true };
+const visitor: RouteDecisionInput = { ...patient, user: "nobody" };
+const operator: RouteDecisionInput = { ...patient, user: "back-office", requiresStaffCode: true };
 const expired = { pendingVerification: "new password", isPasswordExpired: true } as const;
 const code = { ...expired, pendingVerification: "login code" } as const;
 const pendingInvitation = {
@@ -32,7 +32,7 @@ const summary = (decision: RouteDecision): string => {
   return decision.kind === "open" && decision.shouldRemindOfContact ? "open, reminded" : decision.kind;
 };
 
-test.each<[string, NavigationRequest, string]>([
+test.each<[string, RouteDecisionInput, string]>([
   ["a visitor", visitor, "open"],
   ["a visitor if the clinic requires the sign-in", { ...visitor, requiresSignIn: true }, "login +"],
   ["a one-time user", { ...visitor, requiresOneTimeRegistration: true }, "profile/ot_registration +"],

@@ -4,7 +4,7 @@ import { isInvitationRoute, type VerificationStep } from "../session/pending-ver
  * The route that a user wants to open, and everything about the session and the account that decides whether it may
  * open.
  */
-export interface NavigationRequest {
+export interface RouteDecisionInput {
   page: string;
   route: string;
   user: "nobody" | "patient" | "back-office";
@@ -52,7 +52,7 @@ const PATIENT_DATA_ROUTE_PATTERN = /^profile\/admin\/profile/;
  */
 const ONE_TIME_USER_ROUTE_PATTERN = /^(login|profile\/(ot_registration$|renew-password|spid))|print/;
 
-function decideForVisitor({ page, route, ...request }: NavigationRequest): RouteDecision | undefined {
+function decideForVisitor({ page, route, ...request }: RouteDecisionInput): RouteDecision | undefined {
   if (request.requiresOneTimeRegistration && !ONE_TIME_USER_ROUTE_PATTERN.test(route)) {
     // Does not return to another profile page, because one-time users must not use any other registration form.
     return createDetour("profile", "profile/ot_registration", page !== "profile");
@@ -60,7 +60,7 @@ function decideForVisitor({ page, route, ...request }: NavigationRequest): Route
   return request.requiresSignIn ? createDetour("login", undefined, true) : undefined;
 }
 
-function decideForBackOffice({ route, ...request }: NavigationRequest): RouteDecision | undefined {
+function decideForBackOffice({ route, ...request }: RouteDecisionInput): RouteDecision | undefined {
   if (!request.requiresStaffCode || route === "profile/admin/phone") return undefined;
   if (!request.hasPhone) return createDetour("profile", "profile/admin/phone", true);
   const mustChangePassword = request.pendingVerification === "new password" && route !== "profile/expired/otp";
@@ -72,7 +72,7 @@ function decideForPassword({
   route,
   pendingVerification,
   isPasswordExpired,
-}: NavigationRequest): RouteDecision | undefined {
+}: RouteDecisionInput): RouteDecision | undefined {
   const isElsewhere = page !== "profile" || PATIENT_DATA_ROUTE_PATTERN.test(route);
   if (pendingVerification === "new password" && isElsewhere && !PASSWORD_ROUTES.includes(route)) {
     return createDetour("profile", "profile/expired", true);
@@ -83,7 +83,7 @@ function decideForPassword({
 /** Pages on which users can edit their own data before they confirm a contact. */
 const OWN_DATA_ROUTE_PATTERN = /^profile\/(edit|family|advanced_options)/;
 
-function decideForContact({ page, route, contactVerification, isPasswordExpired }: NavigationRequest): RouteDecision {
+function decideForContact({ page, route, contactVerification, isPasswordExpired }: RouteDecisionInput): RouteDecision {
   if (isPasswordExpired) return { kind: "open", shouldRemindOfContact: false };
   const isAccountPage = page === "login" || page === "profile" || route === "login/vcode";
   const isElsewhere = !isAccountPage || PATIENT_DATA_ROUTE_PATTERN.test(route);
@@ -98,7 +98,7 @@ function decideForContact({ page, route, contactVerification, isPasswordExpired 
 }
 
 /** Decides whether the route may open. The first rule that applies wins. */
-export function decideRoute(request: NavigationRequest): RouteDecision {
+export function decideRoute(request: RouteDecisionInput): RouteDecision {
   if (request.user === "nobody") return decideForVisitor(request) ?? { kind: "open", shouldRemindOfContact: false };
   if (request.pendingVerification === "login code") {
     // Asks for the login code before all other steps, otherwise two redirects would lead to each other. Only a wrong

@@ -1,6 +1,6 @@
 import { isAppleDevice } from "../../utilities/browser.ts";
 import type { Kiv } from "../kiv.ts";
-import { pageGlobals } from "../start/globals.ts";
+import { getPageGlobals } from "../start/globals.ts";
 import { startAutoRefresh } from "./auto-refresh.ts";
 import { confirmBeforeClosing } from "./confirm-before-closing.ts";
 import { restoreLostFocus } from "./focus-restorer.ts";
@@ -14,9 +14,9 @@ function handleKeyboard(): void {
     const { target } = event;
     const isField = target instanceof HTMLInputElement && !["submit", "button", "reset", "file"].includes(target.type);
     // Stops Enter from sending the long profile form before it is complete.
-    if (event.key === "Enter" && pageGlobals().page === "profile" && isField) event.preventDefault();
+    if (event.key === "Enter" && getPageGlobals().page === "profile" && isField) event.preventDefault();
   });
-  if (!pageGlobals().fromMobileApp || !isAppleDevice()) return;
+  if (!getPageGlobals().fromMobileApp || !isAppleDevice()) return;
   // Marks the page while a field has the focus, because fixed bars would jump over the keyboard on these devices.
   document.addEventListener("focusin", ({ target }) => {
     if (target instanceof HTMLInputElement) document.body.classList.add("fixfixed");

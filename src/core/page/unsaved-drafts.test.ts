@@ -1,12 +1,12 @@
 import { beforeEach, expect, it, vi } from "vitest";
 import { type FreeTextInfo, saveDraft } from "../memory/drafts.ts";
 import { markAppAsLeaving } from "../navigation/leave-page.ts";
-import { createSessionKiv } from "../session/session-testing.ts";
+import { fakeKivWithSession } from "../session/session-testing.ts";
 import { expireSession } from "../session/switch-user.ts";
 import { confirmBeforeClosing } from "./confirm-before-closing.ts";
 
 const state = { page: "agenda" };
-const { KIV, signIn } = createSessionKiv();
+const { KIV, signIn } = fakeKivWithSession();
 Object.assign(KIV, { getCurrentPage: () => state.page, getCurrentRoute: () => "agenda/7001/summary" });
 vi.useFakeTimers();
 confirmBeforeClosing(KIV);

@@ -3,7 +3,7 @@ import { empty } from "../../utilities/emptiness.ts";
 import { log, weAreOnDevelopment } from "../environment.ts";
 import type { Kiv } from "../kiv.ts";
 import { isSignInStep } from "../navigation/navigation.ts";
-import { offerRetry } from "../navigation/page-problem.ts";
+import { offerRetryIfPageIsMissing } from "../navigation/page-problem.ts";
 import { saveOuterReturnRoute } from "../navigation/return-route.ts";
 import type { RequestContext } from "../page/request-context.ts";
 import type { ResponseEnvelope } from "../platform-data.ts";
@@ -142,7 +142,7 @@ export function createResponseCheckMembers(KIV: Kiv): ResponseCheckMembers {
         throw new HandledException(response);
       // Lets a page without content offer to try again, unless the user has left the page from which a change was sent.
       const hasLeftPage = responseOrigins.get(response)?.requestContext?.isStillOnPage() === false;
-      if (!requiresSignIn(response) && !hasLeftPage) offerRetry(KIV);
+      if (!requiresSignIn(response) && !hasLeftPage) offerRetryIfPageIsMissing(KIV);
       handleException(KIV, response);
       KIV.TM.unblockLoading(false);
       throw new HandledException(response);

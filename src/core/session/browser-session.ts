@@ -6,7 +6,7 @@ import type { SharedValues } from "../memory/stored-values.ts";
 import { findMatchingKeys } from "../memory/web-storage.ts";
 
 export interface BrowserSessionMembers {
-  /** The storage key of the values that all windows share. */
+  /** Returns the storage key of the values that all windows share. */
   generateApplicationPermanentId(): string;
   /**
    * Deletes the session cookies on this device. Call this when the platform may not know that the session has ended,
@@ -58,8 +58,8 @@ export const createBrowserSessionMembers = (KIV: Kiv): BrowserSessionMembers => 
   generateApplicationPermanentId: () => `KIV.permanent.${KIV.getDbName()}`,
   resetSessionCookies() {
     if (KIV.config.isMobileApp()) KIV.bridge.cookies.clear().catch(KIV.log);
-    // Keeps the cookie in a window with a link's session, which has no cookie of its own. Also keeps it if another
-    // window has signed in meanwhile and needs it.
+    // Deletes no cookies in a window with a link's session, because the cookies belong to the browser's session. Also
+    // keeps the cookies if another window has signed in meanwhile and needs them.
     else if (!KIV.linkSession && !KIV.permanentLocalStorage.has("sessionid")) deleteSessionCookies();
   },
 });

@@ -1,6 +1,6 @@
 import { usesNewerPage } from "../config/newer-pages.ts";
 import type { Kiv } from "../kiv.ts";
-import { readRecord } from "../memory/web-storage.ts";
+import { parseStoredRecord } from "../memory/web-storage.ts";
 
 /** Describes how the newer health record is protected. Times are in Unix seconds. */
 export interface DossierAuth {
@@ -16,10 +16,10 @@ export interface DossierAuth {
   force_otp_attempts: number;
 }
 
-const requiresOneTimeCode = (KIV: Kiv) => KIV.config.isSettingOn("dossierOTPVerification");
+const requiresDossierCode = (KIV: Kiv) => KIV.config.isSettingOn("dossierOTPVerification");
 
 export function getDefaultDossierAuth(KIV: Kiv): DossierAuth {
-  const otp = requiresOneTimeCode(KIV);
+  const otp = requiresDossierCode(KIV);
   return {
     subsession: !otp,
     otp,
@@ -31,8 +31,8 @@ export function getDefaultDossierAuth(KIV: Kiv): DossierAuth {
 }
 
 /** Returns the stored record or the defaults. The kind of protection always comes from the clinic's setting. */
-export function readDossierAuth(KIV: Kiv): DossierAuth {
-  const storedRecord = readRecord(KIV.permanentLocalStorage.get("dossierAuth") ?? null);
+export function loadDossierAuth(KIV: Kiv): DossierAuth {
+  const storedRecord = parseStoredRecord(KIV.permanentLocalStorage.get("dossierAuth") ?? null);
   const { subsession, otp, ...defaults } = getDefaultDossierAuth(KIV);
   return { ...defaults, ...storedRecord, subsession, otp };
 }
@@ -42,15 +42,15 @@ export const setDossierAuth = (KIV: Kiv, record: DossierAuth): void => {
 };
 
 /**
- * Closes the health record, so that it asks for the code or password again. After an automatic sign-in of the phone app
- * the biometrics stay on.
+ * Makes the health record ask for the one-time code again. A confirmed password stays valid. After an automatic sign-in
+ * of the phone app the biometrics stay on.
  */
 export function resetDossierAuth(KIV: Kiv, keepsBiometrics = false): DossierAuth | undefined {
   if (!usesNewerPage(KIV, "dossier")) {
     KIV.permanentLocalStorage.unset("dossierOTPVerification");
     return undefined;
   }
-  const previousRecord = readDossierAuth(KIV);
+  const previousRecord = loadDossierAuth(KIV);
   const closedRecord = {
     ...previousRecord,
     otp_expiration: null,
@@ -62,7 +62,7 @@ export function resetDossierAuth(KIV: Kiv, keepsBiometrics = false): DossierAuth
 
 /** Whether the user of the phone opens the health record with face or fingerprint. */
 export const isDossierBiometricsActive = (KIV: Kiv): boolean =>
-  readRecord(KIV.permanentLocalStorage.get("dossierAuth") ?? null)?.biometrics_active === 1;
+  parseStoredRecord(KIV.permanentLocalStorage.get("dossierAuth") ?? null)?.biometrics_active === 1;
 
 /** Switches biometrics off, or opens the page for the code that switches them on. */
 export function requireDossierAuth(KIV: Kiv): void {

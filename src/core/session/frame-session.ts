@@ -7,11 +7,11 @@ import { SESSION_COOKIE_NAME } from "./browser-session.ts";
 /** Partitioned cookies are only valid inside the current parent page. */
 const PARTITIONED_COOKIE_OPTIONS = { path: "/", secure: true, sameSite: "None", partitioned: true } as const;
 
-/** False in the phone app, which stores the session itself. */
+/** Whether the browser blocks the session cookie. False in the phone app, which stores the session without a cookie. */
 export const areCookiesBlocked = (KIV: Kiv): boolean => !isMobileApp() && !KIV.config.areCookiesEnabled();
 
-/** Whether the window has stored its own session, which a link has opened. */
-const isStoredInWindow = ({ linkSession, permanentLocalStorage: { id } }: Kiv): boolean =>
+/** Whether this window's storage contains the session of a link. */
+const hasStoredLinkSession = ({ linkSession, permanentLocalStorage: { id } }: Kiv): boolean =>
   linkSession !== undefined && readItem("sessionStorage", id) !== null;
 
 /**
@@ -19,7 +19,7 @@ const isStoredInWindow = ({ linkSession, permanentLocalStorage: { id } }: Kiv): 
  * block the platform's normal cookie in a frame on another site, and often all storage.
  */
 export function saveFrameSession(KIV: Kiv, sessionid?: string | null): void {
-  if (!areCookiesBlocked(KIV) || isStoredInWindow(KIV)) return;
+  if (!areCookiesBlocked(KIV) || hasStoredLinkSession(KIV)) return;
   if (sessionid) Cookies.set(SESSION_COOKIE_NAME, sessionid, PARTITIONED_COOKIE_OPTIONS);
   else Cookies.remove(SESSION_COOKIE_NAME, PARTITIONED_COOKIE_OPTIONS);
 }

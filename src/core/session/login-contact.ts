@@ -1,6 +1,9 @@
 import type { Kiv } from "../kiv.ts";
 
-/** Removes separators, leading zeros and capital letters, because users type phone numbers in different ways. */
+/**
+ * Removes separators and leading zeros and converts capital letters, because users type the same contact in different
+ * ways.
+ */
 const normalizeContact = (contact: string): string => contact.replace(/^0+|[^\w@]/g, "").toLowerCase();
 
 export const isSameContact = (first?: string | null, second?: string | null): boolean =>

@@ -1,11 +1,11 @@
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import type { UserFields } from "../../records/user.ts";
 import { View } from "../../screen/index.ts";
-import { loadDraft, NEW_FAMILY_MEMBER_DRAFT, saveDraft } from "../memory/drafts.ts";
+import { loadDraft, NEW_FAMILY_MEMBER_DRAFT_NAME, saveDraft } from "../memory/drafts.ts";
 import { pendingChanges } from "../page/pending-changes.ts";
 import type { ResponseEnvelope } from "../platform-data.ts";
 import { NO_RESPONSE } from "../requests/requests.ts";
-import { createSessionKiv } from "./session-testing.ts";
+import { fakeKivWithSession } from "./session-testing.ts";
 // Imported in advance, because the app loads this code on demand, and on a busy machine a test would time out.
 import "../../pages/profile/relatives/add-pending-family-member.ts";
 
@@ -38,7 +38,7 @@ describe("after the sign-in, opens", () => {
     ["the one-time code", loginCodeSettings, { validated: 5 }, "login otp", true],
     ["the patients, for an operator", loginCodeSettings, { is_admin: 4 }, "patients query/&", false],
   ])("%s", async (_case, settings, user, expected, needsLoginCode) => {
-    const { KIV, place } = createSessionKiv({ settings, responses: createLoginResponse(user) });
+    const { KIV, place } = fakeKivWithSession({ settings, responses: createLoginResponse(user) });
     await KIV.LM.doLogin(data);
     expect(place()).toBe(expected);
     expect(KIV.isLoginCodePending()).toBe(needsLoginCode);
@@ -47,7 +47,7 @@ describe("after the sign-in, opens", () => {
   });
 
   test("the appointments after the advanced options, without an old route", async () => {
-    const { KIV, place } = createSessionKiv({ responses: createLoginResponse() });
+    const { KIV, place } = fakeKivWithSession({ responses: createLoginResponse() });
     KIV.setLastPage("profile", "profile/advanced_options");
     KIV.localStorage.set("anchorPageRoute", "print/5");
     await KIV.LM.doLogin(data);
@@ -55,7 +55,7 @@ describe("after the sign-in, opens", () => {
   });
 
   test.each([0, 4])("the page that the user has chosen meanwhile (is_admin %i)", async (is_admin) => {
-    const { KIV, place } = createSessionKiv({ responses: createLoginResponse({ is_admin }) });
+    const { KIV, place } = fakeKivWithSession({ responses: createLoginResponse({ is_admin }) });
     const signingIn = KIV.LM.doLogin(data);
     Object.assign(KIV, { isPageOpening: true, openedPage: { page: "agenda", route: "agenda/day" } });
     await signingIn;
@@ -69,7 +69,7 @@ describe("a person who registers with an account holder's contact", () => {
   const addedResponse = createChildrenResponse({ result: "OK", return: { memberid: 12 } });
 
   async function signIn(user: Partial<UserFields>, answers: object, settings = {}) {
-    const session = createSessionKiv({ settings, responses: { ...createLoginResponse(user), ...answers } });
+    const session = fakeKivWithSession({ settings, responses: { ...createLoginResponse(user), ...answers } });
     await session.KIV.LM.doLogin(data, null, familyMember);
     await vi.waitFor(() => expect(session.changePage).toHaveBeenCalled());
     return { ...session, alert: session.changePage.mock.lastCall?.[2]?.alert };
@@ -106,7 +106,7 @@ describe("a person who registers with an account holder's contact", () => {
     ["perhaps in the family", family, undefined, false, "profile profile/family/new"],
   ])("who may be %s is only added if they are another person", async (_, user, dialogAnswer, isAdded, page) => {
     const answers = { ...createLoginResponse({ phone: "3334445556", ...user }), ...(addedResponse as object) };
-    const { KIV, changePage, place } = createSessionKiv({ responses: answers });
+    const { KIV, changePage, place } = fakeKivWithSession({ responses: answers });
     let question: View | undefined;
     KIV.commands.setHandlers({
       "KIV:dialog:show": (view) => {
@@ -151,7 +151,7 @@ describe("a person who registers with an account holder's contact", () => {
   ])("stays in the form as a draft %s", async (_until, response, settings, page, msg) => {
     const { KIV, place, alert } = await signIn({ phone: "3334445556" }, createChildrenResponse(response), settings);
     expect([place(), alert?.msg]).toEqual([page, msg]);
-    expect(loadDraft(KIV, NEW_FAMILY_MEMBER_DRAFT)).toMatchObject({ fname: "Leo" });
+    expect(loadDraft(KIV, NEW_FAMILY_MEMBER_DRAFT_NAME)).toMatchObject({ fname: "Leo" });
     expect(KIV.getLoggedUserDataField("parents")).toEqual({});
   });
 });
@@ -162,7 +162,7 @@ test("adds the rights from the response to the user's record", async () => {
     is_allowed_to_create_patient: 1,
     session: { idle_expiration: 5 },
   };
-  const { KIV } = createSessionKiv({ responses: { login: response } });
+  const { KIV } = fakeKivWithSession({ responses: { login: response } });
   await KIV.LM.doLogin(data);
   expect(KIV.getLoggedUserData()).toMatchObject({ is_allowed_to_create_patient: 1, session: { idle_expiration: 5 } });
 });
@@ -173,7 +173,7 @@ test("deletes the chosen slot of a user whom the clinic does not trust yet", asy
     ["9", false],
     ["10", true],
   ] as const) {
-    const { KIV } = createSessionKiv({ settings, responses: createLoginResponse({ trustability }) });
+    const { KIV } = fakeKivWithSession({ settings, responses: createLoginResponse({ trustability }) });
     KIV.localStorage.set("last_availabilities_searched", []);
     await KIV.LM.doLogin(data);
     expect(KIV.localStorage.has("last_availabilities_searched")).toBe(isKept);
@@ -184,7 +184,7 @@ describe("a refused sign-in", () => {
   const refused = { login: { result: "ERROR" as const, msg: "Wrong password" } };
 
   test("is shown on the form", async () => {
-    const { KIV, changePage } = createSessionKiv({ responses: refused });
+    const { KIV, changePage } = fakeKivWithSession({ responses: refused });
     const form = new View();
     const onInvalidData = vi.fn();
     form.on("form:data:invalid", onInvalidData);
@@ -198,21 +198,21 @@ describe("a refused sign-in", () => {
     ["Wrong password", refused],
     ["Kiv not allowed", failedLogin],
   ])("is shown as an alert on the sign-in page if there is no form: %s", async (msg, answers) => {
-    const { KIV, changePage } = createSessionKiv({ responses: answers });
+    const { KIV, changePage } = fakeKivWithSession({ responses: answers });
     KIV.LM.doLogin(data, null, null, true);
     await vi.waitFor(() => expect(changePage.mock.lastCall?.[2]).toEqual({ alert: { type: "danger", msg } }));
   });
 
   test("resolves to false for automatic logins, also without a response", async () => {
     for (const answers of [refused, {}]) {
-      expect(await createSessionKiv({ responses: answers }).KIV.LM.doLogin(data, null, null, true, true)).toBe(false);
+      expect(await fakeKivWithSession({ responses: answers }).KIV.LM.doLogin(data, null, null, true, true)).toBe(false);
     }
   });
 });
 
 test("the phone app signs in automatically, and still asks for a pending login code", async () => {
   const settings = { externalUserOTPValidation: { enabled: 1 } };
-  const { KIV, sent } = createSessionKiv({ settings, responses: createLoginResponse(), isPhoneApp: true });
+  const { KIV, sent } = fakeKivWithSession({ settings, responses: createLoginResponse(), isPhoneApp: true });
   await KIV.LM.doLogin(data);
   const loginData = await KIV.getLoginDataWithPassword();
   expect(JSON.stringify(localStorage)).not.toContain("secret");
@@ -235,7 +235,7 @@ test("the phone app signs in automatically, and still asks for a pending login c
 });
 
 test("a link that signs in another user removes the previous user's values", async () => {
-  const { KIV, signIn, place } = createSessionKiv({ responses: createLoginResponse(), isPhoneApp: true });
+  const { KIV, signIn, place } = fakeKivWithSession({ responses: createLoginResponse(), isPhoneApp: true });
   const { startSubApp, mainRegion } = KIV;
   signIn({ userid: 99 }, "s0");
   KIV.localStorage.set({ anchorPage: "availabilities", searchObjects: [{ activityTitle: "Fertility advice" }] });
@@ -248,8 +248,8 @@ test("a link that signs in another user removes the previous user's values", asy
 });
 
 test("hides the previous user's page until the login by a link has a response", async () => {
-  const answers: Parameters<typeof createSessionKiv>[0] = { responses: {} };
-  const { KIV, signIn } = createSessionKiv(answers);
+  const answers: Parameters<typeof fakeKivWithSession>[0] = { responses: {} };
+  const { KIV, signIn } = fakeKivWithSession(answers);
   const retryCallbacks: (() => void)[] = [];
   KIV.commands.setHandlers({ "KIV:alert": (alert) => void (alert?.retry && retryCallbacks.push(alert.retry)) });
   signIn({ userid: 99 }, "s0");
@@ -262,7 +262,7 @@ test("hides the previous user's page until the login by a link has a response", 
 });
 
 test("a late response to a sign-out does not sign out the next user", async () => {
-  const { KIV, signIn } = createSessionKiv({ responses: { logout: { result: "OK" } } });
+  const { KIV, signIn } = fakeKivWithSession({ responses: { logout: { result: "OK" } } });
   signIn({ userid: 99 }, "s0");
   const logout = KIV.LM.doLogout();
   signIn({ userid: 7 }, "s1");
@@ -271,7 +271,7 @@ test("a late response to a sign-out does not sign out the next user", async () =
 });
 
 test("the sign-out opens the sign-in page, and a refusal keeps the session", async () => {
-  const signedOut = createSessionKiv({ responses: { logout: { result: "OK" } } });
+  const signedOut = fakeKivWithSession({ responses: { logout: { result: "OK" } } });
   signedOut.signIn();
   signedOut.KIV.setLastPage("search", "search");
   signedOut.KIV.localStorage.set({ anchorPage: "availabilities", anchorPageRoute: "query/activityid=5/summary/9" });
@@ -287,7 +287,7 @@ test("the sign-out opens the sign-in page, and a refusal keeps the session", asy
   expect(JSON.stringify({ ...sessionStorage })).not.toContain("allergy");
 
   // The session had already expired.
-  const expired = createSessionKiv({
+  const expired = fakeKivWithSession({
     responses: { logout: { result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN" } },
   });
   expired.signIn();
@@ -297,7 +297,7 @@ test("the sign-out opens the sign-in page, and a refusal keeps the session", asy
   expect([expired.KIV.isLoggedIn(), expired.KIV.localStorage.has("anchorPage")]).toEqual([false, false]);
 
   // Without a connection the user's data are also removed from the device, and are not there at the next start.
-  const offline = createSessionKiv({
+  const offline = fakeKivWithSession({
     responses: { logout: { result: "ERROR", exception: NO_RESPONSE, msg: "No connection" } },
   });
   offline.signIn();
@@ -306,7 +306,7 @@ test("the sign-out opens the sign-in page, and a refusal keeps the session", asy
   expect(await offline.KIV.LM.doLogout()).toBe(true);
   expect([offline.KIV.isLoggedIn(), offline.place(), document.cookie]).toEqual([false, "login", ""]);
 
-  const refused = createSessionKiv({ responses: { logout: { result: "ERROR", msg: "Not now, it&#39;s late" } } });
+  const refused = fakeKivWithSession({ responses: { logout: { result: "ERROR", msg: "Not now, it&#39;s late" } } });
   refused.signIn();
   expect(await refused.KIV.LM.doLogout()).toBe(false);
   expect(window.alert).toHaveBeenCalledWith("Not now, it's late");

@@ -15,7 +15,7 @@ import type { ResponseEnvelope } from "../platform-data.ts";
 import { checkResponse } from "../requests/checked-response.ts";
 import { NO_RESPONSE } from "../requests/requests.ts";
 import { getExceptionMessage, isSessionLost } from "../requests/response-check.ts";
-import { pageGlobals } from "../start/globals.ts";
+import { getPageGlobals } from "../start/globals.ts";
 import { restoreSessionCookie } from "./browser-session.ts";
 import { resetDossierAuth } from "./dossier-auth.ts";
 import { getContactVerificationState, isPasswordExpired, requiresLoginCode } from "./pending-verification.ts";
@@ -45,7 +45,7 @@ export interface LoginModule {
     formView?: View | null,
     familyMember?: Partial<UserFields> | null,
     showError?: boolean,
-    isAutomatic?: boolean,
+    isHidden?: boolean,
     alert?: AlertOptions | null,
   ): Promise<boolean>;
   /**
@@ -87,7 +87,10 @@ function getLoginRequestData(KIV: Kiv, { loginCodePending: _, ...data }: LoginDa
   return { ...data, ...Object.fromEntries(customFields), ...deviceFields };
 }
 
-/** Returns the page that the user has opened while the login request was running. */
+/**
+ * Returns the page that the user has opened while the login request was running, or undefined if the user is still on
+ * the sign-in page.
+ */
 function getPageOpenedDuringLogin(KIV: Kiv): { page?: string; route?: string } | undefined {
   // Also finds a page from the menu whose code is still loading, because the URL does not show it yet.
   const openingPage = KIV.isPageOpening ? KIV.openedPage : undefined;
@@ -107,7 +110,7 @@ function createLandingAction(
   const user = KIV.getLoggedUserData() ?? {};
   const isPatient = !KIV.isAdminLoggedIn();
   const needsLoginCode = requiresLoginCode(KIV);
-  const forcedPage = pageGlobals().customerConfig?.forcePageAfterLogin;
+  const forcedPage = getPageGlobals().customerConfig?.forcePageAfterLogin;
   const createPageChange = (page: string, route?: string, message?: AlertOptions | null) => () =>
     KIV.changePage(page, route, { alert: message, language });
 
@@ -137,7 +140,8 @@ function createLandingAction(
   if (needsLoginCode) return createPageChange("login", "otp");
   if (forcedPage) return createPageChange(forcedPage);
   const requestedPage = wasOnSignInPage && !language ? getPageOpenedDuringLogin(KIV) : undefined;
-  // Opens the page that the user has chosen meanwhile again, because its content depends on the user.
+  // Opens the page that the user has chosen during the login request a second time, because its content depends on the
+  // user.
   if (requestedPage) return () => KIV.changePage(requestedPage.page, requestedPage.route, { force: true });
   if (!isPatient) return () => KIV.notUserLandingPageAfterLogin();
   return () => {
@@ -147,15 +151,18 @@ function createLandingAction(
     }
     const { isFromList } = window.history.state ?? {};
     KIV.goToAnchorPage(null, KIV.getFirstActivePage().page, language);
-    // Marks the new history entry as opened from the list, because the sign-in had replaced the page that was opened
-    // there.
+    // Copies the mark `isFromList` to the new history entry, because the sign-in had replaced the page that was opened
+    // from a list. The page can then go back to that list.
     if (isFromList) {
       KIV.pageOpening?.then(() => window.history.replaceState({ ...window.history.state, isFromList }, ""), KIV.log);
     }
   };
 }
 
-/** Longest wait for the platform's response to the sign-out of a session that has ended anyway. */
+/**
+ * The longest wait for the code of the dialog before a sign-out, and for the platform's response to the sign-out of a
+ * session that has ended anyway.
+ */
 const LOGOUT_TIMEOUT_MS = 10_000;
 
 export function loginModule(KIV: Kiv): LoginModule {
@@ -270,15 +277,15 @@ export function loginModule(KIV: Kiv): LoginModule {
   return {
     switchLanguage,
 
-    async doLogin(data, formView, familyMember, showError = false, hidden = false, alert = null) {
-      if (!hidden) KIV.TM.blockLoading();
+    async doLogin(data, formView, familyMember, showError = false, isHidden = false, alert = null) {
+      if (!isHidden) KIV.TM.blockLoading();
       const wasOnSignInPage = KIV.getPageFromRoute() === "login";
       // A renewal replaces the expired session of the same user.
-      const isRenewal = hidden && KIV.isLoggedIn() && Boolean(data.password);
+      const isRenewal = isHidden && KIV.isLoggedIn() && Boolean(data.password);
       const requestContext = createRequestContext(KIV, { subjectName: "" });
-      const isAutomatic = hidden || showError;
+      const isAutomatic = isHidden || showError;
       const response = await sendLoginRequest(data, isAutomatic);
-      if (!hidden && KIV.isLoggedIn() && !requestContext.isSameUser()) {
+      if (!isHidden && KIV.isLoggedIn() && !requestContext.isSameUser()) {
         restoreSessionCookie(KIV);
         return neverSettles();
       }
@@ -289,16 +296,16 @@ export function loginModule(KIV: Kiv): LoginModule {
         if (isRefused && data.sessionid === KIV.getLoginData()?.sessionid) KIV.resetLoginData();
         if (isAutomatic && !isRenewal && response.exception === NO_RESPONSE && KIV.isLoggedIn()) {
           await waitForRetry(response);
-          return KIV.LM.doLogin(data, formView, familyMember, showError, hidden, alert);
+          return KIV.LM.doLogin(data, formView, familyMember, showError, isHidden, alert);
         }
-        if (hidden) return false;
+        if (isHidden) return false;
         reportRefusal(response, formView, showError);
         return KIV.isLoggedIn() ? false : neverSettles();
       }
       if (!isRenewal && KIV.getLoginData()) await (await importSessionRenewal().catch(KIV.log))?.waitForRenewal();
-      openSession(data, response, hidden, () => (hidden ? data.loginCodePending === true : requiresLoginCode(KIV)));
+      openSession(data, response, isHidden, () => (isHidden ? data.loginCodePending === true : requiresLoginCode(KIV)));
       KIV.request("prescription:settle");
-      if (!hidden) createLandingAction(KIV, familyMember, alert, wasOnSignInPage)();
+      if (!isHidden) createLandingAction(KIV, familyMember, alert, wasOnSignInPage)();
       else if (!isRenewal && switchLanguage()) return neverSettles();
       return true;
     },
@@ -367,7 +374,6 @@ export function loginModule(KIV: Kiv): LoginModule {
 
     async checkPasswordStored(password) {
       const loginData = await KIV.getLoginDataWithPassword();
-      // Rejects without a stored password, because there is nothing to compare with.
       if (!loginData?.password) throw new Error("No password is stored");
       return loginData.password === password;
     },

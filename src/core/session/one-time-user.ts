@@ -4,7 +4,7 @@ import { constants } from "../constants.ts";
 import type { Kiv } from "../kiv.ts";
 import { type AlertOptions, createNextPageAlert } from "../page/commands.ts";
 import { isInsurerPortal } from "./insurer-portal.ts";
-import { getPaymentReturnAlert } from "./payment-return.ts";
+import { getPaidAndSignedOutAlert } from "./payment-return.ts";
 
 declare module "../kiv.ts" {
   interface AppEvents {
@@ -37,7 +37,7 @@ export const getOneTimeSessionEndAlert = (KIV: Kiv): AlertOptions =>
 
 /** Opens the page that a one-time user sees after the session has ended. */
 export function redirectAfterOneTimeSession(KIV: Kiv, alert: AlertOptions | null): void {
-  const paymentAlert = getPaymentReturnAlert(KIV);
+  const paymentAlert = getPaidAndSignedOutAlert(KIV);
   const isPortal = isInsurerPortal(KIV);
   // Opens the sign-in at a kiosk, because the next visitor may have an account.
   const shouldOpenSignIn = isPortal || (KIV.isKioskKiv() && empty(KIV.querystring.otufirst));

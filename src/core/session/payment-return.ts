@@ -9,7 +9,7 @@ export const PAYMENT_RESULT_PARAMETER = "payment_end";
  * Returns an alert for a user who has paid, but whose session has ended or was replaced meanwhile, so that they do not
  * pay again. Only payments that were begun in this browser count, because anybody could forge such a link.
  */
-export function getPaymentReturnAlert(KIV: Kiv): AlertOptions | undefined {
+export function getPaidAndSignedOutAlert(KIV: Kiv): AlertOptions | undefined {
   const [, key] = /^paid\/(.+)/.exec(KIV.querystring[PAYMENT_RESULT_PARAMETER] ?? "") ?? [];
   const pendingPayments = key && getBrowserStore(KIV).get("payments_under_way")?.[key];
   if (!pendingPayments) return undefined;

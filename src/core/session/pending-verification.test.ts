@@ -6,7 +6,7 @@ import {
   getPendingVerification,
   isUnverified,
 } from "./pending-verification.ts";
-import { createSessionKiv } from "./session-testing.ts";
+import { fakeKivWithSession } from "./session-testing.ts";
 
 const account: Partial<UserFields> = { privacy: 1, validated: 1 };
 const invitedAccount: Partial<UserFields> = { privacy: 0, pwd_expired: 1 };
@@ -34,14 +34,14 @@ test.each<[string, string | undefined, boolean, Partial<UserFields>, { route?: s
     { settings: { validation_required: 0 } },
   ],
 ])("requires %s", (_, pendingVerification, isUserUnverified, user, { route = "login", settings = {} }) => {
-  const { KIV } = createSessionKiv({ settings: { validation_required: -1, ...settings } });
+  const { KIV } = fakeKivWithSession({ settings: { validation_required: -1, ...settings } });
   KIV.getCurrentRoute = () => route;
   KIV.setSession("s1", { userid: 7, ...user }, null, () => "externalUserOTPValidation" in settings && !user.is_admin);
   expect([getPendingVerification(KIV), isUnverified(KIV)]).toEqual([pendingVerification, isUserUnverified]);
 });
 
 test("an invitation is pending until it is accepted, also after a reload on another page, but not for another user", () => {
-  const { KIV } = createSessionKiv();
+  const { KIV } = fakeKivWithSession();
   KIV.getCurrentRoute = () => "profile/invitation";
   KIV.setSession("s1", { userid: 7, ...invitedAccount });
   KIV.getCurrentRoute = () => "reservations";
@@ -57,7 +57,7 @@ test("an invitation is pending until it is accepted, also after a reload on anot
 });
 
 test("sessions from a link require no verification and no new password", () => {
-  const { KIV } = createSessionKiv({ settings: { validation_required: 1 } });
+  const { KIV } = fakeKivWithSession({ settings: { validation_required: 1 } });
   KIV.getCurrentRoute = () => "profile/invitation";
   KIV.setSession("s1", { userid: 7, ...invitedAccount, auth_mode: "from_payment" });
   expect([getPendingVerification(KIV), getContactVerificationState(KIV)]).toEqual([undefined, "none"]);

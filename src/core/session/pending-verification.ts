@@ -50,7 +50,7 @@ export function deletePendingInvitation(KIV: Kiv): void {
 }
 
 /** Whether a stored session still lacks a verification, or was left without one. */
-export const isSessionUnverified = ({
+export const isStoredSessionUnverified = ({
   loginCodePending,
   invitation,
   wasLeftUnverified,
@@ -78,6 +78,9 @@ const hasUnverifiedIdentity = (KIV: Kiv) => ["login code", "invitation"].include
 export const isUnverified = (KIV: Kiv): boolean =>
   KIV.permanentLocalStorage.get("sessionid") !== KIV.getSessionid() || hasUnverifiedIdentity(KIV);
 
-/** False for sessions from a link, which anybody may have opened, and for one-time users, who have no account. */
+/**
+ * Whether a verified user with an account is signed in. False for sessions from a link, which anybody may have opened,
+ * and for one-time users, who have no account.
+ */
 export const isAccountHolder = (KIV: Kiv): boolean =>
   KIV.isLoggedIn() && !KIV.linkSession && !KIV.isOneTimeUser() && !hasUnverifiedIdentity(KIV);

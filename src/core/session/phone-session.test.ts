@@ -3,7 +3,7 @@ import { StorageModel } from "../memory/storage.ts";
 import type { SharedValues } from "../memory/stored-values.ts";
 import { updateSavedLoginContact } from "./login-contact.ts";
 import { renewSession } from "./renew-session.ts";
-import { createSessionKiv } from "./session-testing.ts";
+import { fakeKivWithSession } from "./session-testing.ts";
 
 const person = { user: "ana", password: "secret" };
 const acceptedResponse = { result: "OK", sessionid: "s2", return: { userid: 7 } } as const;
@@ -29,7 +29,7 @@ test.each([
   ],
   ["tries again at the next request if there was no response", true, person, undefined, ["failed", "failed"], true],
 ])("%s", async (_, isPhoneApp, loginData, response, expected, hasLoginData) => {
-  const { KIV, signIn } = createSessionKiv({ isPhoneApp, responses: response && { login: response } });
+  const { KIV, signIn } = fakeKivWithSession({ isPhoneApp, responses: response && { login: response } });
   signIn({ userid: 7 }, `first of ${_}`);
   KIV.setLoginData({ ...loginData, sessionid: KIV.getSessionid() });
   KIV.localStorage.set("last_availability_summary", "My allergy");
@@ -46,7 +46,7 @@ test.each([
   ["signs in as somebody else by a link", 8, false],
   ["signs in as somebody else by a link", 8, true],
 ])("the phone app does not sign in the previous user after a user %s", async (_case, nextUserid, changesUserFirst) => {
-  const { KIV, signIn } = createSessionKiv({ isPhoneApp: true });
+  const { KIV, signIn } = fakeKivWithSession({ isPhoneApp: true });
   const endedSessionid = `${_case} ${changesUserFirst}`;
   signIn({ userid: 7 }, endedSessionid);
   KIV.setLoginData({ ...person, sessionid: endedSessionid });
@@ -71,13 +71,13 @@ describe("login data", () => {
   const data = { user: "ana", password: "secret-1", sessionid: "s1" };
 
   it("is only stored in the phone app", () => {
-    const { KIV } = createSessionKiv();
+    const { KIV } = fakeKivWithSession();
     expect(KIV.setLoginData(data)).toBe(false);
     expect(KIV.getLoginData()).toBeUndefined();
   });
 
   it("never stores the password in web storage, nor keeps it for another user", async () => {
-    const { KIV } = createSessionKiv({ isPhoneApp: true });
+    const { KIV } = fakeKivWithSession({ isPhoneApp: true });
     expect(KIV.setLoginData(data)).toBe(true);
     expect(KIV.getLoginData()).toEqual({ user: "ana", sessionid: "s1" });
     expect(JSON.stringify({ ...localStorage, ...sessionStorage })).not.toContain("secret-1");
@@ -114,7 +114,7 @@ describe("login data", () => {
     ["RNLNNA84", "+393205551001", "+39320", "RNLNNA84"],
     ["ana@x.example", "ana@x.example", "", "ana@x.example"],
   ])("with the login name %s, after the contact %s became %s, contains %s", async (user, before, now, name) => {
-    const { KIV } = createSessionKiv({ isPhoneApp: true });
+    const { KIV } = fakeKivWithSession({ isPhoneApp: true });
     KIV.setLoginData({ ...data, user });
     updateSavedLoginContact(KIV, before, now);
     expect(await KIV.getLoginDataWithPassword()).toEqual({ ...data, user: name });

@@ -57,7 +57,7 @@ export async function preventRenewal(KIV: Kiv): Promise<void> {
  * Asks the platform whether the session is still valid, and renews it if not. The phone app may have been in the
  * background for days, and users should not have to wait at their first tap.
  */
-export async function checkSession(KIV: Kiv): Promise<void> {
+export async function checkAndRenewSession(KIV: Kiv): Promise<void> {
   const userid = KIV.getLoggedUserId();
   if (userid === undefined) return;
   const request = { searchPath: `users/${encodePathSegment(userid)}/sessions`, background: true };

@@ -9,7 +9,8 @@ export interface SessionLimitMembers {
   /** Passes the time limits of a session to the page's handlers. An empty record removes them. */
   updateSessionLimits(session?: SessionRecord | null): void;
   /**
-   * Passes the latest limits on again. The platform sends them before the header, which handles them, is on the page.
+   * Passes the latest limits to the handlers again. The platform sends the limits before the header, which sets the
+   * handlers, is on the page.
    */
   notifySessionLimits(): void;
   /** The page's header sets these handlers. */

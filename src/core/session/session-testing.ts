@@ -10,7 +10,7 @@ import { createAccessorMembers } from "../user-accessors.ts";
 import { loginModule } from "./login.ts";
 import { createSessionMembers } from "./sessions.ts";
 
-interface SessionOptions {
+interface FakeSessionOptions {
   settings?: Record<string, unknown>;
   /** Responses of the platform by function name or path. A missing one makes the request fail. */
   responses?: Record<string, ResponseEnvelope & { [field: string]: unknown }>;
@@ -19,12 +19,12 @@ interface SessionOptions {
 }
 
 /** Creates an app with real sessions, stores and user records, but with fixed responses and recorded page changes. */
-export function createSessionKiv({
+export function fakeKivWithSession({
   settings = {},
   responses = {},
   querystring = {},
   isPhoneApp = false,
-}: SessionOptions = {}) {
+}: FakeSessionOptions = {}) {
   const changePage = vi.fn();
   const storedPasswords = new Map<string, string>();
   const sent: Record<string, unknown>[] = [];
@@ -85,7 +85,7 @@ export function createSessionKiv({
   KIV.permanentLocalStorage = new StorageModel({ id: "KIV.permanent.demo", type: "localStorage" });
   KIV.localStorage = createTestWindowStore();
 
-  /** Returns the page and route of the latest page change. */
+  /** Returns the page and route of the latest page change as one text, such as "agenda agenda/day". */
   const place = () => changePage.mock.lastCall?.slice(0, 2).filter(Boolean).join(" ");
   const signIn = (user: Partial<UserFields> = {}, sessionid = "s1") =>
     KIV.setSession(sessionid, { userid: 7, ...user });

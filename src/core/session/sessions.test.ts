@@ -3,7 +3,7 @@ import { StorageModel } from "../memory/storage.ts";
 import type { SharedValues } from "../memory/stored-values.ts";
 import { NO_RESPONSE } from "../requests/requests.ts";
 import { createTestWindowStore } from "../testing.ts";
-import { createSessionKiv } from "./session-testing.ts";
+import { fakeKivWithSession } from "./session-testing.ts";
 
 const oneTimeUser = { onetime_user: 1 } as const;
 const OK = { result: "OK" } as const;
@@ -15,7 +15,7 @@ beforeEach(() => {
 afterEach(() => vi.useRealTimers());
 
 test("removes all values of the previous user", () => {
-  const { KIV, signIn } = createSessionKiv();
+  const { KIV, signIn } = fakeKivWithSession();
   signIn({ is_admin: 4, is_allowed_to_access_sensitive_data: 1, fname: "Olga" });
   signIn({ userid: 8, fname: "Ana" }, "s2");
   expect(KIV.getLoggedUserData()).toMatchObject({ id: 8, fname: "Ana", sessionid: "s2" });
@@ -29,7 +29,7 @@ test("removes all values of the previous user", () => {
 
 describe("a one-time user", () => {
   test("keeps the remaining time in a new window, and is signed out when it is over", async () => {
-    const { KIV, signIn, changePage } = createSessionKiv({ responses: { logout: OK } });
+    const { KIV, signIn, changePage } = fakeKivWithSession({ responses: { logout: OK } });
     signIn(oneTimeUser);
     KIV.permanentLocalStorage.set("OneTimeUserCountdownKillSession", Date.now() / 1000 - 1000);
     KIV.localStorage = createTestWindowStore();
@@ -47,7 +47,7 @@ describe("a one-time user", () => {
   });
 
   test("stays signed in while active in another window, and is warned once before each end", async () => {
-    const { KIV, signIn } = createSessionKiv({ responses: { logout: OK } });
+    const { KIV, signIn } = fakeKivWithSession({ responses: { logout: OK } });
     const onWarning = vi.fn();
     KIV.on("one-visit:ending", onWarning);
     signIn(oneTimeUser);
@@ -64,7 +64,7 @@ describe("a one-time user", () => {
     ["refuses", { logout: { result: "ERROR" as const, msg: "No" } }],
     ["cannot be reached", { logout: { result: "ERROR" as const, exception: NO_RESPONSE } }],
   ])("is signed out on expiry also when the platform %s", async (_case, answers) => {
-    const { KIV, signIn, place } = createSessionKiv({ responses: answers, querystring: { otupost: "1" } });
+    const { KIV, signIn, place } = fakeKivWithSession({ responses: answers, querystring: { otupost: "1" } });
     signIn(oneTimeUser);
     KIV.startCountdownKillSession();
     await vi.advanceTimersByTimeAsync(1_200_000);
@@ -73,7 +73,7 @@ describe("a one-time user", () => {
   });
 
   test("is signed out on expiry also when the platform never answers", async () => {
-    const { KIV, signIn, place } = createSessionKiv();
+    const { KIV, signIn, place } = fakeKivWithSession();
     KIV.ajaxRest = () => new Promise(() => {});
     signIn(oneTimeUser);
     KIV.startCountdownKillSession();
@@ -85,7 +85,7 @@ describe("a one-time user", () => {
     ["may have an account", {}, "login"],
     ["is a one-time user, too", { otufirst: "1" }, "profile profile/ot_registration"],
   ])("opens the right page at a kiosk for the next visitor, who %s", async (_case, query, next) => {
-    const { KIV, signIn, place } = createSessionKiv({
+    const { KIV, signIn, place } = fakeKivWithSession({
       responses: { logout: OK },
       querystring: { kiosk: "7", ...query },
     });
@@ -96,7 +96,7 @@ describe("a one-time user", () => {
   });
 
   test("has the full time in a new session, also after the browser was closed during the previous one", async () => {
-    const { KIV, signIn } = createSessionKiv({ responses: { logout: OK } });
+    const { KIV, signIn } = fakeKivWithSession({ responses: { logout: OK } });
     KIV.permanentLocalStorage.set({ userid: 7, sessionid: "s0", OneTimeUserCountdownKillSession: 1 });
     signIn(oneTimeUser);
     KIV.startCountdownKillSession();
@@ -105,7 +105,7 @@ describe("a one-time user", () => {
   });
 
   test("leaves no running timer when the session ends", async () => {
-    const { KIV, signIn } = createSessionKiv({ responses: { logout: OK } });
+    const { KIV, signIn } = fakeKivWithSession({ responses: { logout: OK } });
     signIn(oneTimeUser);
     KIV.startCountdownKillSession();
     await vi.advanceTimersByTimeAsync(600_000);
@@ -119,7 +119,7 @@ describe("a one-time user", () => {
 
 test("passes the session's limits to handlers that are set later", () => {
   vi.useFakeTimers({ now: 450_000 });
-  const { KIV, signIn } = createSessionKiv();
+  const { KIV, signIn } = fakeKivWithSession();
   const idle = vi.fn();
   const absolute = vi.fn();
   signIn({ session: { idle_expiration: 500, idle_duration: 60, absolute_expiration: 900 } });
@@ -138,7 +138,7 @@ test.each([
 ])("a session lasts its full time if the device's clock is %s", (_case, clockErrorS) => {
   const now = 1_700_000_000;
   vi.useFakeTimers({ now: (now + clockErrorS) * 1000 });
-  const { KIV, signIn } = createSessionKiv();
+  const { KIV, signIn } = fakeKivWithSession();
   const [idle, absolute] = [vi.fn(), vi.fn()];
   Object.assign(KIV, { handleIdleExpiration: idle, handleAbsoluteExpiration: absolute });
   signIn({ session: { idle_expiration: now + 1800, idle_duration: "1800", absolute_expiration: now + 7200 } });
@@ -147,7 +147,7 @@ test.each([
 });
 
 test("a session without an idle limit ends at its absolute limit, whatever the idle duration is", () => {
-  const { KIV, signIn } = createSessionKiv();
+  const { KIV, signIn } = fakeKivWithSession();
   const absolute = vi.fn();
   KIV.handleAbsoluteExpiration = absolute;
   const end = Math.floor(Date.now() / 1000) + 3600;
@@ -161,7 +161,7 @@ test.each([
   ["an operator whose code is too old", { backofficeUsersVcodeEnabled: 50 }, { is_admin: "4", validated: 40 }, true],
   ["no operator with a newer code", { backofficeUsersVcodeEnabled: 50 }, { is_admin: 4, validated: 60 }, false],
 ])("contacts are validated for %s", (_case, settings, user, expected) => {
-  const { KIV, signIn } = createSessionKiv({ settings });
+  const { KIV, signIn } = fakeKivWithSession({ settings });
   signIn(user);
   expect(KIV.isValidationEnabled()).toBe(expected);
 });
@@ -209,7 +209,7 @@ test.each([
   ["the agenda, for a doctor", "search", "", { position: "resource" }, "agenda"],
   ["the patients, for an operator", "search", "", {}, "patients query/&"],
 ])("a back-office user lands on %s", (_case, anchorPage, anchorPageRoute, user, expected) => {
-  const { KIV, signIn, place } = createSessionKiv();
+  const { KIV, signIn, place } = fakeKivWithSession();
   signIn({ is_admin: 4, ...user });
   KIV.localStorage.set({ anchorPage, anchorPageRoute });
   KIV.notUserLandingPageAfterLogin();
@@ -217,7 +217,7 @@ test.each([
 });
 
 test("a login code is pending at every centre with the same session, and can be entered at any of them", () => {
-  const { KIV, signIn } = createSessionKiv();
+  const { KIV, signIn } = fakeKivWithSession();
   signIn({}, "s1");
   const other = new StorageModel<SharedValues>({ id: "KIV.permanent.demo-padova", type: "localStorage" });
   other.set({ sessionid: "s1", loginCodePending: 1770000000 });
@@ -232,7 +232,7 @@ test.each([
   ["ignores the pending login code of another session", "s1", false],
   ["keeps the pending login code of the same session", "s2", true],
 ])("%s", (_, storedSessionid, isCodePending) => {
-  const { KIV, signIn } = createSessionKiv();
+  const { KIV, signIn } = fakeKivWithSession();
   KIV.permanentLocalStorage.set({ sessionid: storedSessionid, loginCodePending: true });
   signIn({}, "s2");
   expect(KIV.isLoginCodePending()).toBe(isCodePending);

@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import type { Kiv } from "../kiv.ts";
 import { loadDraft, saveDraft } from "../memory/drafts.ts";
 import { responseCache } from "../requests/response-cache.ts";
-import { createSessionKiv } from "./session-testing.ts";
+import { fakeKivWithSession } from "./session-testing.ts";
 import { expireSession, isStoreUpdatedByOtherWindow } from "./switch-user.ts";
 
 const shared = () => JSON.parse(localStorage.getItem("KIV.permanent.demo") ?? "{}");
@@ -17,7 +17,7 @@ beforeEach(() => {
 
 /** Anna (7) is signed in, has opened a slot and has left values in every store. */
 function createAnnasDevice(querystring: Record<string, string> = {}) {
-  const session = createSessionKiv({ querystring });
+  const session = fakeKivWithSession({ querystring });
   const { KIV } = session;
   Object.assign(KIV, { getCurrentPage: () => "availabilities", getCurrentRoute: () => "availabilities/summary/9" });
   session.signIn({ userid: 7 }, "s1");
@@ -77,7 +77,7 @@ test.each([
   ["the registration of a one-time user", (KIV: Kiv) => KIV.setSession("s1", { userid: 9, onetime_user: 1 }), false],
   ["the form for a family member", undefined, true],
 ])("the next user does not see %s", (_, register, isStored) => {
-  const { KIV, signIn } = createSessionKiv();
+  const { KIV, signIn } = fakeKivWithSession();
   if (!register) signIn({ userid: 9 });
   saveDraft(KIV, "form", typedValues);
   register?.(KIV);
@@ -97,7 +97,7 @@ test.each<[string, ((KIV: Kiv) => void)[], boolean]>([
   ["if somebody signs out who only has her link", [expireSession, signInByLink, signOut], true],
   ["until she signs out", [signOut], false],
 ])("keeps an unsent message for Anna only, %s", (_, events, isKept) => {
-  const { KIV, signIn } = createSessionKiv({ settings: { externalUserOTPValidation: { enabled: 1 } } });
+  const { KIV, signIn } = fakeKivWithSession({ settings: { externalUserOTPValidation: { enabled: 1 } } });
   signIn();
   saveDraft(KIV, "message", { text: "It hurts" }, "7", { kind: "message", route: "talk_doctor/issue/5" });
   const found = events.map((runEvent) => {
@@ -143,7 +143,7 @@ test.each([
 });
 
 test("at a kiosk no values are kept, not even a visitor's", () => {
-  const { KIV } = createSessionKiv({ querystring: { kiosk: "7" } });
+  const { KIV } = fakeKivWithSession({ querystring: { kiosk: "7" } });
   KIV.localStorage.set({ last_availability_summary: "My allergy", GoogleMapAPISessionToken: "maps" });
   KIV.permanentLocalStorage.set({ ...deviceValues, ...sharedUserValues, ...annasValues });
   KIV.resetSession({ isExpired: true });
@@ -208,7 +208,7 @@ test("an expired session does not delete the cookie of a user who has signed in 
 });
 
 test("at a kiosk a link's session ends with the kiosk session", () => {
-  const { KIV } = createSessionKiv({ querystring: { kiosk: "7" } });
+  const { KIV } = fakeKivWithSession({ querystring: { kiosk: "7" } });
   KIV.setSession("of the link", link);
   KIV.resetSession();
   expect([KIV.linkSession, shared()]).toEqual([undefined, {}]);

@@ -17,7 +17,7 @@ import { responseCache } from "../requests/response-cache.ts";
 import { findCentreStores, restoreSessionCookie } from "./browser-session.ts";
 import { saveFrameSession } from "./frame-session.ts";
 import { isSignedInByLink, switchSessionStore } from "./link-session.ts";
-import { isAccountHolder, isInvitationRoute, isSessionUnverified, isUnverified } from "./pending-verification.ts";
+import { isAccountHolder, isInvitationRoute, isStoredSessionUnverified, isUnverified } from "./pending-verification.ts";
 
 interface NextSession {
   sessionid: string;
@@ -30,7 +30,8 @@ export interface SessionEndOptions {
   /** The session has expired. The user finds everything again after the next sign-in. */
   isExpired?: boolean;
   /**
-   * Keeps unsaved free texts. The user has not signed out in this window, where the app would have asked about them.
+   * Keeps unsaved free texts, because the user has not signed out in this window. A sign-out in this window would have
+   * asked about the texts.
    */
   keepsFreeTexts?: boolean;
   /** The phone app will sign in again automatically. */
@@ -92,7 +93,7 @@ function updateSharedStore(
       : nextSession && isInvitationRoute(route)
         ? route
         : undefined,
-    wasLeftUnverified: (!nextSession && isSessionUnverified(previousValues)) || undefined,
+    wasLeftUnverified: (!nextSession && isStoredSessionUnverified(previousValues)) || undefined,
   };
 }
 
@@ -116,7 +117,10 @@ function getUserSwitchInfo(KIV: Kiv, next: NextSession | undefined, sessionEnd: 
     /** Whether somebody else signs in than the user whose session has expired. */
     replacesExpiredUser: Boolean(next) && ![owner, ""].includes(localStorage.expiredOwner),
     sessionEnd: { ...sessionEnd, isExpired: sessionEnd.isExpired && !isNextKioskVisitor && !KIV.isOneTimeUser() },
-    /** Whether a link signs in its user in this window only. The browser's user is still signed in, and may go back. */
+    /**
+     * Whether a link signs in its user in this window only. The browser's user is still signed in and may return to
+     * this window, so that user's values are kept.
+     */
     keepsBrowserUser: isSignedInByLink(next?.user) && !KIV.linkSession,
     /**
      * The user whose unsaved texts are deleted. Empty if the user's identity was not verified, because then anybody
@@ -146,8 +150,9 @@ function updateLoggedUser(KIV: Kiv, { next }: UserSwitchInfo): void {
   if (next) loggedUser.set(fields);
 }
 
-function updateSession(KIV: Kiv, { next, isNextKioskVisitor, sessionEnd, endedSession }: UserSwitchInfo): void {
-  // Keeps the store of an expired session, because it may have come from a link. At a kiosk no user is expected back.
+function updateSessionStores(KIV: Kiv, { next, isNextKioskVisitor, sessionEnd, endedSession }: UserSwitchInfo): void {
+  // Switches the store only for a new user or for the next visitor of a kiosk. After an expired session the store
+  // stays, because a link may have opened that session.
   if (next?.user || isNextKioskVisitor) switchSessionStore(KIV, isSignedInByLink(next?.user));
   const { permanentLocalStorage: sharedStore } = KIV;
   const isStoreUpdated =
@@ -172,7 +177,7 @@ function updateSession(KIV: Kiv, { next, isNextKioskVisitor, sessionEnd, endedSe
 }
 
 /** Deletes the previous user's cached responses, and the URL parameters of a link for one patient. */
-function clearPersonalData(
+function clearCacheAndLinkParameters(
   KIV: Kiv,
   { sessionEnd, isNextKioskVisitor, removesUser, replacesExpiredUser, wasStaff }: UserSwitchInfo,
 ) {
@@ -182,8 +187,8 @@ function clearPersonalData(
   // staff.
   const isStaffLink = wasStaff && Boolean(KIV.querystring.userid);
   const isLinkOver = removesUser && !sessionEnd.isExpired && !isNextKioskVisitor && !isStaffLink;
-  // Also removes them when another user replaces one whose session has expired. Until then they were kept, in case that
-  // user returned.
+  // Also removes the parameters when another user signs in after an expired session. Until then they were kept, in case
+  // the previous user returned.
   if (!KIV.starting && (isLinkOver || replacesExpiredUser)) removePersonalLinkParameters(KIV);
 }
 
@@ -201,8 +206,8 @@ export function switchUser(KIV: Kiv, nextSession?: NextSession, sessionEnd: Sess
   if (signedOutOwner) KIV.localStorage.deleteFreeTexts(signedOutOwner);
   deleteExpiredFreeTexts(KIV);
   updateLoggedUser(KIV, userSwitchInfo);
-  updateSession(KIV, userSwitchInfo);
-  clearPersonalData(KIV, userSwitchInfo);
+  updateSessionStores(KIV, userSwitchInfo);
+  clearCacheAndLinkParameters(KIV, userSwitchInfo);
   loadPendingChanges(KIV);
 
   if (removesUser || !nextSession) KIV.vent.trigger("session:reset");
@@ -212,8 +217,8 @@ export function switchUser(KIV: Kiv, nextSession?: NextSession, sessionEnd: Sess
 /** Ends an expired session. The user returns to the current page after the next sign-in. */
 export function expireSession(KIV: Kiv): void {
   const route = KIV.getCurrentRoute() ?? "";
-  // Prefers the page in the URL. If the user finds the expired session by going back, the URL has already changed, but
-  // the page has not.
+  // Uses the page in the URL instead of the current page. If the user goes back and then finds that the session has
+  // expired, the URL has already changed, but the current page has not.
   const page = route.split("/")[0] || KIV.getCurrentPage();
   if (KIV.isLoggedIn() && page && !isSignInStep(page, route)) {
     saveOuterReturnRoute(KIV);

@@ -8,10 +8,10 @@ declare module "../kiv.ts" {
 }
 
 /**
- * Saves whether the code went to an email address or a phone number. The code page shows this, also after a reload or
- * in another window.
+ * Saves whether the code went to an email address or a phone number, because the code page shows this, also after a
+ * reload or in another window. Also fires the event `code:sent`.
  */
-export function saveCodeReceiver(KIV: Kiv, receiver?: string): void {
+export function saveCodeReceiverKind(KIV: Kiv, receiver?: string): void {
   if (!receiver) return;
   KIV.permanentLocalStorage.set("contactToConfirm", receiver.includes("@") ? "email" : "phone");
   KIV.trigger("code:sent", receiver);
@@ -22,6 +22,6 @@ export function sendVerificationCode(KIV: Kiv): void {
   const userid = KIV.getLoggedUserId();
   if (userid === undefined) return;
   KIV.sendVcode(userid).then((response) => {
-    if (KIV.getLoggedUserId() === userid) saveCodeReceiver(KIV, response?.return?.receiver);
+    if (KIV.getLoggedUserId() === userid) saveCodeReceiverKind(KIV, response?.return?.receiver);
   }, KIV.log);
 }

@@ -3,7 +3,7 @@ import { toWholeNumber } from "../../utilities/numbers.ts";
 import type { Kiv } from "../kiv.ts";
 
 /** Refreshes cached data at regular intervals while the app is open. */
-export interface BackgroundModule {
+export interface BackgroundRefresh {
   delay: number;
   intervalID: ReturnType<typeof setInterval> | undefined;
   start(): void;
@@ -13,11 +13,19 @@ export interface BackgroundModule {
 
 type BackgroundTask = "check_recache" | "reservations";
 
-const CATALOGUE_LISTS = ["insurances", "typologies", "activities", "areas", "resources", "workingtime", "provinces"];
+const CATALOGUE_LIST_NAMES = [
+  "insurances",
+  "typologies",
+  "activities",
+  "areas",
+  "resources",
+  "workingtime",
+  "provinces",
+];
 
 const getUnixTime = () => Math.floor(Date.now() / 1000);
 
-export function createBackgroundModule(KIV: Kiv): BackgroundModule {
+export function createBackgroundRefresh(KIV: Kiv): BackgroundRefresh {
   const getLastRuns = () => KIV.localStorage.get("background") ?? {};
   const isDue = (task: BackgroundTask) =>
     (getLastRuns()[task] ?? 0) + (KIV.config.getAjaxPolling(task) ?? 300) < getUnixTime();
@@ -31,7 +39,7 @@ export function createBackgroundModule(KIV: Kiv): BackgroundModule {
     if (response?.result !== "OK" || empty(response.return)) return;
     const catalogueTimestamp = toWholeNumber(response.return);
     if (catalogueTimestamp === KIV.permanentLocalStorage.get("lastRecacheTimestamp")) return;
-    for (const name of CATALOGUE_LISTS) KIV.clearResponseCacheItemsByJsonFn(name);
+    for (const name of CATALOGUE_LIST_NAMES) KIV.clearResponseCacheItemsByJsonFn(name);
     KIV.permanentLocalStorage.set("lastRecacheTimestamp", catalogueTimestamp);
   };
 
@@ -50,7 +58,7 @@ export function createBackgroundModule(KIV: Kiv): BackgroundModule {
   // A failed task does not save its time, so it runs again at the next interval.
   const runTask = (task: () => Promise<void>) => task().catch((failure) => KIV.log(failure));
 
-  const background: BackgroundModule = {
+  const background: BackgroundRefresh = {
     delay: 60_000,
     intervalID: undefined,
     start() {

@@ -16,8 +16,8 @@ import { isSignInStep } from "../navigation/navigation.ts";
 import {
   applyQueryOnHistoryChange,
   getRemovedLinkParameters,
-  markHistoryEntry,
-  normalizeRoute,
+  markOrReplaceHistoryEntry,
+  normalizeRouteInUrl,
   removeLinkParameters,
   removePersonalLinkParameters,
   removeSecretFromUrl,
@@ -26,11 +26,11 @@ import { showStoredAlert } from "../page/commands.ts";
 import { responseCache } from "../requests/response-cache.ts";
 import { createTransport } from "../requests/transport.ts";
 import { getSessionEndAlert } from "../session/link-session.ts";
-import { getPaymentReturnAlert, PAYMENT_RESULT_PARAMETER } from "../session/payment-return.ts";
+import { getPaidAndSignedOutAlert, PAYMENT_RESULT_PARAMETER } from "../session/payment-return.ts";
 import { registerTemplateHelpers } from "../templates/template-helpers.ts";
 import { loadCustomerFile } from "./customer-file.ts";
 import { loadRecoveryDeviceLang } from "./device-language.ts";
-import { pageGlobals } from "./globals.ts";
+import { getPageGlobals } from "./globals.ts";
 import { showStartError } from "./start-error.ts";
 import { passStartGate } from "./start-gate.ts";
 import { START_TRANSLATIONS } from "./start-translations.ts";
@@ -42,7 +42,7 @@ export async function prepareAndBoot(KIV: Kiv, openLink: (KIV: Kiv, url: string)
   const gateDecision = passStartGate();
   if (!gateDecision.shouldStart) return;
 
-  normalizeRoute();
+  normalizeRouteInUrl();
   extendPhrases(START_TRANSLATIONS);
   window.handleOpenURL = (url) => {
     setTimeout(() => {
@@ -55,8 +55,8 @@ export async function prepareAndBoot(KIV: Kiv, openLink: (KIV: Kiv, url: string)
   applyQueryOnHistoryChange(KIV);
   handleLayoutChanges(KIV);
 
-  const globals = pageGlobals();
-  const query = removePassword(parseQueryString(window.location.search.slice(1)));
+  const globals = getPageGlobals();
+  const query = removePasswordFromUrl(parseQueryString(window.location.search.slice(1)));
   if (!empty(query.forceMobileApp)) {
     globals.fromMobileApp = true;
     globals.isFakeMobileApp = true;
@@ -79,16 +79,16 @@ export async function prepareAndBoot(KIV: Kiv, openLink: (KIV: Kiv, url: string)
 }
 
 /** Removes the password that older links contain. It is never used. */
-function removePassword({ password: _, ...query }: Query): Query {
+function removePasswordFromUrl({ password: _, ...query }: Query): Query {
   removeSecretFromUrl("password");
   return query;
 }
 
-/** Runs once per page load. */
+/** Loads the clinic's settings and the translations, and starts the app. Runs once per page load. */
 export async function boot(KIV: Kiv, query: Query, shouldDownload = false): Promise<void> {
   Backbone.ajax = createTransport(KIV) as unknown as typeof Backbone.ajax;
   if (isMobileApp() && !navigator.onLine) await loadRecoveryDeviceLang(KIV);
-  if (shouldDownload) window.bundleUtilities2?.(pageGlobals()).downloadAndCacheMainBuild();
+  if (shouldDownload) window.bundleUtilities2?.(getPageGlobals()).downloadAndCacheMainBuild();
   if (!empty(query.insuranceTitle)) query.insurance_title = query.insuranceTitle ?? "";
 
   try {
@@ -116,7 +116,7 @@ export async function boot(KIV: Kiv, query: Query, shouldDownload = false): Prom
     return;
   }
   leavePreviousUsersPage(KIV);
-  const paymentAlert = getPaymentReturnAlert(KIV);
+  const paymentAlert = getPaidAndSignedOutAlert(KIV);
   if (paymentAlert) KIV.localStorage.set("alert", paymentAlert);
   // Opens the first page instead, because another user's account does not contain what was paid for.
   if (paymentAlert && KIV.isLoggedIn()) {
@@ -141,7 +141,7 @@ function leavePreviousUsersPage(KIV: Kiv): void {
   const [page = ""] = route.split("/");
   const owner = window.history.state?.whose;
   if (KIV.isKioskKiv() && !KIV.localStorage.has("turn")) KIV.localStorage.set("turn", 1);
-  if (!markHistoryEntry(KIV)) return;
+  if (!markOrReplaceHistoryEntry(KIV)) return;
   const previousUsersSection = KIV.localStorage.findUserSection(owner);
   if (!previousUsersSection) {
     removePersonalLinkParameters(KIV);

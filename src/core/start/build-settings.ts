@@ -10,7 +10,7 @@ export const DEVELOPMENT_HOSTS = parseList(environmentVariables.VITE_DEVELOPMENT
 export const CONTENT_DELIVERY_URL = environmentVariables.VITE_CONTENT_DELIVERY_BASE ?? "";
 
 /** The script and the key of the external file service to which documents can be saved. */
-export const fileSaver = {
+export const fileServiceSettings = {
   scriptUrl: environmentVariables.VITE_FILE_SAVER_SCRIPT ?? "",
   appKey: environmentVariables.VITE_FILE_SAVER_KEY ?? "",
 };

@@ -1,6 +1,6 @@
 import type { Kiv } from "../kiv.ts";
 import { StorageAdaptor } from "../memory/storage-adaptor.ts";
-import { readRecord, removeItem } from "../memory/web-storage.ts";
+import { parseStoredRecord, removeItem } from "../memory/web-storage.ts";
 import type { PortalInstance } from "../navigation/page-loader.ts";
 
 /** URL parameters that have nothing to do with a certain page or service, such as the language. */
@@ -18,11 +18,11 @@ function isUrlForOneCentre(KIV: Kiv): boolean {
 }
 
 /**
- * Opens the centre that the user has chosen on an earlier visit, unless the URL is for this centre. Returns whether it
- * does.
+ * Opens the centre that the user has chosen on an earlier visit, and returns true. Returns false if the URL is meant
+ * for one centre, or if the chosen centre does not exist any more.
  */
 export function redirectToChosenCentre(KIV: Kiv, stored: string): boolean {
-  const chosenCentre = readRecord(stored) as PortalInstance | undefined;
+  const chosenCentre = parseStoredRecord(stored) as PortalInstance | undefined;
   if (chosenCentre && KIV.portalInstances.some(({ instance }) => instance === chosenCentre.instance)) {
     if (isUrlForOneCentre(KIV)) return false;
     KIV.goToSelectedInstance(chosenCentre);

@@ -1,4 +1,4 @@
-import { pageGlobals } from "./globals.ts";
+import { getPageGlobals } from "./globals.ts";
 
 /**
  * Runs the customer file of the phone build. The name may come from the URL, so only letters, digits, "_" and "-" are
@@ -9,7 +9,7 @@ export function loadCustomerFile(dbName: string | undefined): Promise<boolean> {
   return new Promise((resolve) => {
     const script = document.createElement("script");
     script.src = `${import.meta.env.BASE_URL}customers/${dbName}.js`;
-    script.onload = () => resolve(pageGlobals().customerConfig !== undefined);
+    script.onload = () => resolve(getPageGlobals().customerConfig !== undefined);
     script.onerror = () => resolve(false);
     document.body.append(script);
   });

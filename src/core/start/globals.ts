@@ -51,7 +51,7 @@ declare global {
   }
 }
 
-export function pageGlobals(): KivGlobals {
+export function getPageGlobals(): KivGlobals {
   window.KIV_globals ??= {};
   return window.KIV_globals;
 }

@@ -87,10 +87,10 @@ export async function loginByToken(KIV: Kiv): Promise<boolean> {
 }
 
 /**
- * Whether the frame was reloaded. If the browser blocks its storage and cookies, this is the only sign that the window
- * is the same.
+ * Whether this is a reloaded frame whose cookies the browser blocks. If the browser also blocks the frame's storage,
+ * the reload is the only sign that the window is the same.
  */
-const isReloadedFrame = (KIV: Kiv): boolean => {
+const isReloadedFrameWithoutCookies = (KIV: Kiv): boolean => {
   if (!areCookiesBlocked(KIV)) return false;
   const [start] = performance.getEntriesByType("navigation");
   return (start as PerformanceNavigationTiming | undefined)?.type === "reload";
@@ -122,7 +122,7 @@ export async function resumeLinkSession(KIV: Kiv): Promise<void> {
   };
   // Discards the link's session if the app was opened without a link, perhaps by somebody else.
   if (empty(querystring.auth_mode)) return discardLinkSession();
-  if (isSignedInByLink(browserSession.logged_user as Partial<UserFields>) && isReloadedFrame(KIV))
+  if (isSignedInByLink(browserSession.logged_user as Partial<UserFields>) && isReloadedFrameWithoutCookies(KIV))
     return continueSession();
   // Only another token counts as a new link, because the clinic's page passes the same link again after each reload.
   const isNewLink = !empty(querystring.token) && querystring.token !== store.get("linkToken");
@@ -135,8 +135,8 @@ export async function resumeLinkSession(KIV: Kiv): Promise<void> {
   discardLinkSession();
 }
 
-/** Saves the page in the URL, so that it opens after the sign-in. */
-function saveLinkedPage(KIV: Kiv): void {
+/** Saves the page that the URL names as the return route, so that the page opens after the sign-in. */
+function saveReturnRouteFromUrl(KIV: Kiv): void {
   const { forcePage, forceRoute } = KIV.querystring;
   const route = window.location.hash.slice(1);
   const page = route.split("/")[0] || forcePage;
@@ -200,14 +200,15 @@ function insertSlotListInHistory(): void {
  * user.
  */
 export async function loginByLinkAtStart(KIV: Kiv, link: PendingLink): Promise<boolean> {
-  // True if the external sign-in began in this window, which still has the user's return route.
+  // Whether the external sign-in began in this window a short time ago. The window then still has the user's return
+  // route.
   const isReturning = isSameVisitor(KIV.localStorage.take("externalSignInStartedAt"));
   if (!isReturning) notifyAfterAccountChange(KIV);
   if (!link.hidden_login) {
-    if (!isReturning) saveLinkedPage(KIV);
+    if (!isReturning) saveReturnRouteFromUrl(KIV);
     // Saves the page again, because the values of a previous user are deleted at the sign-in.
     runAfterSignIn(KIV, () => {
-      if (!isReturning || !(getReturnRoute(KIV).page || KIV.getLastPage())) saveLinkedPage(KIV);
+      if (!isReturning || !(getReturnRoute(KIV).page || KIV.getLastPage())) saveReturnRouteFromUrl(KIV);
     });
   }
   const isSignedIn = await login(KIV, link, isReturning ? loadPendingFamilyMember(KIV) : null);

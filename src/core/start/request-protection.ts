@@ -11,8 +11,8 @@ interface RequestProtection {
 }
 
 /**
- * Creates a generator for one-time codes if the clinic protects its requests. This shows an invalid secret at the
- * start; the app's own requests contain no code. Returns false for an automated browser on our own web app, where the
+ * Checks the secret in the clinic's setting by creating a generator for one-time codes, which fails if the secret is
+ * invalid. The app's own requests contain no code. Returns false for an automated browser on our own web app, where the
  * app must not start.
  */
 export async function checkRequestProtection(KIV: Kiv): Promise<boolean> {

@@ -9,8 +9,8 @@ export interface GateDecision {
 }
 
 /**
- * Reads the cookie by which a page with another build prevents the start of this one. The first load starts the app and
- * changes the cookie. The next load does not start, and deletes the cookie.
+ * Decides by a cookie whether the app may start, because a page with another build can prevent the start of this one.
+ * The first load starts the app and changes the cookie. The next load deletes the cookie and does not start the app.
  */
 export function passStartGate(): GateDecision {
   const cookieValue = Cookies.get(START_GATE_COOKIE_NAME);

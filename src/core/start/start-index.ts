@@ -5,7 +5,7 @@ import type { Kiv } from "../kiv.ts";
 import type { FirstPageOptions } from "../navigation/page-loader.ts";
 import type { AlertOptions } from "../page/commands.ts";
 import { isFlagOn } from "../platform-data.ts";
-import { pageGlobals } from "./globals.ts";
+import { getPageGlobals } from "./globals.ts";
 
 type FirstPageRoute = Pick<FirstPageOptions, "page" | "route">;
 
@@ -29,7 +29,7 @@ function shouldReplaceParentPage(KIV: Kiv): boolean {
   );
 }
 
-function getForcedRoute(KIV: Kiv, route: string | undefined): string | undefined {
+function convertOldSearchRoute(KIV: Kiv, route: string | undefined): string | undefined {
   const oldPage = OLD_SEARCH_PAGES.find((name) => route?.includes(name));
   if (!route || !oldPage) return route;
   return route.replace(oldPage, usesNewerPage(KIV, "search") ? "search" : oldPage.replace("_", "/"));
@@ -44,7 +44,10 @@ function getFirstPage(KIV: Kiv): FirstPageRoute {
     return page ? { page, route: tab === "2" && print ? `print/${encodePathSegment(print)}` : undefined } : defaultPage;
   }
   if (empty(forcePage)) return defaultPage;
-  return { page: OLD_SEARCH_PAGES.includes(forcePage) ? "search" : forcePage, route: getForcedRoute(KIV, forceRoute) };
+  return {
+    page: OLD_SEARCH_PAGES.includes(forcePage) ? "search" : forcePage,
+    route: convertOldSearchRoute(KIV, forceRoute),
+  };
 }
 
 /**
@@ -64,7 +67,7 @@ const createSignInPageOptions = ({ page, route }: FirstPageRoute): FirstPageOpti
   ...(page !== "login" && { anchorPage: page, anchorRoute: route }),
 });
 
-function addRequiredSignIn(KIV: Kiv, first: FirstPageRoute): FirstPageOptions {
+function createFirstPageOptions(KIV: Kiv, first: FirstPageRoute): FirstPageOptions {
   const { page, route } = first;
   if (!KIV.isLoggedIn()) {
     if (page === "downloads") {
@@ -82,7 +85,7 @@ function addRequiredSignIn(KIV: Kiv, first: FirstPageRoute): FirstPageOptions {
 /** Returns the first page of this run of the app. */
 export function startIndex(KIV: Kiv): FirstPageOptions {
   KIV.getMessageFromParentFrame();
-  const globals = pageGlobals();
+  const globals = getPageGlobals();
   const route = KIV.getCurrentRoute();
   const providerPayment = KIV.localStorage.take("providerPayment");
   // Returns to the payment page if the user has gone back from the payment provider's page. The browser then loads the
@@ -108,5 +111,5 @@ export function startIndex(KIV: Kiv): FirstPageOptions {
     return { page: "", route: undefined, alert: null };
   }
   if (!empty(KIV.querystring.forceMsg)) KIV.permanentLocalStorage.set("forceMsg", KIV.querystring.forceMsg);
-  return requestsSignIn ? createSignInPageOptions(getFirstPage(KIV)) : addRequiredSignIn(KIV, getFirstPage(KIV));
+  return requestsSignIn ? createSignInPageOptions(getFirstPage(KIV)) : createFirstPageOptions(KIV, getFirstPage(KIV));
 }

@@ -9,7 +9,7 @@ import type { ResponseEnvelope } from "../platform-data.ts";
 import { createResponseCheckMembers } from "../requests/response-check.ts";
 import { createTransport } from "../requests/transport.ts";
 import { getBrowserStore } from "../session/browser-session.ts";
-import { createSessionKiv } from "../session/session-testing.ts";
+import { fakeKivWithSession } from "../session/session-testing.ts";
 import { createStartMembers } from "./start.ts";
 // Imported in advance, because the app loads this code on demand, and on a busy machine a test would time out.
 import "./chosen-centre.ts";
@@ -49,7 +49,7 @@ beforeEach(() => {
 /** Starts the app and waits until the start has finished or cannot continue. */
 async function start({ query = {}, start = ok(), status = 200, ...otherOptions }: StartOptions = {}) {
   const { token, login, permanent, here, link, chosen, members } = otherOptions;
-  const { KIV, sent, changePage } = createSessionKiv({
+  const { KIV, sent, changePage } = fakeKivWithSession({
     querystring: query,
     isPhoneApp: isMobileApp(),
     responses: { logout: ok(), ...(login && { login }) },

@@ -10,9 +10,9 @@ import type { Kiv, UserFields } from "../kiv.ts";
 import { restoreMemoryDrafts } from "../memory/drafts.ts";
 import { StorageModel } from "../memory/storage.ts";
 import { StorageAdaptor } from "../memory/storage-adaptor.ts";
-import { readItem, readRecord } from "../memory/web-storage.ts";
+import { parseStoredRecord, readItem } from "../memory/web-storage.ts";
 import { type Sections, WindowStore } from "../memory/window-store.ts";
-import { reportFrameHeight } from "../navigation/frame-height.ts";
+import { reportFrameHeightChanges } from "../navigation/frame-height.ts";
 import { removeSecretFromUrl } from "../navigation/page-url.ts";
 import { normalizeResponse, normalizeSettings, type ResponseEnvelope } from "../platform-data.ts";
 import type { RequestOptions } from "../requests/requests.ts";
@@ -21,11 +21,11 @@ import { getExceptionMessage, HandledException } from "../requests/response-chec
 import { areCookiesBlocked, loadFrameSession } from "../session/frame-session.ts";
 import { createLinkStore, isSignedInByLink } from "../session/link-session.ts";
 import type { LoginData } from "../session/login.ts";
-import { isSessionUnverified } from "../session/pending-verification.ts";
+import { isStoredSessionUnverified } from "../session/pending-verification.ts";
 import { getDeviceUserid } from "../session/switch-user.ts";
 import { sentrySetUser } from "./crash-reporter.ts";
 import { getDeviceLanguage } from "./device-language.ts";
-import { pageGlobals } from "./globals.ts";
+import { getPageGlobals } from "./globals.ts";
 import { checkRequestProtection } from "./request-protection.ts";
 import { retryUntilResponse, showStartError } from "./start-error.ts";
 
@@ -39,7 +39,7 @@ export interface StartMembers {
   starting?: Promise<void>;
   /** True while the start itself handles links into the app. */
   isStartHandlingLinks?: boolean;
-  /** Creates the configuration and the stores, restores the session and starts the app. */
+  /** Creates the configuration and the stores, and restores the session. Call this before `start`. */
   init(options: BootOptions): Promise<void>;
   /** Loads the clinic's settings and restores the session. Stays pending if the app must not start. */
   startNewKiv(data?: Record<string, unknown>, options?: RequestOptions, loginData?: LoginData): Promise<ConfigModel>;
@@ -58,7 +58,7 @@ const PARENT_RESPONSE_TIMEOUT_MS = 500;
 const importLinkLogin = () => import("./link-login.ts");
 
 export function createStartMembers(KIV: Kiv): StartMembers {
-  /** Whether this window already belonged to the user of the stored session. */
+  /** Whether the values in this window belong to the user of the stored session. */
   let continuesSession = false;
 
   async function init(options: BootOptions): Promise<void> {
@@ -104,13 +104,13 @@ export function createStartMembers(KIV: Kiv): StartMembers {
     KIV.localStorage = new WindowStore(await windowRecord.fetch());
     restoreMemoryDrafts(KIV);
     continuesSession = KIV.localStorage.owner !== "" && KIV.localStorage.owner === getDeviceUserid(KIV);
-    if (selectedInstance && readRecord(selectedInstance)?.instance !== KIV.getDbName()) {
+    if (selectedInstance && parseStoredRecord(selectedInstance)?.instance !== KIV.getDbName()) {
       const { redirectToChosenCentre } = await KIV.retryLoad(() => import("./chosen-centre.ts"));
       if (redirectToChosenCentre(KIV, selectedInstance)) return neverSettles();
     }
     const loginData = await KIV.getLoginDataWithPassword();
     // Measuring the height costs time, so it is only done in a frame. The phone app may run `init` several times.
-    if (window.parent !== window && !isMobileApp()) reportFrameHeight(KIV);
+    if (window.parent !== window && !isMobileApp()) reportFrameHeightChanges(KIV);
     await startNewKiv(undefined, undefined, loginData);
   }
 
@@ -131,7 +131,7 @@ export function createStartMembers(KIV: Kiv): StartMembers {
     KIV.isMaintenanceMode = false;
     await loadConfiguration(data, options);
     normalizeSettings(KIV.config.get("instance"));
-    normalizeSettings(pageGlobals().customerConfig?.instanceConfig);
+    normalizeSettings(getPageGlobals().customerConfig?.instanceConfig);
     if (!(await checkRequestProtection(KIV))) return neverSettles();
     AnalyticsSender.start(KIV);
     // Keeps the session during maintenance, because the platform does not say whether it is still valid.
@@ -150,7 +150,7 @@ export function createStartMembers(KIV: Kiv): StartMembers {
     // Removes the session of the URL from the configuration, because only the platform's response may say who is signed
     // in.
     KIV.config.unset("sessionid").unset("logged_user");
-    const globals = pageGlobals();
+    const globals = getPageGlobals();
     const embeddedResponse = isMobileApp() ? undefined : globals.bootstrapData;
     if (embeddedResponse) normalizeResponse(embeddedResponse);
     if (globals.e2e === true) {
@@ -218,8 +218,8 @@ export function createStartMembers(KIV: Kiv): StartMembers {
   }
 
   /**
-   * Checks a response that was not checked yet. The request layer skips the body of a failed request, so its message
-   * would be lost.
+   * Checks the response to the request for the clinic's settings. The request layer does not check the body of a failed
+   * request, so the message in the body would be lost.
    */
   function checkFailureBody(response: ResponseEnvelope): ResponseEnvelope {
     try {
@@ -267,7 +267,7 @@ export function createStartMembers(KIV: Kiv): StartMembers {
     const { owner } = KIV.localStorage;
     // False in a session from a link, because it does not tell who uses the browser. The browser's user may still go
     // back in this window.
-    const isKnown = !KIV.linkSession && !isSessionUnverified(KIV.permanentLocalStorage.attributes);
+    const isKnown = !KIV.linkSession && !isStoredSessionUnverified(KIV.permanentLocalStorage.attributes);
     if (isKnown) KIV.localStorage.deleteExpiredSectionOfOthers(getDeviceUserid(KIV));
     // Ignores a link's session outside its own window, even if a cookie contains it.
     if (empty(sessionid) || empty(user) || (isSignedInByLink(user) && !KIV.linkSession)) {
@@ -294,7 +294,10 @@ export function createStartMembers(KIV: Kiv): StartMembers {
     removeSecretFromUrl("sessionid");
   }
 
-  /** Returns false if the start must stop. */
+  /**
+   * Signs in with a link, with the login data of the phone app or with a token, if there is one. Returns false if the
+   * start must stop.
+   */
   async function runPendingLogin(loginData: LoginData | undefined): Promise<boolean> {
     const link = KIV.queryStringSchemaUrl;
     KIV.isStartHandlingLinks = false;

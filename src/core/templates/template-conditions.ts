@@ -4,7 +4,7 @@ import { toWholeNumber } from "../../utilities/numbers.ts";
 import type { Kiv } from "../kiv.ts";
 import type { WindowValues } from "../memory/stored-values.ts";
 import { isFlagOn } from "../platform-data.ts";
-import { pageGlobals } from "../start/globals.ts";
+import { getPageGlobals } from "../start/globals.ts";
 import { evaluateCalculation, evaluateComparison, isLooselyEqual } from "./template-comparison.ts";
 
 /** Conditions about the user who is signed in. */
@@ -41,7 +41,7 @@ const createSettingConditions = (KIV: Kiv) => ({
   checkConfig: (name: string, operator: string, value: unknown) =>
     evaluateComparison(KIV.config.getInstanceConfig(name), operator, value),
   isConfigTrue: (member: string) => (Reflect.get(KIV.config, member) as () => unknown).call(KIV.config),
-  showSelectInstance: () => !empty(pageGlobals().customerConfig?.showSelectInstance),
+  showSelectInstance: () => !empty(getPageGlobals().customerConfig?.showSelectInstance),
   showResources: () => KIV.isSearchEntitiesVisible("resources"),
   isMenuVisible: () =>
     isFlagOn(KIV.config.getInstanceConfig("menuVisibility")?.[KIV.config.isMobile() ? "mobile" : "desktop"]),

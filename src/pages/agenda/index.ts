@@ -6,12 +6,15 @@ import { collapseReadMessages } from "../../staff/read-messages.ts";
 import { decodeQuery } from "../../utilities/query.ts";
 import { agendaGuard } from "./agenda-guard.ts";
 import { encodeAgendaQuery } from "./day/agenda-operations.ts";
-import { showDayList } from "./day/view.tsx";
+import { showAgendaPage } from "./day/view.tsx";
 import { showSummary } from "./summary/view.tsx";
 
 export interface AgendaApp extends SubApp {
   title: string;
-  /** Query of the list that was shown last. The back button of an appointment returns there. */
+  /**
+   * Query of the list that was shown last, or an empty text for today's list. The back button of an appointment opens
+   * this list.
+   */
   list?: string;
   /** The day that was shown before the user selected a patient. Undefined means today. */
   day?: string;
@@ -19,7 +22,7 @@ export interface AgendaApp extends SubApp {
 
 declare module "../../core/kiv.ts" {
   interface AppEvents {
-    /** Opens the list. `day` is used if no list was shown before. */
+    /** Opens the list that was shown last. If there is none, opens the list of `day`, or today's list without `day`. */
     "agenda:show": [day?: string | null];
   }
 }
@@ -44,7 +47,7 @@ export function register(KIV: Kiv): void {
   const showList = (query?: Id | null) =>
     KIV.executeAction(
       app.name,
-      (text: string) => showDayList(KIV, app, text),
+      (text: string) => showAgendaPage(KIV, app, text),
       [decodeQuery(String(query ?? ""))],
       guard,
     );

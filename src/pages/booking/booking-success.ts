@@ -5,7 +5,7 @@ import type { AlertOptions } from "../../core/page/commands.ts";
 import { invalidateData, type RequestContext } from "../../core/page/request-context.ts";
 import type { Id } from "../../core/platform-data.ts";
 import { sharedConstants } from "../../core/shared-constants.ts";
-import { pageGlobals } from "../../core/start/globals.ts";
+import { getPageGlobals } from "../../core/start/globals.ts";
 import { createUploadBody } from "../../kit/clinic/documents-slice.ts";
 import { getAppointmentNameWithTime } from "../../records/appointment-name.ts";
 import { getAppointmentSubject } from "../../records/appointment-subject.ts";
@@ -67,7 +67,7 @@ function runAndLogErrors(KIV: Kiv, effects: (() => unknown)[]): void {
 }
 
 function trackBookingEvent(KIV: Kiv, { bookingMode }: BookingState): void {
-  if (!isMobileApp(true) || !pageGlobals().customerConfig?.googleAnalytics) return;
+  if (!isMobileApp(true) || !getPageGlobals().customerConfig?.googleAnalytics) return;
   KIV.bridge.analytics?.trackEvent("Reservation", bookingMode === "PAY" ? "Buy" : "Book");
 }
 

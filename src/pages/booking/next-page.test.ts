@@ -1,11 +1,11 @@
 import { expect, test, vi } from "vitest";
 import { constants } from "../../core/constants.ts";
-import { createSessionKiv } from "../../core/session/session-testing.ts";
+import { fakeKivWithSession } from "../../core/session/session-testing.ts";
 import type { AvailabilitiesState } from "../../scheduling/store/index.ts";
 import { createLastBookingAlert, finishBooking } from "./next-page.ts";
 
 test("deletes the data of a new appointment when the patient signs out", () => {
-  const { KIV, signIn } = createSessionKiv();
+  const { KIV, signIn } = fakeKivWithSession();
   Object.assign(KIV, { goToPrintReservation: vi.fn() });
   signIn();
   const reservation = { id: "900", fname: "Ana", activityTitle: "Fertility advice" };
@@ -32,7 +32,7 @@ test.each<[string[], string | undefined, string, object?, boolean?]>([
       is_pending: 1,
       ...reservationFields,
     };
-    const KIV = Object.assign(createSessionKiv().KIV, {
+    const KIV = Object.assign(fakeKivWithSession().KIV, {
       constants,
       config: { getInstanceConfig: () => undefined, isPortalInstance: () => isPortal },
       permanentLocalStorage: { get: () => undefined },

@@ -1,5 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { pageGlobals } from "../../core/start/globals.ts";
+import { getPageGlobals } from "../../core/start/globals.ts";
 import { createKitView, UiText, useKiv } from "../../kit/index.ts";
 import { t } from "../../translations/translator.ts";
 import { getTimestamp } from "../../utilities/clock.ts";
@@ -9,7 +9,7 @@ const ACCEPTED_STORAGE_KEY = "firstAccessApp";
 export const isFirstAccessAccepted = (KIV: Kiv): boolean =>
   Boolean(KIV.permanentLocalStorage.get(ACCEPTED_STORAGE_KEY));
 
-export const getPageAfterFirstAccess = (): string => pageGlobals().customerConfig?.firstAccessAppRedirect || "";
+export const getPageAfterFirstAccess = (): string => getPageGlobals().customerConfig?.firstAccessAppRedirect || "";
 
 /** Welcome text that the user must accept once on each device. */
 function FirstAccess() {

@@ -1,5 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { pageGlobals } from "../../core/start/globals.ts";
+import { getPageGlobals } from "../../core/start/globals.ts";
 import { addRoutes } from "../../screen/index.ts";
 import { isMobileApp } from "../../utilities/browser.ts";
 import { createCarouselView, getCarouselImages, getCarouselType } from "./carousel/carousel.tsx";
@@ -34,7 +34,7 @@ export function register(KIV: Kiv): void {
   };
 
   const index = () => {
-    const currentVersion = pageGlobals().customerConfig?.appVersion || "0";
+    const currentVersion = getPageGlobals().customerConfig?.appVersion || "0";
     const lastVersion = KIV.permanentLocalStorage.get(LAST_VERSION_STORAGE_KEY);
     const hasCarousel = isMobileApp() && getCarouselType(KIV) !== KIV.constants.NO_CAROUSEL;
     if (!hasCarousel || lastVersion === currentVersion) return openHome();

@@ -34,14 +34,14 @@ export function register(KIV: Kiv): void {
     showEncodedQuery(encoded, encodedForcedQuery);
   };
 
-  const index = () => showSearchQuery();
+  const showEmptySearch = () => showSearchQuery();
   /** Shows the search for links that start with a service, a doctor or a location. */
   const showOlderRoute = (query: RouteSegment) => showSearchQuery(decodeSegment(query));
 
   KIV.addInitializer(() =>
     addRoutes({
-      search: index,
-      "search/": index,
+      search: showEmptySearch,
+      "search/": showEmptySearch,
       "search/deferred": () => KIV.executeAction(app.name, sendPendingDeferredRequest, [KIV], searchRouteGuard),
       "search/query(/:encoded_querystring)(/forceQuery/:encoded_forcequerystring)": showEncodedQuery,
       "search/:entity/query(/:encoded_querystring)": (_entity, query) => showOlderRoute(query),
@@ -49,15 +49,15 @@ export function register(KIV: Kiv): void {
       "search_:entity/query(/:encoded_querystring)": (_entity, query) => showOlderRoute(query),
       "search_:entity/preselectionQuery(/:encoded_querystring)": (_entity, query) => showOlderRoute(query),
       // Supports the routes of an earlier search, because the websites of clinics still link to them.
-      "search/:entity(/*rest)": index,
-      "search_:entity": index,
+      "search/:entity(/*rest)": showEmptySearch,
+      "search_:entity": showEmptySearch,
     }),
   );
 
   KIV.on("search:query", showSearchQuery);
-  KIV.on("search:reset", index);
+  KIV.on("search:reset", showEmptySearch);
   KIV.on("search:show", () => {
     KIV.navigate("search", { trigger: false });
-    index();
+    showEmptySearch();
   });
 }

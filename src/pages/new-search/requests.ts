@@ -4,7 +4,7 @@ import { fetchResponseOrUndefined } from "../../core/requests/checked-response.t
 import { ALWAYS_SETTLE_OPTIONS, NO_RESPONSE } from "../../core/requests/requests.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { encodePathSegment } from "../../utilities/path-segment.ts";
-import type { Entity, PlatformRecord } from "./criteria/criterion-types.ts";
+import type { CatalogueEntity, PlatformRecord } from "./criteria/criterion-types.ts";
 
 type QueryFields = Record<string, unknown>;
 
@@ -13,10 +13,14 @@ export const LIST_ERROR_KEY = "Kiv Criterion Not Loaded";
 /** Shows no loading mask and no general error message, because the criterion's card shows both. */
 const SILENT_REQUEST_OPTIONS = { loading: { enabled: false }, ...ALWAYS_SETTLE_OPTIONS } as const;
 
-const sendRequest = <Value>(KIV: Kiv, searchPath: string, querystring: QueryFields): Promise<ResponseEnvelope<Value>> =>
+const sendGetRequest = <Value>(
+  KIV: Kiv,
+  searchPath: string,
+  querystring: QueryFields,
+): Promise<ResponseEnvelope<Value>> =>
   KIV.ajaxRest<Value>({ ...SILENT_REQUEST_OPTIONS, searchPath, querystring, ajax: { options: { method: "GET" } } });
 
-const canSelectDoctor = (record: PlatformRecord) =>
+const isSelectableDoctor = (record: PlatformRecord) =>
   [record.isHiddenResourceByTypology, record.isHiddenResourceByInsurance, record.isAuxiliary].every(empty);
 
 export interface ListResponse {
@@ -25,25 +29,25 @@ export interface ListResponse {
   error: string | null;
 }
 
-const NO_PRESCRIPTION_EXCEPTION = "VELQUIN_INSURANCE_WITHOUT_PRESCRIPTION_NOT_FOUND";
+const NO_INSURANCE_WITHOUT_PRESCRIPTION_EXCEPTION = "VELQUIN_INSURANCE_WITHOUT_PRESCRIPTION_NOT_FOUND";
 
 function getErrorMessage({ result, exception, msg }: ResponseEnvelope): string | null {
-  if (exception === NO_PRESCRIPTION_EXCEPTION) return "KIV Insurance Without Prescription Not Found";
+  if (exception === NO_INSURANCE_WITHOUT_PRESCRIPTION_EXCEPTION) return "KIV Insurance Without Prescription Not Found";
   if (exception && exception !== NO_RESPONSE) return msg || exception;
   return result === "OK" ? null : LIST_ERROR_KEY;
 }
 
 /** Fetches a list of the clinic's catalogue, limited to what fits the search. */
-export async function fetchCatalogueList(KIV: Kiv, entity: Entity, query: QueryFields): Promise<ListResponse> {
-  const response = await sendRequest<ListReturn<PlatformRecord>>(KIV, entity, query);
+export async function fetchCatalogueList(KIV: Kiv, entity: CatalogueEntity, query: QueryFields): Promise<ListResponse> {
+  const response = await sendGetRequest<ListReturn<PlatformRecord>>(KIV, entity, query);
   const records = response.result === "OK" ? getResponseItems(response.return) : [];
   const showsAll = entity !== "resources" || (KIV.config.isPortalInstance() && KIV.isAdminLoggedIn());
-  return { records: showsAll ? records : records.filter(canSelectDoctor), error: getErrorMessage(response) };
+  return { records: showsAll ? records : records.filter(isSelectableDoctor), error: getErrorMessage(response) };
 }
 
 /** Fetches doctors, one for each value of the field `group_by`. */
 export async function fetchDistinctResources(KIV: Kiv, query: QueryFields): Promise<ListResponse> {
-  const response = await sendRequest<ListReturn<PlatformRecord>>(KIV, "resources/_distinct", query);
+  const response = await sendGetRequest<ListReturn<PlatformRecord>>(KIV, "resources/_distinct", query);
   if (response.result === "OK") return { records: getResponseItems(response.return), error: null };
   return { records: [], error: response.exception === NO_RESPONSE ? LIST_ERROR_KEY : "Nothing found" };
 }
@@ -58,7 +62,11 @@ export async function fetchActivityBundle(
   activityid: Id,
   query: QueryFields,
 ): Promise<Required<BundleResponse>> {
-  const response = await sendRequest<BundleResponse>(KIV, `activities/${encodePathSegment(activityid)}/_bundle`, query);
+  const response = await sendGetRequest<BundleResponse>(
+    KIV,
+    `activities/${encodePathSegment(activityid)}/_bundle`,
+    query,
+  );
   const { result, return: bundle } = response;
   if (result !== "OK" || !bundle?.bundle) throw new Error(response.msg || "The set has no services");
   return { ...bundle, bundle: bundle.bundle };
@@ -85,8 +93,8 @@ export async function fetchPrescription(
 /**
  * Fetches the first day with free slots, in the clinic's format. Returns undefined if the platform does not know it.
  */
-export async function fetchFirstDate(KIV: Kiv): Promise<string | undefined> {
-  const response = await sendRequest<{ formatted_start_date?: string }>(KIV, "availabilities/_firstdate", {});
+export async function fetchFirstFreeDay(KIV: Kiv): Promise<string | undefined> {
+  const response = await sendGetRequest<{ formatted_start_date?: string }>(KIV, "availabilities/_firstdate", {});
   return response.result === "OK" ? response.return?.formatted_start_date : undefined;
 }
 
@@ -103,7 +111,7 @@ export async function fetchLastAppointment(
   byConsumerid: boolean,
 ): Promise<LastAppointment | undefined> {
   const { RES_APPROVED, RES_TO_APPROVE, RES_USER_CONFIRMED, RES_COMPLETED } = KIV.constants;
-  const response = await sendRequest<ListReturn<LastAppointment>>(KIV, "reservations", {
+  const response = await sendGetRequest<ListReturn<LastAppointment>>(KIV, "reservations", {
     userid,
     typologyid,
     is_pending: [RES_APPROVED, RES_TO_APPROVE, RES_USER_CONFIRMED, RES_COMPLETED],

@@ -1,12 +1,12 @@
 import { buildSearchCriteria, type CriteriaInput } from "./criteria/build-criteria.ts";
-import type { Criterion, GroupedItem, Item, PlatformRecord } from "./criteria/criterion-types.ts";
+import type { Criterion, CriterionItem, GroupedItem, PlatformRecord } from "./criteria/criterion-types.ts";
 import type { SearchSettings } from "./criteria/search-settings.ts";
 
 /** Settings of a clinic that turns all criteria on. Only the service is compulsory. */
 export const createSettings = (changes: Partial<SearchSettings> = {}): SearchSettings => ({
   entryEntity: "activity",
   secondEntity: undefined,
-  locationName: "areas",
+  locationCriterionName: "areas",
   isEnabled: () => true,
   isCompulsory: () => false,
   insurancesOrder: 1,
@@ -29,9 +29,9 @@ export const createSettings = (changes: Partial<SearchSettings> = {}): SearchSet
   offersAddress: false,
   startsWithAddress: false,
   filtersByPosition: false,
-  lastResourceUserid: undefined,
+  lastDoctorPatientId: undefined,
   lastInsurance: "",
-  lastArea: undefined,
+  lastBookedArea: undefined,
   ...changes,
 });
 
@@ -44,7 +44,7 @@ export const buildCriteria = (settings: Partial<SearchSettings> = {}, input: Par
     ...input,
   });
 
-export const createItem = (id: string, raw: PlatformRecord = {}): Item => ({
+export const createItem = (id: string, raw: PlatformRecord = {}): CriterionItem => ({
   id,
   title: `Title ${id}`,
   bookability: raw.kivBookability,
@@ -56,7 +56,7 @@ export const createServiceItem = (raw: PlatformRecord = {}): GroupedItem => ({
   subItem: createItem("101", { isHiddenArea: 0, ...raw }),
 });
 
-/** Returns the criteria with these selections, by name. */
+/** Returns the criteria with these selections, which are given by the criteria's names. */
 export const applySelections = (
   criteria: Criterion[],
   selections: Partial<Record<Criterion["name"], Partial<Criterion>>>,

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { pendingChanges } from "../../core/page/pending-changes.ts";
 import type { ResponseEnvelope } from "../../core/platform-data.ts";
 import type { RequestOptions } from "../../core/requests/request-types.ts";
-import { createSessionKiv } from "../../core/session/session-testing.ts";
+import { fakeKivWithSession } from "../../core/session/session-testing.ts";
 import type { FormValues } from "./form/types.ts";
 import { familyMemberChange, ownDataChange } from "./profile-changes.ts";
 import { getFieldsToSend, saveUserChanges } from "./save-profile.ts";
@@ -21,7 +21,7 @@ afterEach(() => void vi.useRealTimers());
  * be fetched.
  */
 function createClinic(stored: object | undefined) {
-  const { KIV, place: getOpenPage, signIn } = createSessionKiv({ settings: { validation_required: 0 } });
+  const { KIV, place: getOpenPage, signIn } = fakeKivWithSession({ settings: { validation_required: 0 } });
   signIn({ validated: 5, city: "Verona", parents: { 8: "Leo Neri" } });
   KIV.isValidationEnabled = () => true;
   KIV.ajaxRest = (async (_: RequestOptions) =>

@@ -18,7 +18,7 @@ export const resourceName = (KIV: Kiv, reservation: ReservationFields): string =
   isReservationResourceVisible(KIV, reservation) ? (reservation.name ?? "") : "";
 
 /** Returns the URL of the doctor's picture, or of the location's picture if the doctor is hidden. */
-export function getPictureUrl(KIV: Kiv, reservation: ReservationFields): string {
+export function getDoctorOrLocationPictureUrl(KIV: Kiv, reservation: ReservationFields): string {
   const [picture, defaultImage] = isReservationResourceVisible(KIV, reservation)
     ? [reservation.resource_face_img_link, "doctor-avatar-default.svg"]
     : [reservation.area_face_img_link, "hospital-avatar-default.svg"];
@@ -31,5 +31,7 @@ export function insuranceTitle(KIV: Kiv, { insurance_title, insuranceTitle: titl
 }
 
 /** Returns the later appointment that an offered slot would replace. */
-export const findReplacedReservation = ({ replaceable_resid }: ReservationFields, reservations: ReservationFields[]) =>
-  reservations.find(({ resid }) => String(resid) === String(replaceable_resid));
+export const findReplaceableReservation = (
+  { replaceable_resid }: ReservationFields,
+  reservations: ReservationFields[],
+) => reservations.find(({ resid }) => String(resid) === String(replaceable_resid));

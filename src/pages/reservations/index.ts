@@ -5,7 +5,7 @@ import { addRoutes, type SubApp } from "../../screen/index.ts";
 import { encodePathSegment } from "../../utilities/path-segment.ts";
 import { decodeQuery } from "../../utilities/query.ts";
 import { showAppointment } from "./detail/view.tsx";
-import { showList } from "./list/view.tsx";
+import { showReservationsList } from "./list/view.tsx";
 import { reservationsGuard } from "./reservations-guard.ts";
 import type { ReservationsStore } from "./store.ts";
 
@@ -51,9 +51,10 @@ export function register(KIV: Kiv): void {
     if (force === "true") deleteStore();
     KIV.executeAction(app.name, showPage, [userid ?? KIV.getLoggedUserId()], () => reservationsGuard(KIV));
   };
-  const index = (userid?: RouteParam, force?: RouteParam) => runWithUser((id) => showList(KIV, app, id), userid, force);
+  const index = (userid?: RouteParam, force?: RouteParam) =>
+    runWithUser((id) => showReservationsList(KIV, app, id), userid, force);
   const cancel = (userid?: RouteParam, force?: RouteParam) =>
-    runWithUser((id) => showList(KIV, app, id, true), userid, force);
+    runWithUser((id) => showReservationsList(KIV, app, id, true), userid, force);
   const openAppointment = (userid?: RouteParam, resid?: RouteParam, force?: RouteParam, fromPage?: string | null) => {
     const previousPage = fromPage || getPageForHiddenList(KIV);
     // Adds the previous page to the URL, because the header reads from there where the back button leads.

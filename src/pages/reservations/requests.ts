@@ -14,7 +14,7 @@ import { replaceReservationById, updateReservation } from "../../records/reserva
 import { encodePathSegment } from "../../utilities/path-segment.ts";
 
 /** Settings by clinic. The key is the clinic's database name. */
-export type ByClinic<Settings> = Record<string, Settings | undefined>;
+export type SettingsByClinic<Settings> = Record<string, Settings | undefined>;
 
 export interface AppointmentSettings {
   /** The patient can confirm from this many hours before the start. */
@@ -22,9 +22,9 @@ export interface AppointmentSettings {
 }
 
 /** Settings that the platform sends together with a list of appointments. */
-export interface AdditionalData {
-  kiv_configurations?: ByClinic<AppointmentSettings>;
-  checkin_reservation_additional_fields_configurations_by_instance?: ByClinic<CheckinConfiguration>;
+export interface ReservationListSettings {
+  kiv_configurations?: SettingsByClinic<AppointmentSettings>;
+  checkin_reservation_additional_fields_configurations_by_instance?: SettingsByClinic<CheckinConfiguration>;
 }
 
 export type ListQuery = Partial<ReservationFilterFields> & { exclude_relatives?: 1 };
@@ -64,7 +64,7 @@ export const replaceReservation = (
 ): Promise<ResponseEnvelope> =>
   replaceReservationById(KIV, resid, replacedResid, { ...ALWAYS_SETTLE_OPTIONS, requestContext });
 
-/** Asks the clinic to cancel an appointment, if only the clinic can do that. The response may be empty. */
+/** Sends the patient's request to cancel an appointment that only the clinic can cancel. The response may be empty. */
 export const requestCancellation = (
   KIV: Kiv,
   { activityid, resid }: ReservationFields,

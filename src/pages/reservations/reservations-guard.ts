@@ -10,7 +10,8 @@ export function reservationsGuard(KIV: Kiv): boolean {
   const isSingleAppointment = /\/print\//.test(route);
   // Visitors may open an appointment that they have just booked.
   if (!KIV.isLoggedIn() && empty(KIV.localStorage.get("last_reservation_added"))) {
-    // Opens the sign-in by code if a one-time user follows a link to the appointment.
+    // In an insurer's portal, a link to an appointment opens the sign-in page for users who have a password or a code
+    // from the clinic.
     const signInRoute = isSingleAppointment ? getClinicSignInRoute(KIV) : null;
     KIV.changePage("login", signInRoute, { anchor: { page: "reservations", route: KIV.getCurrentRoute() } });
     return false;

@@ -7,7 +7,7 @@ import { applyRouteCriteria, updateDraftCriteria } from "../../scheduling/bookin
 import { history } from "../../screen/index.ts";
 import { buildPaymentKey, savePendingPayment } from "../../services/pending-payments.ts";
 import { parseQueryString } from "../../utilities/query.ts";
-import { getSearchRoute, openSimilarSearch } from "./actions/book-again.ts";
+import { getSimilarSearchRoute, openSimilarSearch } from "./actions/book-again.ts";
 import { calendar } from "./actions/calendar.ts";
 import { pay } from "./actions/pay.ts";
 import { areaAddress, getServiceTitle } from "./detail/appointment-detail-texts.ts";
@@ -20,7 +20,7 @@ import { reservationsGuard } from "./reservations-guard.ts";
 
 const showPage = vi.hoisted(() => vi.fn());
 vi.mock("./list/view.tsx", () => ({
-  showList: (_: unknown, app: { store?: unknown }, userid: string, isCancel = false) =>
+  showReservationsList: (_: unknown, app: { store?: unknown }, userid: string, isCancel = false) =>
     showPage(isCancel ? "cancel" : "list", userid, Boolean(app.store)),
 }));
 vi.mock("./detail/view.tsx", () => ({
@@ -280,15 +280,15 @@ it("creates a search for the same service", () => {
     province: "L'Aquila",
   };
   const route = "search/query/typologyid=1&activityid=2&resourceid=3&areaid=4&insuranceid=";
-  expect(getSearchRoute(createClinicKiv(), reservation)).toBe(`${route}5`);
-  expect(getSearchRoute(createClinicKiv({ activateProvincesResearch: 1 }), reservation)).toBe(
+  expect(getSimilarSearchRoute(createClinicKiv(), reservation)).toBe(`${route}5`);
+  expect(getSimilarSearchRoute(createClinicKiv({ activateProvincesResearch: 1 }), reservation)).toBe(
     `${route}5&province=L%7BSINGLE_QUOTE%7DAquila`,
   );
-  expect(getSearchRoute(createClinicKiv({ isPortal: 1 }), { ...reservation, portal_insuranceid: "50" })).toBe(
+  expect(getSimilarSearchRoute(createClinicKiv({ isPortal: 1 }), { ...reservation, portal_insuranceid: "50" })).toBe(
     `${route}50`,
   );
-  expect(getSearchRoute(createClinicKiv({ isPortal: 1 }), { ...reservation, activityid: "" })).toBeUndefined();
-  expect(getSearchRoute(createClinicKiv(), { ...reservation, isHiddenResource: 1 })).not.toContain("resourceid");
+  expect(getSimilarSearchRoute(createClinicKiv({ isPortal: 1 }), { ...reservation, activityid: "" })).toBeUndefined();
+  expect(getSimilarSearchRoute(createClinicKiv(), { ...reservation, isHiddenResource: 1 })).not.toContain("resourceid");
 });
 
 it("searches for the family member when their appointment is booked again", async () => {

@@ -11,7 +11,10 @@ declare module "../../core/config/instance-settings.ts" {
     activateRegionsResearch: Flag;
 
     kivPrintPageHideMap: Flag;
-    /** For portals: 1 shows no service description, 0 shows the description of the clinic that offers the service. */
+    /**
+     * In portals, 1 hides the description of a service, 0 shows `member_description`, and other values show
+     * `description`.
+     */
     portalActivityDescriptionEnabled: NumericValue;
     /** HTML texts that are shown on an appointment's page. The second one is for one-time users. */
     printReservationAdditionalInfo: string;

@@ -6,10 +6,10 @@ import type { Id } from "../../core/platform-data.ts";
 import type { CheckinConfiguration } from "../../records/checkin-code.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import type { AdditionalData, AppointmentSettings, ByClinic, ListQuery } from "./requests.ts";
+import type { AppointmentSettings, ListQuery, ReservationListSettings, SettingsByClinic } from "./requests.ts";
 
 export interface ReservationsState {
-  additionalData: AdditionalData;
+  additionalData: ReservationListSettings;
   /** The appointment that the page shows. */
   reservation: ReservationFields | null;
   /** Id of the appointment to select when the list has loaded. */
@@ -21,14 +21,14 @@ export interface ReservationsState {
     data: ReservationFields[];
     /** Whether the complete list has loaded. Before that, it contains at most an appointment from another page. */
     hasCompleteList: boolean;
-    /** Shows an appointment from another page without a request. */
+    /** Skips the next request for the list, because another page has passed on the appointment. */
     notFetch: boolean;
   };
   /** Id of the appointment that the user has just booked or rescheduled. */
   recentlyBookedResid: Id | null;
   /** Id of the user whose appointments are listed. */
   userid: Id | null;
-  checkinConfigs: ByClinic<CheckinConfiguration>;
+  checkinConfigs: SettingsByClinic<CheckinConfiguration>;
   checkedInBanner: CheckedInBanner;
 }
 
@@ -39,7 +39,7 @@ interface CheckedInBanner {
   msg: string;
 }
 
-const HIDDEN_BANNER: CheckedInBanner = { show: false, type: null, msg: "" };
+const HIDDEN_CHECKED_IN_BANNER: CheckedInBanner = { show: false, type: null, msg: "" };
 
 const initialState: ReservationsState = {
   additionalData: { kiv_configurations: {} },
@@ -49,7 +49,7 @@ const initialState: ReservationsState = {
   recentlyBookedResid: null,
   userid: null,
   checkinConfigs: {},
-  checkedInBanner: HIDDEN_BANNER,
+  checkedInBanner: HIDDEN_CHECKED_IN_BANNER,
 };
 
 const slice = createSlice({
@@ -73,7 +73,7 @@ const slice = createSlice({
         if (reservation?.resid === payload.resid) Object.assign(reservation, payload.fields);
       }
     },
-    setNotFetch({ reservations }, { payload }: PayloadAction<boolean>) {
+    setSkipsNextFetch({ reservations }, { payload }: PayloadAction<boolean>) {
       reservations.notFetch = payload;
     },
     setResidToSelect(state, { payload }: PayloadAction<Id>) {
@@ -83,10 +83,10 @@ const slice = createSlice({
       state.reservation = payload;
       state.residToSelect = null;
     },
-    setAdditionalData(state, { payload }: PayloadAction<AdditionalData>) {
+    setListSettings(state, { payload }: PayloadAction<ReservationListSettings>) {
       state.additionalData = payload;
     },
-    setUser(state, { payload }: PayloadAction<Id | null>) {
+    setListUser(state, { payload }: PayloadAction<Id | null>) {
       state.userid = payload;
       // Clears the list, so that the previous user's appointments are not shown under another name if the request
       // fails.
@@ -100,7 +100,7 @@ const slice = createSlice({
       state.checkedInBanner = payload;
     },
     closeCheckedInBanner(state) {
-      state.checkedInBanner = HIDDEN_BANNER;
+      state.checkedInBanner = HIDDEN_CHECKED_IN_BANNER;
     },
   },
 });
@@ -110,25 +110,25 @@ export const {
   setFetchParams,
   reservationsReceived,
   updateReservationFields,
-  setNotFetch,
+  setSkipsNextFetch,
   setResidToSelect,
   selectReservation,
-  setAdditionalData,
-  setUser,
+  setListSettings,
+  setListUser,
   setCheckinConfigs,
   setCheckedInBanner,
   closeCheckedInBanner,
 } = slice.actions;
 
 export type ReservationsStore = PageStore<ReservationsState>;
-/** An action that sends requests to the platform. Call it with `dispatch(operation(KIV, …))`. */
+/** A thunk of the reservations store, for example `dispatch(fetchReservationList(KIV))`. */
 export type ReservationsThunk<Result = Promise<void>> = ThunkAction<Result, ReservationsState, unknown, UnknownAction>;
 
-/** An appointment that another page has passed on, with its settings. */
+/** An appointment that another page has saved, with the clinic's settings. */
 export interface PreloadedReservation {
   reservation: ReservationFields;
-  checkinConfigs?: ByClinic<CheckinConfiguration>;
-  kivConfigurations?: ByClinic<AppointmentSettings>;
+  checkinConfigs?: SettingsByClinic<CheckinConfiguration>;
+  kivConfigurations?: SettingsByClinic<AppointmentSettings>;
 }
 
 export function createReservationsStore(KIV: Kiv, userid?: Id, preloaded?: PreloadedReservation): ReservationsStore {
@@ -150,7 +150,7 @@ export function createReservationsStore(KIV: Kiv, userid?: Id, preloaded?: Prelo
 
 /** Switches the list to the user in the URL, if the store was created for another user. */
 export function switchToRequestedUser({ getState, dispatch }: ReservationsStore, userid: Id | undefined): void {
-  if (!empty(userid) && String(userid) !== String(getState().userid)) dispatch(setUser(userid ?? null));
+  if (!empty(userid) && String(userid) !== String(getState().userid)) dispatch(setListUser(userid ?? null));
 }
 
 export const useReservationsState = useSelector.withTypes<ReservationsState>();

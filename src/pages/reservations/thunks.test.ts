@@ -4,7 +4,7 @@ import * as pageProblem from "../../core/navigation/page-problem.ts";
 import { createTestWindowStore, fakeKiv } from "../../core/testing.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { takePreloadedReservation } from "./detail/preloaded-reservation.ts";
-import { createReservationsStore, setUser } from "./store.ts";
+import { createReservationsStore, setListUser } from "./store.ts";
 import {
   cancelAppointment,
   fetchReservationList,
@@ -85,7 +85,7 @@ beforeEach(() => {
 it("fetches each person's list once, and ignores late responses for another person", async () => {
   const { dispatch, getState } = createReservationsStore(KIV);
   dispatch(loadReservationsIfNeeded(KIV));
-  dispatch(setUser("2"));
+  dispatch(setListUser("2"));
   dispatch(loadReservationsIfNeeded(KIV));
   expect(requests.map(({ userid }) => userid)).toEqual(["1", "2"]);
   requests[1]?.answer(createListResponse({ resid: "20" }));
@@ -98,7 +98,7 @@ it("fetches each person's list once, and ignores late responses for another pers
   expect(requests).toHaveLength(2);
   expect(getState().reservation).toEqual({ resid: "20" });
 
-  dispatch(setUser("3"));
+  dispatch(setListUser("3"));
   dispatch(loadReservationsIfNeeded(KIV));
   const failedPage = vi.spyOn(pageProblem, "showFailedPage").mockImplementation(() => {});
   requests[2]?.answer({ result: "ERROR", msg: "Not allowed" });
@@ -262,7 +262,7 @@ it("detects a successful cancellation without a response while another person's 
   cancel.mockResolvedValueOnce(noResponse);
   detailResponse = Promise.resolve({ result: "OK", return: { resid: "5", is_pending: 3 } });
   dispatch(cancelAppointment(KIV, reservation, "ill"));
-  dispatch(setUser("2"));
+  dispatch(setListUser("2"));
   await waitForPromises();
   requests[0]?.answer(createListResponse({ resid: "20" }));
   await waitForPromises();

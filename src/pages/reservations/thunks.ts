@@ -25,25 +25,27 @@ import { t } from "../../translations/translator.ts";
 import { pickKeys } from "../../utilities/record-keys.ts";
 import type { ReservationsApp } from "./index.ts";
 import { isPortalFamilySelectorVisible } from "./list-user.ts";
-import { type AdditionalData, confirmReservation, getListQuery, replaceReservation } from "./requests.ts";
+import { confirmReservation, getListQuery, type ReservationListSettings, replaceReservation } from "./requests.ts";
 import {
   closeCheckedInBanner,
   type ReservationsState,
   type ReservationsThunk,
   reservationsReceived,
   selectReservation,
-  setAdditionalData,
   setCheckinConfigs,
   setFetchParams,
-  setNotFetch,
+  setListSettings,
+  setListUser,
   setRequesting,
   setResidToSelect,
-  setUser,
+  setSkipsNextFetch,
   updateReservationFields,
 } from "./store.ts";
 
-/** Shows the error of a failed request. Without a response, the user has already seen an alert. */
-const handleRefusal =
+/**
+ * Hides the spinner and shows the error of a failed request. Without a response, the user has already seen an alert.
+ */
+const handleFailedRequest =
   (KIV: Kiv, response?: ResponseEnvelope, isSilent = false): ReservationsThunk<void> =>
   (dispatch) => {
     if (response && !isSilent) KIV.execute("KIV:alert", { type: "danger", msg: response.msg });
@@ -53,8 +55,8 @@ const handleRefusal =
 const returnUndefined = () => undefined;
 
 /**
- * Returns whether the state still belongs to the open page. The page deletes its store when the user leaves, and late
- * responses must not change another page.
+ * Returns whether the state belongs to the page on the screen. The page deletes its store when the user leaves, and
+ * late responses must not change another page.
  */
 const isStateOnPage = (KIV: Kiv, state: ReservationsState): boolean => {
   const app = KIV.getSubApp("ReservationsApp") as ReservationsApp | undefined;
@@ -90,7 +92,7 @@ const fetchAndSelectReservation =
     }
     if (response.result !== "OK" || !response.return) {
       const isRefused = response.result === "ERROR";
-      // Explains that a one-time user's link may belong to an earlier appointment, because each appointment has its own
+      // Tells one-time users that the link may belong to an earlier appointment, because each appointment has its own
       // record and code.
       const hintText = KIV.isOneTimeUser()
         ? t("Kiv Link Of Earlier Visit")
@@ -108,7 +110,7 @@ const fetchAndSelectReservation =
       isUserOrFamilyMember(KIV, patient) &&
       String(patient) !== String(getState().userid)
     ) {
-      dispatch(setUser(patient ?? null));
+      dispatch(setListUser(patient ?? null));
       return dispatch(fetchReservationList(KIV, resid));
     }
     dispatch(selectReservation(reservation));
@@ -156,15 +158,20 @@ export const fetchReservationList =
       // payment confirmation.
       const isErrorExplained = isErrorPageNeeded && list?.response.exception === NO_RESPONSE;
       dispatch(
-        handleRefusal(KIV, isErrorExplained ? undefined : list?.response, isSilent || !isStateOnPage(KIV, getState())),
+        handleFailedRequest(
+          KIV,
+          isErrorExplained ? undefined : list?.response,
+          isSilent || !isStateOnPage(KIV, getState()),
+        ),
       );
       return false;
     }
-    const additionalData: AdditionalData = list.response.additional_data ?? {};
-    dispatch(setAdditionalData(additionalData));
+    const additionalData: ReservationListSettings = list.response.additional_data ?? {};
+    dispatch(setListSettings(additionalData));
     dispatch(reservationsReceived(list.reservations));
     dispatch(setCheckinConfigs(additionalData.checkin_reservation_additional_fields_configurations_by_instance));
-    // Selects the appointment that is open now. The user may have opened another one during the request.
+    // Selects the appointment that the page shows now, because the user may have opened another appointment during the
+    // request.
     const selectedResid = getState().reservation?.resid ?? getState().residToSelect;
     return !selectedResid || !isStateOnPage(KIV, getState()) || dispatch(selectReservationById(KIV, selectedResid));
   };
@@ -188,7 +195,7 @@ export const loadReservationsIfNeeded =
       return;
     }
     if (selectResid !== undefined) await dispatch(selectReservationById(KIV, selectResid));
-    if (reservations.notFetch) dispatch(setNotFetch(false));
+    if (reservations.notFetch) dispatch(setSkipsNextFetch(false));
     else dispatch(setRequesting(false));
   };
 
@@ -301,7 +308,10 @@ export const refuseOffer =
     );
   };
 
-/** Waits until the clinic's system has sent its own appointments. This takes some time after the sign-in. */
+/**
+ * Waits until the clinic's system has sent its appointments to the platform, and then fetches the list again. This
+ * takes some time after the sign-in.
+ */
 export const waitForReservationsSync =
   (KIV: Kiv): ReservationsThunk =>
   async (dispatch) => {

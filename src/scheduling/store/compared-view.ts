@@ -1,7 +1,7 @@
 import { getHumanDateDaysDiff } from "../../core/formats/calendar-days.ts";
 import { humanDateToDateObj } from "../../core/formats/human-dates.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { markHistoryEntry } from "../../core/navigation/page-url.ts";
+import { markOrReplaceHistoryEntry } from "../../core/navigation/page-url.ts";
 import { t } from "../../translations/translator.ts";
 import { toWholeNumber } from "../../utilities/numbers.ts";
 import { findFirstSlot } from "../grouping/week-table.ts";
@@ -32,7 +32,7 @@ export const setComparedView =
     const hasColumns = toWholeNumber(KIV.config.getInstanceConfig("kivInsuranceComparisonMode")) === 1;
     if (!isComparedHistoryEntry()) {
       window.history.pushState({ isCompared: true }, "");
-      markHistoryEntry(KIV);
+      markOrReplaceHistoryEntry(KIV);
     }
     dispatch(setView(KIV, hasColumns ? COMPARED_SIDE_BY_SIDE_VIEW : COMPARED_VIEW));
   };

@@ -1,4 +1,4 @@
-import { getBackTitle, type Page, type PageTable } from "../../core/navigation/page-table.ts";
+import { getBackTitleKey, type Page, type PageTable } from "../../core/navigation/page-table.ts";
 import { t } from "../../translations/translator.ts";
 import type { MenuItem } from "./menu-item.ts";
 
@@ -24,7 +24,7 @@ export function getActivePage(
   isSignedIn: boolean,
 ): ActivePage {
   if (!page) return NO_ACTIVE_PAGE;
-  const title = getBackTitle(pages, page, route, isSignedIn);
+  const title = getBackTitleKey(pages, page, route, isSignedIn);
   return { page, route: getMenuRoute(pages[page] ?? {}, route), title: title ? t(title) : null };
 }
 

@@ -1,6 +1,6 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { isUnverified } from "../../core/session/pending-verification.ts";
-import { pageGlobals } from "../../core/start/globals.ts";
+import { getPageGlobals } from "../../core/start/globals.ts";
 import { fadeIn, fadeOut, View } from "../../screen/index.ts";
 import { t } from "../../translations/translator.ts";
 import { closeOnPhoneBack } from "../../utilities/phone-back-button.ts";
@@ -18,7 +18,7 @@ const FADE_MS = 300;
 
 /** Texts below the menu, such as the app's version. */
 function notes(KIV: Kiv): string[] {
-  const { appVersion } = pageGlobals().customerConfig ?? {};
+  const { appVersion } = getPageGlobals().customerConfig ?? {};
   return [
     KIV.config.isSettingOn("whiteKiv") ? "" : t("Powered by Velquin"),
     KIV.config.isMobileApp() && appVersion ? t("App Version", [appVersion]) : "",

@@ -1,12 +1,12 @@
 import type { Kiv } from "../../core/kiv.ts";
 import type { SharedValues } from "../../core/memory/stored-values.ts";
-import { readRecord } from "../../core/memory/web-storage.ts";
+import { parseStoredRecord } from "../../core/memory/web-storage.ts";
 import { toOwnerId } from "../../core/memory/window-store.ts";
 import { hasReturnRoute } from "../../core/navigation/return-route.ts";
 import { type AlertOptions, createNextPageAlert } from "../../core/page/commands.ts";
 import { createPageLeftCheck } from "../../core/page/page-left-check.ts";
 import { getOneTimeSessionEndAlert, redirectAfterOneTimeSession } from "../../core/session/one-time-user.ts";
-import { isSessionUnverified } from "../../core/session/pending-verification.ts";
+import { isStoredSessionUnverified } from "../../core/session/pending-verification.ts";
 import { expireSession, getDeviceUserid } from "../../core/session/switch-user.ts";
 
 function signOutThisWindow(KIV: Kiv, alert: AlertOptions, isExpired = true): void {
@@ -39,7 +39,7 @@ function continueAfterOtherSignIn(KIV: Kiv): void {
   const { localStorage, permanentLocalStorage: store } = KIV;
   const isExpiredOwner = localStorage.expiredOwner === toOwnerId(store.get("userid"));
   const canContinue = isExpiredOwner || KIV.getCurrentPage() === "login";
-  if (!canContinue || !store.has("sessionid") || isSessionUnverified(store.attributes)) return;
+  if (!canContinue || !store.has("sessionid") || isStoredSessionUnverified(store.attributes)) return;
   // Opens the first page if there is no page to return to after the sign-in.
   if (!isExpiredOwner && !hasReturnRoute(KIV)) window.history.replaceState(null, "", "#");
   KIV.refreshKIV();
@@ -51,7 +51,7 @@ function applyOtherWindowSession(KIV: Kiv): void {
   // the new session late, so it must not sign the user out.
   const store = KIV.permanentLocalStorage.attributes;
   if (isCurrentSession(KIV, store)) KIV.refreshKIV();
-  else if (store.sessionid && !isSessionUnverified(store)) restartForNewUser(KIV, store);
+  else if (store.sessionid && !isStoredSessionUnverified(store)) restartForNewUser(KIV, store);
   // Keeps drafts if the other window's session is expired or unverified, because the same user may return.
   else if (store.sessionid || store.isSessionExpired)
     signOutThisWindow(KIV, createNextPageAlert("Kiv Absolute Timeout Expired"));
@@ -84,14 +84,14 @@ export function createSessionEndHandler(KIV: Kiv) {
     syncWithOtherWindow({ oldValue, newValue }: StorageEvent): void {
       const sessionid = KIV.getSessionid();
       if (!sessionid) {
-        if (isSessionUnverified(KIV.permanentLocalStorage.attributes)) return;
+        if (isStoredSessionUnverified(KIV.permanentLocalStorage.attributes)) return;
         KIV.localStorage.deleteExpiredSectionOfOthers(getDeviceUserid(KIV));
         // Signs in here, too, unless somebody is typing in this window, who may be another person.
         if (canSwitchUser()) continueAfterOtherSignIn(KIV);
         return;
       }
       if (endingSessionid === sessionid) return;
-      const [previousValues, currentValues] = [readRecord(oldValue), readRecord(newValue)];
+      const [previousValues, currentValues] = [parseStoredRecord(oldValue), parseStoredRecord(newValue)];
       if (isCurrentSession(KIV, previousValues) && !isCurrentSession(KIV, currentValues)) applyOtherWindowSession(KIV);
       // Restarts after an invitation was accepted in the other window, because the user has a password now.
       else if (previousValues?.invitation && !currentValues?.invitation) KIV.refreshKIV();

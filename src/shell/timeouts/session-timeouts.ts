@@ -1,5 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { readRecord } from "../../core/memory/web-storage.ts";
+import { parseStoredRecord } from "../../core/memory/web-storage.ts";
 import { getSessionStores } from "../../core/session/browser-session.ts";
 import { toWholeNumberOrZero } from "../../utilities/numbers.ts";
 
@@ -16,7 +16,7 @@ export interface SessionTimeouts {
  * Loads the limits of the current session. Ignores those of an earlier session, which remain if the browser was closed.
  */
 export function loadTimeouts(KIV: Kiv): SessionTimeouts {
-  const { sessionid, ...record } = readRecord(KIV.permanentLocalStorage.get("timeouts") ?? null) ?? {};
+  const { sessionid, ...record } = parseStoredRecord(KIV.permanentLocalStorage.get("timeouts") ?? null) ?? {};
   return sessionid && sessionid === KIV.getSessionid() ? record : {};
 }
 

@@ -3,7 +3,7 @@ import { type FreeTextInfo, loadDraft, saveDraft } from "../../core/memory/draft
 import type { SharedValues } from "../../core/memory/stored-values.ts";
 import * as leaving from "../../core/navigation/leave-page.ts";
 import type { SessionRecord } from "../../core/platform-data.ts";
-import { createSessionKiv } from "../../core/session/session-testing.ts";
+import { fakeKivWithSession } from "../../core/session/session-testing.ts";
 import { sleep } from "../../utilities/promises.ts";
 import { startSessionTimeouts } from "./index.ts";
 import type { Warning } from "./warning.ts";
@@ -38,8 +38,8 @@ interface ParentPage {
 }
 
 function createSession({ isInternalKiv = false, isLanzaderaKiv = false }: ParentPage = {}) {
-  const responses: NonNullable<Parameters<typeof createSessionKiv>[0]>["responses"] = { logout: { result: "OK" } };
-  const sessionKit = createSessionKiv({ responses });
+  const responses: NonNullable<Parameters<typeof fakeKivWithSession>[0]>["responses"] = { logout: { result: "OK" } };
+  const sessionKit = fakeKivWithSession({ responses });
   const { KIV, changePage } = sessionKit;
   const parentMessages: string[] = [];
   const alerts: unknown[] = [];

@@ -13,10 +13,13 @@ import { type AgendaQuery, type AgendaThunk, createAgendaAction, OWN_ONLY_STORAG
 const { RES_APPROVED, RES_TO_APPROVE, RES_USER_CONFIRMED, RES_COMPLETED, RES_NO_SHOW } = constants;
 const LISTED_STATUSES = [RES_APPROVED, RES_TO_APPROVE, RES_USER_CONFIRMED, RES_COMPLETED, RES_NO_SHOW];
 
-/** Returns true for operators: they see only the appointments that they have booked. Doctors see their calendar. */
+/**
+ * Returns true for operators, who see only the appointments that they have booked. Returns false for doctors, who see
+ * their calendar.
+ */
 export const isLimitedToOwnBookings = (KIV: Kiv): boolean => !KIV.isResourceLoggedIn();
 
-/** Returns the parameters of the request for the list. They exclude cancelled appointments. */
+/** Returns the parameters for fetching the agenda. Cancelled appointments are left out. */
 export function getAgendaRequestParams(KIV: Kiv, querystring: AgendaQuery): Record<string, unknown> {
   const query: ReservationQuery = { ...querystring };
   const filter = new ReservationFilter();
@@ -67,7 +70,7 @@ export const fetchReservationsIfNeeded =
  * Updates the list in the background, because the front desk changes appointments while the page stays open. After
  * midnight, a list of today changes to the new day.
  */
-export const refreshReservations =
+export const refreshAgendaReservations =
   (KIV: Kiv, isLatest: () => boolean): AgendaThunk<Promise<boolean>> =>
   async (dispatch, getState) => {
     const { querystring, isFetching, fetchParams, today: previousToday } = getState().reservations;
@@ -94,14 +97,16 @@ export const refreshReservations =
     return true;
   };
 
-/** Returns the query as text for the page's URL. */
 export const encodeAgendaQuery = (querystring: AgendaQuery): string => encodeQuery(objectToQueryString(querystring));
 
 /** Writes the shown day or patient into the page's URL. */
 export const updateAgendaUrl = (KIV: Kiv, querystring: AgendaQuery, replace = false): void =>
   KIV.navigate(`agenda/query/${encodeAgendaQuery(querystring)}`, { replace });
 
-/** Replaces the whole previous query, because a list shows either a day or a patient. */
+/**
+ * Replaces the whole query and fetches the new list. The old query is not merged in, because a list shows either a day
+ * or a patient.
+ */
 export const updateQueryStringWithParam =
   (KIV: Kiv, querystring: AgendaQuery): AgendaThunk =>
   async (dispatch) => {

@@ -37,30 +37,31 @@ export function groupByDay(KIV: Kiv, items: readonly ReservationFields[], onlyOw
   return [...groups].map(([date, reservations]) => ({ date, reservations }));
 }
 
-/** A patient who has not arrived this many minutes after the booked time is skipped. */
+/** After this many minutes, a patient who has not arrived no longer counts as the next one. */
 const MAX_ARRIVAL_DELAY_MINUTES = 15;
-/** An appointment that nobody marks as finished counts as finished after this many minutes. */
-const MAX_UNMARKED_MINUTES = 60;
+/** An appointment that staff have not marked as finished counts as finished after this many minutes. */
+const ASSUMED_FINISHED_AFTER_MINUTES = 60;
 
 const isFinished = (reservation: ReservationFields) =>
   !empty(reservation.checked_out) || isReservationCompleted(reservation);
 const hasArrived = ({ checked_in }: ReservationFields) => !empty(checked_in);
 
 /**
- * Returns the start time (in minutes) of the last appointment marked as finished. Returns infinity if none is marked an
- * hour after the first one: this clinic does not mark appointments, so only the clock counts.
+ * Returns the start time (in minutes) of the latest appointment that staff have marked as finished. If none is marked,
+ * returns the start time of the first patient who has arrived. An hour after that time, returns infinity, because this
+ * clinic does not seem to mark appointments.
  */
 function getLastFinishedStartMinutes(reservations: readonly ReservationFields[], currentMinutes: number): number {
   const arrivedReservations = reservations.filter(hasArrived);
   const finishedMinutes = arrivedReservations.filter(isFinished).map(getStartMinutes);
   if (finishedMinutes.length > 0) return Math.max(...finishedMinutes);
   const firstMinutes = arrivedReservations[0] ? getStartMinutes(arrivedReservations[0]) : 0;
-  return currentMinutes < firstMinutes + MAX_UNMARKED_MINUTES ? firstMinutes : Number.POSITIVE_INFINITY;
+  return currentMinutes < firstMinutes + ASSUMED_FINISHED_AFTER_MINUTES ? firstMinutes : Number.POSITIVE_INFINITY;
 }
 
 /**
- * Finds the doctor's next appointment, in the clinic's time zone. Patients who have arrived are not skipped, however
- * late the doctor is, unless staff forgot to mark their appointment as finished.
+ * Finds the doctor's next appointment of today, in the clinic's time zone. A patient who has arrived stays the next one
+ * even if the doctor is very late, unless staff probably forgot to mark the appointment as finished.
  */
 export function findNextAppointment(KIV: Kiv, items: readonly ReservationFields[], now: number) {
   const clinicTime = toInstanceClock(KIV, new Date(now));
@@ -75,6 +76,6 @@ export function findNextAppointment(KIV: Kiv, items: readonly ReservationFields[
       isPatientExpected(reservation) &&
       !isFinished(reservation) &&
       (getStartMinutes(reservation) > currentMinutes - MAX_ARRIVAL_DELAY_MINUTES ||
-        (hasArrived(reservation) && getStartMinutes(reservation) > progressMinutes - MAX_UNMARKED_MINUTES)),
+        (hasArrived(reservation) && getStartMinutes(reservation) > progressMinutes - ASSUMED_FINISHED_AFTER_MINUTES)),
   );
 }

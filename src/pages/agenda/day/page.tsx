@@ -32,7 +32,8 @@ export function AgendaPage({ app }: { app: AgendaApp }) {
     dispatch(fetchReservationsIfNeeded(KIV));
   }, []);
   useEffect(() => {
-    // Does not save today's date, so that the list shows the new day after midnight.
+    // Saves an empty query instead of today's date, so that the back button of an appointment opens the new day after
+    // midnight.
     app.list = query.start_date === formatTodayInstanceDate(KIV) ? "" : encodeAgendaQuery(query);
   }, [KIV, app, query]);
   return (

@@ -3,15 +3,15 @@ import type { Refresh } from "../../../core/page/page-refresh.ts";
 import { createKitView } from "../../../kit/index.ts";
 import { deleteOngoingAppointment } from "../../../staff/ongoing-appointment.ts";
 import type { AgendaApp } from "../index.ts";
-import { refreshReservations } from "./agenda-operations.ts";
+import { refreshAgendaReservations } from "./agenda-operations.ts";
 import { AgendaPage } from "./page.tsx";
 import { createAgendaStore } from "./store.ts";
 
 /** Shows the appointments of the day or patient that the route's query selects. */
-export function showDayList(KIV: Kiv, app: AgendaApp, query: string): void {
+export function showAgendaPage(KIV: Kiv, app: AgendaApp, query: string): void {
   deleteOngoingAppointment(KIV);
   const store = createAgendaStore(KIV, query);
-  const refresh: Refresh = (isLatest) => store.dispatch(refreshReservations(KIV, isLatest));
+  const refresh: Refresh = (isLatest) => store.dispatch(refreshAgendaReservations(KIV, isLatest));
   KIV.mainRegion.show(createKitView(KIV, <AgendaPage app={app} />, store), refresh, true);
   KIV.trigger("showBack", false);
 }

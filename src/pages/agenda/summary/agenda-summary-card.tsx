@@ -9,18 +9,13 @@ import { t } from "../../../translations/translator.ts";
 import { isSameStartTime } from "../../../utilities/clock.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { AgendaSummaryActions } from "./actions/agenda-summary-actions.tsx";
-import { SummaryActionsMenu } from "./actions/summary-actions-menu.tsx";
+import { CancelAndNoShowMenu } from "./actions/cancel-and-no-show-menu.tsx";
 import { patientName } from "./appointment-patient.ts";
 import { useReservation } from "./context.ts";
-import { ContactRows, DetailsList } from "./details.tsx";
+import { DetailsList, PatientContactRows } from "./details.tsx";
 import { SummaryCancelDialog, SummaryNoShowDialog } from "./dialogs/cancel-and-no-show-dialogs.tsx";
 import { SendJoinLinkDialog } from "./dialogs/send-join-link-dialog.tsx";
-import {
-  isVideoOutcomeDue,
-  mustDoctorEnterOutcome,
-  PatientPresenceStatus,
-  VideoStatusDialog,
-} from "./video-outcome.tsx";
+import { isVideoOutcomeDue, mustDoctorEnterOutcome, PatientPresenceText, VideoStatusDialog } from "./video-outcome.tsx";
 import "../../../shell/appointment-status.css";
 
 /** Holds a flag that resets when the appointment is rescheduled or cancelled. */
@@ -66,13 +61,13 @@ export function AgendaSummaryCard() {
               <p className="qv-reservation-resource-summary-status--cancelled">{t("Kiv Resource Cancel Success")}</p>
             )}
             <Header />
-            <ContactRows />
+            <PatientContactRows />
             <DetailsList />
           </div>
           <div className="qv-agenda-visit__actions">
             <AgendaSummaryActions
               onStart={startVideo}
-              onOutcome={isOutcomeDue ? () => setOutcomeDialogOpen(true) : undefined}
+              onEnterOutcome={isOutcomeDue ? () => setOutcomeDialogOpen(true) : undefined}
             />
             <SummaryNoShowDialog />
             <SendJoinLinkDialog />
@@ -96,9 +91,9 @@ function Header() {
       <div className="qv-agenda-visit__patient">
         <h1>{patientName(reservation)}</h1>
         {birthday && !empty(birthday) && <p>{t("KIV Summary Born", [birthday])}</p>}
-        <PatientPresenceStatus />
+        <PatientPresenceText />
       </div>
-      {KIV.config.isMobile() && canAct && <SummaryActionsMenu icon="EllipsisVerticalSolid" />}
+      {KIV.config.isMobile() && canAct && <CancelAndNoShowMenu icon="EllipsisVerticalSolid" />}
     </header>
   );
 }

@@ -17,7 +17,9 @@ export const patientName = ({ fname, social_name, lname }: ReservationFields): s
 export const getPatientNameAndBirthday = (reservation: ReservationFields): string =>
   addBirthday(patientName(reservation), reservation.birthday);
 
-/** Adds the time, to tell apart several appointments of the same patient. */
+/**
+ * Returns the patient's name and birthday with the appointment's time, because a patient may have several appointments.
+ */
 export const getPatientAndAppointmentTime = (KIV: Kiv, reservation: ReservationFields): string =>
   `${getPatientNameAndBirthday(reservation)}, ${formatAppointmentTime(KIV, reservation.start_date ?? "", reservation.startTime)}`;
 
@@ -28,8 +30,11 @@ export const getPatientIdOrNull = (KIV: Kiv, reservation: ReservationFields): Id
 export const isOwnAppointment = (KIV: Kiv, { resourceid }: ReservationFields): boolean =>
   String(resourceid) === String(KIV.getLoggedUserId());
 
-/** Returns the appointment that the doctor has just booked with a colleague. The doctor cannot open it. */
-export function findBookingWithColleague(KIV: Kiv, resid: Id): ReservationFields | undefined {
+/**
+ * Returns the appointment if the doctor has just booked it with a colleague, otherwise undefined. The page then
+ * explains why the doctor cannot open it.
+ */
+export function findNewBookingWithColleague(KIV: Kiv, resid: Id): ReservationFields | undefined {
   const lastBooking = findLastBookedAppointment(KIV, resid);
   return lastBooking && !isOwnAppointment(KIV, lastBooking) ? lastBooking : undefined;
 }

@@ -3,10 +3,10 @@ import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { useSummaryState } from "./store.ts";
 import type { SummaryOperations } from "./summary-operations.ts";
 
-export const OperationsContext = createContext<SummaryOperations | undefined>(undefined);
+export const SummaryOperationsContext = createContext<SummaryOperations | undefined>(undefined);
 
-export function useOperations(): SummaryOperations {
-  const operations = useContext(OperationsContext);
+export function useSummaryOperations(): SummaryOperations {
+  const operations = useContext(SummaryOperationsContext);
   if (!operations) throw new Error("There is no appointment around this component");
   return operations;
 }

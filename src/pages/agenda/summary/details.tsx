@@ -14,7 +14,7 @@ import { isOwnAppointment, patientName } from "./appointment-patient.ts";
 import { useReservation } from "./context.ts";
 
 /** Shows the patient's phone number and email address, if the clinic allows it. */
-export function ContactRows() {
+export function PatientContactRows() {
   const KIV = useKiv();
   const reservation = useReservation();
   const { email } = reservation;

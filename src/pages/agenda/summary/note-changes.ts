@@ -8,22 +8,22 @@ import { fetchNotes } from "./requests.ts";
 
 /** Kinds of changes to the notes of an appointment, for the change tracker. */
 
-interface AppointmentNotes {
+interface AppointmentAndPatientIds {
   resid: Id;
   memberid: Id | null;
 }
 
-/** Returns the change tracker's subject of a note. Without an id, it is a new note. */
-export const getNoteSubject = (resid: Id, id: Id = "new"): string => `note:${resid}:${id}`;
+/** Returns the text that identifies a note in the change tracker. Without `id`, this is the appointment's new note. */
+export const getNoteChangeSubject = (resid: Id, id: Id = "new"): string => `note:${resid}:${id}`;
 
-interface SavedNote extends AppointmentNotes {
+interface EditedNoteChangeData extends AppointmentAndPatientIds {
   id: Id;
   text: string;
 }
 
-async function checkNote(
+async function checkNoteExists(
   KIV: Kiv,
-  { resid, memberid }: AppointmentNotes,
+  { resid, memberid }: AppointmentAndPatientIds,
   isMatch: (note: Observation) => boolean,
 ): Promise<ChangeCheck<Observation> | undefined> {
   const response = await fetchNotes(KIV, resid, memberid, true);
@@ -32,7 +32,7 @@ async function checkNote(
   return { isMade: currentNote !== undefined, currentRecord: currentNote };
 }
 
-const getAlert: ChangeKind<AppointmentNotes & { text?: string }>["getAlert"] = (
+const getNoteChangeAlert: ChangeKind<AppointmentAndPatientIds & { text?: string }>["getAlert"] = (
   _KIV,
   { text },
   { state, response },
@@ -44,32 +44,37 @@ const getAlert: ChangeKind<AppointmentNotes & { text?: string }>["getAlert"] = (
   };
 };
 
-export const newNoteChange: ChangeKind<AppointmentNotes & { text: string; known: string[] }, Observation> = {
+export const newNoteChange: ChangeKind<AppointmentAndPatientIds & { text: string; known: string[] }, Observation> = {
   name: "newNoteChange",
   createsRecord: true,
-  // Treats the next new note as a correction while the result of the previous one is unknown.
+  // Treats every new note of an appointment as the same change while the result of the previous one is unknown, because
+  // the doctor may have corrected the text before saving again.
   isSameChange: () => true,
   check: (KIV, data) =>
-    checkNote(
+    checkNoteExists(
       KIV,
       data,
       (note) => !data.known.includes(String(note.observationid)) && isSameText(note.body, data.text),
     ),
-  getAlert,
+  getAlert: getNoteChangeAlert,
 };
 
-export const editedNoteChange: ChangeKind<SavedNote, Observation> = {
+export const editedNoteChange: ChangeKind<EditedNoteChangeData, Observation> = {
   name: "editedNoteChange",
   check: (KIV, data) =>
-    checkNote(KIV, data, (note) => String(note.observationid) === String(data.id) && isSameText(note.body, data.text)),
-  getAlert,
+    checkNoteExists(
+      KIV,
+      data,
+      (note) => String(note.observationid) === String(data.id) && isSameText(note.body, data.text),
+    ),
+  getAlert: getNoteChangeAlert,
 };
 
-export const removedNoteChange: ChangeKind<AppointmentNotes & { id: Id }, Observation> = {
+export const removedNoteChange: ChangeKind<AppointmentAndPatientIds & { id: Id }, Observation> = {
   name: "removedNoteChange",
   async check(KIV, data) {
-    const result = await checkNote(KIV, data, ({ observationid }) => String(observationid) === String(data.id));
+    const result = await checkNoteExists(KIV, data, ({ observationid }) => String(observationid) === String(data.id));
     return result && { isMade: !result.isMade };
   },
-  getAlert,
+  getAlert: getNoteChangeAlert,
 };

@@ -12,10 +12,10 @@ import {
   type Observation,
   type ResourceNote,
 } from "./note.ts";
-import { editedNoteChange, getNoteSubject, newNoteChange, removedNoteChange } from "./note-changes.ts";
+import { editedNoteChange, getNoteChangeSubject, newNoteChange, removedNoteChange } from "./note-changes.ts";
 import { createNoteDraftStorage } from "./notes/note-drafts.ts";
 import { createNote, deleteNote, fetchNotes, updateNote } from "./requests.ts";
-import type { SummaryContext } from "./summary-operations.ts";
+import type { SummaryDependencies } from "./summary-operations.ts";
 
 /**
  * Functions that change a note return whether the clinic has saved the change. If not, the user has already seen the
@@ -41,11 +41,11 @@ export function createNoteOperations({
   set,
   notify,
   getRequestContext,
-  about,
+  getSubjectName,
   isPageLeft,
-}: SummaryContext): NoteOperations {
+}: SummaryDependencies): NoteOperations {
   /**
-   * Number of the latest request. A response that was requested before a change is ignored, because it would undo the
+   * Number of the latest request or change. Responses to earlier requests are ignored, because they would undo the
    * change on the page.
    */
   let latestRequest = 0;
@@ -59,7 +59,10 @@ export function createNoteOperations({
     return response?.result === "OK" ? getResponseItems(response.return) : undefined;
   };
 
-  /** Fetches the notes. While the user may be typing (`isEditing`), drafts of deleted notes stay where they are. */
+  /**
+   * Fetches the notes. Moves the drafts of deleted notes to the draft of a new note, unless the user may be typing
+   * (`isEditing`).
+   */
   const getResourceNotes = async (silent = false, isEditing = silent) => {
     if (silent && getState().resourceNotes.loader) return;
     const requestNumber = ++latestRequest;
@@ -76,7 +79,8 @@ export function createNoteOperations({
       });
     } else if (requestNumber === latestRequest && !silent) {
       set("NOTES_MISSING", true);
-      // Without a response, the list itself shows the error.
+      // Shows an alert only if the platform has given a reason. The list itself shows that the notes could not be
+      // loaded.
       if (response && response.exception !== NO_RESPONSE) notify("danger", response.msg);
     }
     if (!silent) set("NOTES_LOADER", false);
@@ -94,8 +98,8 @@ export function createNoteOperations({
     let isSubmitting = true;
     set("NOTES_LOADER", true);
     const { state, response, currentRecord } = await submitChange(KIV, kind, {
-      subject: getNoteSubject(resid, id),
-      subjectName: about(),
+      subject: getNoteChangeSubject(resid, id),
+      subjectName: getSubjectName(),
       data,
       send,
       isShown: () => !isPageLeft(),
@@ -135,8 +139,8 @@ export function createNoteOperations({
         undefined,
         { ...getAppointmentNotes(), text, known: knownIds },
         async (requestContext, existingNote) => {
-          // Creates a new note if the existing one was already in the list, because that one is another note. Otherwise
-          // an earlier attempt has saved the new note, which is then updated.
+          // If an earlier attempt has already saved the new note, updates that note. A note that was in the list before
+          // is a different one, so a new note is created.
           const wasKnown = existingNote && knownIds.includes(String(existingNote.observationid));
           if (existingNote && isSameText(existingNote.body, text)) return { result: "OK", return: existingNote };
           return existingNote && !wasKnown

@@ -16,8 +16,8 @@ import { findLastBookedAppointment, getOngoingAppointmentLink } from "../../../s
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { AgendaSummaryCard } from "./agenda-summary-card.tsx";
-import { findBookingWithColleague, getPatientNameAndBirthday, patientName } from "./appointment-patient.ts";
-import { useOperations, useReservation } from "./context.ts";
+import { findNewBookingWithColleague, getPatientNameAndBirthday, patientName } from "./appointment-patient.ts";
+import { useReservation, useSummaryOperations } from "./context.ts";
 import { OrphanedNoteDrafts } from "./notes/orphaned-note-drafts.tsx";
 import { ResourceNotesSection } from "./notes/resource-notes-section.tsx";
 import { useSummaryState } from "./store.ts";
@@ -26,7 +26,7 @@ import "./summary.css";
 export function AgendaSummaryPage({ onBack }: { onBack: () => void }) {
   useHeaderBackButton(onBack);
   const KIV = useKiv();
-  const { fetchReservationIfNeeded, leave } = useOperations();
+  const { fetchReservationIfNeeded, leave } = useSummaryOperations();
   const isFetching = useSummaryState(({ reservation }) => reservation.isFetching);
   const reservation = useReservation();
   const isLoaded = !empty(reservation.resid);
@@ -52,7 +52,7 @@ export function AgendaSummaryPage({ onBack }: { onBack: () => void }) {
       {isFetching && <SvgSpinner />}
       {!isFetching && (isLoaded ? <AgendaSummaryCard /> : <MissingAppointment />)}
       {!isFetching && !isLoaded && <OrphanedNoteDrafts />}
-      {/* Stays visible during a refresh, because the doctor may be writing a note. */}
+      {/* Keeps the notes on the page during a refresh, because the doctor may be writing one. */}
       {isLoaded && <ResourceNotesSection />}
       {isLoaded && !isFetching && canSeeDocuments && (
         <div className="qv-agenda-visit__box">
@@ -86,8 +86,8 @@ const getBookedWithColleagueText = (KIV: Kiv, bookedReservation: ReservationFiel
 
 function MissingAppointment() {
   const KIV = useKiv();
-  const { fetchReservationIfNeeded } = useOperations();
-  const bookedReservation = findBookingWithColleague(
+  const { fetchReservationIfNeeded } = useSummaryOperations();
+  const bookedReservation = findNewBookingWithColleague(
     KIV,
     useSummaryState((state) => state.reservationid),
   );

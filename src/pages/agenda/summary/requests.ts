@@ -79,7 +79,10 @@ export const sendMessage = (
     requestContext,
   });
 
-/** Requests a token for the prescription service. Only one of the services needs `resid`. */
+/**
+ * Requests a token for the prescription service. For Osigu, the token is the doctor's licence number. For Nexodata, it
+ * is the URL of the service's page, and `resid` is required.
+ */
 export const requestPrescriptionToken = (KIV: Kiv, resourceid: Id, resid?: Id) =>
   send<{ token: string }>(
     KIV,
@@ -96,7 +99,10 @@ export const savePrescription = (KIV: Kiv, resourceid: Id, prescription: Id, dat
     data,
   );
 
-/** The caller checks the response, because a prescription that was never saved is not an error. */
+/**
+ * Deletes the prescription from the appointment's documents. The caller checks the response, because the platform also
+ * reports an error for a prescription that was never saved.
+ */
 export const deletePrescription = (KIV: Kiv, resourceid: Id, prescription: Id, data: { resid: Id; token: string }) =>
   send(
     KIV,

@@ -1,8 +1,8 @@
 import type { Flag, NumericValue } from "../../../core/platform-data.ts";
 import type { ExternalScript } from "../../../services/provider-script.ts";
 
-/** The clinic's access data for a prescription service. */
-export interface PrescriptionAccess {
+/** The clinic's own API key and secret for a prescription service. `use_sandbox` selects the service's test system. */
+export interface PrescriptionCredentials {
   use_sandbox?: NumericValue;
   apikey_frontend?: string;
   apisecret_frontend?: string;
@@ -12,7 +12,10 @@ declare module "../../../core/config/instance-settings.ts" {
   interface InstanceSettings {
     /** Set if the clinic offers video appointments. */
     defaultMeetingGateway: unknown;
-    /** Set if the video service reports to the platform how an appointment ended, so that the doctor need not. */
+    /**
+     * Set if the video service reports to the platform how an appointment ended, so that the doctor need not enter the
+     * result.
+     */
     enableAutoStatusChangeInVideoconsultations: Flag;
     /** Whether doctors see their patients' contact data. */
     patientContactDataVisibility: Flag;
@@ -23,7 +26,7 @@ declare module "../../../core/config/instance-settings.ts" {
     resourceCustomButton: { enabled?: Flag; url?: string; label?: string };
     defaultPrescriptionProvider: string;
     defaultEhrProvider: string;
-    prescriptionSoftwares: { osigu?: PrescriptionAccess };
+    prescriptionSoftwares: { osigu?: PrescriptionCredentials };
     importPrescriptionsOnDossier: Flag;
     /** URLs of the prescription services' scripts, and default access data for clinics without their own. */
     prescriptionScripts: Record<string, (ExternalScript & { clientId?: string; clientSecret?: string }) | undefined>;

@@ -5,7 +5,7 @@ import type { Id } from "../../../core/platform-data.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import type { ResourceNote } from "./note.ts";
 
-type FlagType =
+type LoaderOrDialogActionType =
   | "SEND_LINK_REQUEST"
   | "TOGGLE_DIALOG_SENDLINK"
   | "SEND_CANCEL_RES_REQUEST"
@@ -19,7 +19,7 @@ type FlagType =
   | "SET_CALL_PATIENT_LOADER";
 
 export type SummaryAction =
-  | { type: FlagType; state: boolean }
+  | { type: LoaderOrDialogActionType; state: boolean }
   | { type: "FETCH_RESERVATION"; state: boolean; failureText?: string }
   | { type: "RECEIVE_RESERVATION"; reservation: ReservationFields }
   | { type: "RECEIVE_OTHERS"; reservations: ReservationFields[] }
@@ -32,7 +32,7 @@ export interface SummaryState {
   reservationid: Id;
   /** `failureText` explains why the appointment could not be loaded. */
   reservation: { isFetching: boolean; data: ReservationFields; failureText?: string };
-  /** The patient's other appointments, fetched for the cancellation dialog. */
+  /** The patient's upcoming appointments, fetched for the cancellation dialog. */
   others: ReservationFields[];
   /** The patient's id, under which the notes are stored. */
   memberid: Id | null;
@@ -49,7 +49,7 @@ export interface SummaryState {
 }
 
 const flag =
-  (type: FlagType): Reducer<boolean, SummaryAction> =>
+  (type: LoaderOrDialogActionType): Reducer<boolean, SummaryAction> =>
   (value = false, action) =>
     action.type === type ? action.state : value;
 

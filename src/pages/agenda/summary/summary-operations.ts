@@ -13,20 +13,20 @@ import { isReservationCancelled } from "../../../records/reservation-status.ts";
 import { runWithLoadingMask } from "../../../shell/run-with-loading-mask.ts";
 import { t } from "../../../translations/translator.ts";
 import { isSameStartTime } from "../../../utilities/clock.ts";
-import { findBookingWithColleague, getPatientIdOrNull, getPatientNameAndBirthday } from "./appointment-patient.ts";
+import { findNewBookingWithColleague, getPatientIdOrNull, getPatientNameAndBirthday } from "./appointment-patient.ts";
 import { createNoteOperations, type NoteOperations } from "./note-operations.ts";
 import { fetchAppointment, fetchUpcomingReservations, sendMessage } from "./requests.ts";
 import type { AgendaSummaryStore, SummaryAction } from "./store.ts";
 import { createWidgetOperations, type WidgetOperations } from "./widgets/widget-operations.ts";
 
 export interface LinkRecipient {
-  /** Empty for a message to the patient's app. */
+  /** The email address or phone number. Undefined for a push message. */
   input?: string;
   select: string;
 }
 
 export interface SummaryOperations extends NoteOperations, WidgetOperations {
-  /** Returns whether the appointment was fetched. */
+  /** Fetches the appointment and its notes. Returns false if the request has failed or was skipped. */
   fetchReservationIfNeeded(silent?: boolean): Promise<boolean>;
   cancelReservation(): Promise<void>;
   updateReservations(fields: ReservationFields): Promise<void>;
@@ -39,17 +39,17 @@ export interface SummaryOperations extends NoteOperations, WidgetOperations {
   leave(): void;
 }
 
-type FlagActionType = Extract<SummaryAction, { state: boolean }>["type"];
+type BooleanActionType = Extract<SummaryAction, { state: boolean }>["type"];
 
-/** Functions that all parts of the page's operations share. */
-export interface SummaryContext {
+/** Data and functions that all parts of the page's operations share. */
+export interface SummaryDependencies {
   KIV: Kiv;
   store: AgendaSummaryStore;
-  set(type: FlagActionType, state: boolean): void;
+  set(type: BooleanActionType, state: boolean): void;
   /** Shows an alert about this appointment, unless the user has left the page. */
   notify(type: "success" | "warning" | "danger", msg?: string): void;
   /** Returns the patient's name and birthday. */
-  about(): string;
+  getSubjectName(): string;
   /** Call this before you send a change, because the user may have left the page when the response arrives. */
   getRequestContext(): RequestContext;
   isPageLeft(): boolean;
@@ -65,18 +65,27 @@ export function createSummaryOperations(KIV: Kiv, store: AgendaSummaryStore): Su
   const resid = store.getState().reservationid;
   const getReservation = () => store.getState().reservation.data;
 
-  const set = (type: FlagActionType, state: boolean) => void store.dispatch({ type, state });
-  const notify: SummaryContext["notify"] = (type, msg) => {
-    if (KIV.isLoggedIn() && !isPageLeft) KIV.execute("KIV:alert", { type, msg, subject: about() });
+  const set = (type: BooleanActionType, state: boolean) => void store.dispatch({ type, state });
+  const notify: SummaryDependencies["notify"] = (type, msg) => {
+    if (KIV.isLoggedIn() && !isPageLeft) KIV.execute("KIV:alert", { type, msg, subject: getSubjectName() });
   };
-  const about = () => getPatientNameAndBirthday(getReservation());
-  const getRequestContext = () => createRequestContext(KIV, { subjectName: about(), isShown: () => !isPageLeft });
-  const context: SummaryContext = { KIV, store, set, notify, getRequestContext, about, isPageLeft: () => isPageLeft };
+  const getSubjectName = () => getPatientNameAndBirthday(getReservation());
+  const getRequestContext = () =>
+    createRequestContext(KIV, { subjectName: getSubjectName(), isShown: () => !isPageLeft });
+  const context: SummaryDependencies = {
+    KIV,
+    store,
+    set,
+    notify,
+    getRequestContext,
+    getSubjectName,
+    isPageLeft: () => isPageLeft,
+  };
   const notes = createNoteOperations(context);
 
   /**
-   * Closes the dialogs about the appointment, because its time has changed. A dialog whose change is being sent closes
-   * later by itself.
+   * Closes the dialogs for cancellation and no-show, because the appointment was rescheduled or cancelled. A dialog
+   * whose change is being sent closes after the response.
    */
   const closeDialogs = () => {
     const { cancelReservationRequest, updateReservationRequest } = store.getState();
@@ -104,7 +113,7 @@ export function createSummaryOperations(KIV: Kiv, store: AgendaSummaryStore): Su
     const isCancelled = isReservationCancelled(newReservation);
     if (!isSameStartTime(newReservation, getReservation()) || isCancelled) closeDialogs();
     // Removes the alert that the appointment was rescheduled, because it is cancelled now.
-    if (isCancelled && !isReservationCancelled(getReservation())) KIV.trigger("change:begins", about());
+    if (isCancelled && !isReservationCancelled(getReservation())) KIV.trigger("change:begins", getSubjectName());
     notifyIfRescheduled(getReservation(), newReservation);
     store.dispatch({ type: "SET_MEMBER_ID", id: getPatientIdOrNull(KIV, newReservation) });
     store.dispatch({ type: "RECEIVE_RESERVATION", reservation: newReservation });
@@ -127,9 +136,9 @@ export function createSummaryOperations(KIV: Kiv, store: AgendaSummaryStore): Su
       if (getReservation().resid && !isTakenOver) notify("warning", t("KIV Summary Gone"));
       isTakenOver = true;
     } else if (!silent) {
-      // If the request threw an exception, the user has already seen an alert.
+      // Sets no text if the request threw an exception, because the user has already seen an alert.
       const isConnectionLost = result?.response.exception === NO_RESPONSE;
-      const notFoundText = findBookingWithColleague(KIV, resid) ? undefined : t("Reservation Not Available");
+      const notFoundText = findNewBookingWithColleague(KIV, resid) ? undefined : t("Reservation Not Available");
       const failureText = result && (isConnectionLost ? t("Page Failed Text") : notFoundText);
       store.dispatch({ type: "FETCH_RESERVATION", state: false, failureText });
       // Shows an alert only if the appointment is on the page. Otherwise the page itself shows the reason.
@@ -139,11 +148,11 @@ export function createSummaryOperations(KIV: Kiv, store: AgendaSummaryStore): Su
   };
 
   /**
-   * Fetches the appointment again, because the page may have been open for hours. If it is cancelled or missing, it
-   * tells the doctor and returns undefined.
+   * Fetches the appointment again, because the page may have been open for hours. If the appointment is cancelled or
+   * missing, tells the doctor and returns undefined.
    */
   const fetchActiveReservation = async (
-    notifyUser: SummaryContext["notify"],
+    notifyUser: SummaryDependencies["notify"],
   ): Promise<ReservationFields | undefined> => {
     latestRequest += 1;
     const result = await fetchAppointment(KIV, resid, false).catch(returnUndefined);
@@ -160,7 +169,8 @@ export function createSummaryOperations(KIV: Kiv, store: AgendaSummaryStore): Su
   };
 
   /**
-   * Returns whether the appointment still has the time that the page shows. If not, a message names the change.
+   * Returns whether the appointment still starts at the time that the page shows. If it was rescheduled or cancelled, a
+   * message tells the doctor.
    */
   const checkStartUnchanged = async (messageKey: "KIV Summary Moved" | "KIV Summary Not Called"): Promise<boolean> => {
     const requestContext = getRequestContext();
@@ -183,7 +193,7 @@ export function createSummaryOperations(KIV: Kiv, store: AgendaSummaryStore): Su
   };
 
   /** Opens or closes a dialog about the appointment. Fetches the appointment before opening. */
-  const toggleDialog = async (type: FlagActionType, isOpen: boolean) => {
+  const toggleDialog = async (type: BooleanActionType, isOpen: boolean) => {
     if (isOpen) {
       const isCancelDialog = type === "TOGGLE_DIALOG_CANCEL_RES";
       const previousReservation = getReservation();
@@ -196,7 +206,10 @@ export function createSummaryOperations(KIV: Kiv, store: AgendaSummaryStore): Su
     set(type, isOpen);
   };
 
-  /** Returns the options for the change tracker. The page shows a successful change even if the next refresh fails. */
+  /**
+   * Returns the options for the change tracker. They update the page as soon as the result is known, so that a
+   * successful change is shown even if the next refresh fails.
+   */
   const getChangeOptions = (changedFields: ReservationFields) => ({
     ...getAppointmentSubjectFields(KIV, getReservation()),
     isShown: () => !isPageLeft,

@@ -14,22 +14,25 @@ import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { toWholeNumber } from "../../../utilities/numbers.ts";
 import { getPatientNameAndBirthday } from "./appointment-patient.ts";
-import { useOperations, useReservation } from "./context.ts";
+import { useReservation, useSummaryOperations } from "./context.ts";
 
 const HOUR_MS = 3_600_000;
 
-const startsWithinHour = (KIV: Kiv, reservation: ReservationFields): boolean =>
+const hasStartedOrStartsSoon = (KIV: Kiv, reservation: ReservationFields): boolean =>
   getReservationStartDate(KIV, reservation).getTime() <= Date.now() + HOUR_MS;
 
-/** Returns whether the page shows if the patient has joined: from an hour before the start until the meeting ends. */
+/**
+ * Returns whether this is a video appointment that starts within an hour or has started, and whose meeting has not
+ * ended. The page then shows whether the patient has joined.
+ */
 export const isInVideoWindow = (KIV: Kiv, reservation: ReservationFields): boolean =>
   isRemoteMeetingReservation(reservation) &&
   !isReservationCancelled(reservation) &&
   toWholeNumber(reservation.meeting_status) !== constants.MEETING_STATUS_ENDED &&
   !empty(KIV.config.getInstanceConfig("defaultMeetingGateway")) &&
-  startsWithinHour(KIV, reservation);
+  hasStartedOrStartsSoon(KIV, reservation);
 
-export function PatientPresenceStatus() {
+export function PatientPresenceText() {
   const KIV = useKiv();
   const reservation = useReservation();
   const status = toWholeNumber(reservation.meeting_status);
@@ -50,8 +53,9 @@ export const mustDoctorEnterOutcome = (KIV: Kiv): boolean =>
   !KIV.config.isSettingOn("enableAutoStatusChangeInVideoconsultations");
 
 /**
- * Returns whether the doctor still has to enter the outcome, even after a reload. Checks the start time too, because a
- * rescheduled appointment may still have the status "started".
+ * Returns whether the doctor still has to enter how the video appointment ended. After a reload, only the meeting's
+ * status shows that the call has started. The start time is checked too, because a rescheduled appointment may still
+ * have the status "started".
  */
 export function isVideoOutcomeDue(KIV: Kiv, reservation: ReservationFields, hasStarted: boolean): boolean {
   const status = toWholeNumber(reservation.meeting_status);
@@ -59,7 +63,7 @@ export function isVideoOutcomeDue(KIV: Kiv, reservation: ReservationFields, hasS
   const hasMeetingStarted = status === MEETING_STATUS_STARTED || status === MEETING_STATUS_ENDED;
   return (
     mustDoctorEnterOutcome(KIV) &&
-    (hasStarted || (hasMeetingStarted && startsWithinHour(KIV, reservation))) &&
+    (hasStarted || (hasMeetingStarted && hasStartedOrStartsSoon(KIV, reservation))) &&
     isReservationActive(reservation) &&
     !isReservationCompleted(reservation)
   );
@@ -71,7 +75,7 @@ interface VideoStatusDialogProps {
 }
 
 export function VideoStatusDialog({ open, onClose }: VideoStatusDialogProps) {
-  const { updateReservations } = useOperations();
+  const { updateReservations } = useSummaryOperations();
   const reservation = useReservation();
   const [outcome, setOutcome] = useState<UiOption>();
   const options = [

@@ -1,7 +1,7 @@
 import { cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react";
 import { Provider } from "react-redux";
 import { afterEach, expect, it, vi } from "vitest";
-import { pageGlobals } from "../../../core/start/globals.ts";
+import { getPageGlobals } from "../../../core/start/globals.ts";
 import { KivProvider } from "../../../kit/index.ts";
 import { setBookingData, setSelectedAvailabilities } from "../../../scheduling/store/index.ts";
 import { getPrivacyPolicyUrl, isPrivacyPolicyExternal } from "../../../shell/privacy/index.ts";
@@ -11,7 +11,7 @@ import { PrivacyConsent } from "./privacy-consent.tsx";
 
 afterEach(() => {
   cleanup();
-  pageGlobals().fromMobileApp = undefined;
+  getPageGlobals().fromMobileApp = undefined;
 });
 
 const external = {
@@ -41,7 +41,7 @@ it.each([
   ["a browser", false],
   ["the phone app", true],
 ])("opens the clinic's own page after each click in %s", async (_, isPhone) => {
-  pageGlobals().fromMobileApp = isPhone;
+  getPageGlobals().fromMobileApp = isPhone;
   const openUrl = vi.fn();
   const harness = createBookingKiv(
     {},

@@ -5,7 +5,7 @@ import { createRequestContext, type RequestContext } from "../../../core/page/re
 import type { ResponseEnvelope } from "../../../core/platform-data.ts";
 import { isSameContact, updateSavedLoginContact } from "../../../core/session/login-contact.ts";
 import { getPendingVerification } from "../../../core/session/pending-verification.ts";
-import { saveCodeReceiver } from "../../../core/session/verification-code.ts";
+import { saveCodeReceiverKind } from "../../../core/session/verification-code.ts";
 import { saveReturnRouteInHistory } from "../../../scheduling/booking-detour.ts";
 import { View } from "../../../screen/index.ts";
 import { completProfileFlowToAddReservation } from "../../../services/instance.ts";
@@ -257,7 +257,7 @@ class Vcode extends View {
       KIV.localStorage.set("fromRegister", newContact);
     }
     const receiver = response.return?.receiver || newContact;
-    saveCodeReceiver(KIV, receiver);
+    saveCodeReceiverKind(KIV, receiver);
     if (newContact) requestContext.notify({ type: "success", msg: t("KIV New Vcode Sent Success") });
     if (this.isRequired && !this.isDestroyed) this.showCodeSent(receiver ?? "", !newContact);
   }

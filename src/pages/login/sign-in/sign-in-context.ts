@@ -1,6 +1,6 @@
 import { dateObjToHumanTime, formatWeekdayDateMonth } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { getFirstExpiryOfOtherUsers } from "../../../core/memory/drafts.ts";
+import { getFirstTextExpiryOfOtherUsers } from "../../../core/memory/drafts.ts";
 import type { PageRoute } from "../../../core/navigation/page-route.ts";
 import { getReturnRoute } from "../../../core/navigation/return-route.ts";
 import { type Flag, isFlagOn } from "../../../core/platform-data.ts";
@@ -69,7 +69,7 @@ const getUsernameFromUrl = ({ querystring }: Kiv) =>
 
 /** Says until when a previous user's unsaved texts are kept, without showing them to the next user. */
 function getUnsavedDraftText(KIV: Kiv): string | undefined {
-  const expiry = getFirstExpiryOfOtherUsers(KIV);
+  const expiry = getFirstTextExpiryOfOtherUsers(KIV);
   if (expiry === Number.POSITIVE_INFINITY) return undefined;
   const date = new Date(expiry * 1000);
   return t("Kiv Unsaved Waits", [`${formatWeekdayDateMonth(KIV, date)}, ${dateObjToHumanTime(KIV, date)}`]);

@@ -1,5 +1,5 @@
 import type { Kiv } from "../../../core/kiv.ts";
-import { pageGlobals } from "../../../core/start/globals.ts";
+import { getPageGlobals } from "../../../core/start/globals.ts";
 import { handleSchemaUrl } from "../../../services/deep-links.ts";
 
 /** URL scheme of the phone app, unless the build's customer file contains another one. */
@@ -9,7 +9,7 @@ const DEFAULT_APP_SCHEME = "zevidodavarerodo";
  * Returns the URL if it is a link into the app, otherwise undefined. An app link inside a query parameter does not
  * count.
  */
-export function getAppLink(url: string, scheme = pageGlobals().customerConfig?.schemaUrl || DEFAULT_APP_SCHEME) {
+export function getAppLink(url: string, scheme = getPageGlobals().customerConfig?.schemaUrl || DEFAULT_APP_SCHEME) {
   const link = url.replace(/^http:\/\//, "");
   return link.startsWith(`${scheme}://`) ? link : undefined;
 }
@@ -18,7 +18,7 @@ const openInAppBrowser = (KIV: Kiv, url: string) => KIV.bridge.inAppBrowser.open
 
 /** Opens the insurer's sign-in page in the app's browser. A link into the app completes the sign-in. */
 export function externalLogin(KIV: Kiv): void {
-  const url = pageGlobals().customerConfig?.loginUrl;
+  const url = getPageGlobals().customerConfig?.loginUrl;
   if (!url) return;
   const browserWindow = openInAppBrowser(KIV, `${url}&lang=${KIV.config.get("lang")}`);
   browserWindow.addEventListener("exit", () => browserWindow.close());
@@ -31,11 +31,11 @@ export function externalLogin(KIV: Kiv): void {
 }
 
 export function externalRegistration(KIV: Kiv): void {
-  const url = pageGlobals().customerConfig?.registrationUrl;
+  const url = getPageGlobals().customerConfig?.registrationUrl;
   if (url) openInAppBrowser(KIV, url);
 }
 
 export function openExternalPasswordRecovery(KIV: Kiv): void {
-  const url = pageGlobals().customerConfig?.forgotPasswordUrl;
+  const url = getPageGlobals().customerConfig?.forgotPasswordUrl;
   if (url) KIV.bridge.openInSystem(url);
 }

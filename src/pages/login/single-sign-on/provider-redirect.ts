@@ -1,5 +1,5 @@
 import type { Kiv } from "../../../core/kiv.ts";
-import { prepareExternalSignIn } from "../../../core/memory/drafts.ts";
+import { saveStateBeforeExternalSignIn } from "../../../core/memory/drafts.ts";
 import { loadPendingFamilyMember } from "../../../core/memory/pending-family-member.ts";
 import { openUrl } from "../../../core/navigation/leave-page.ts";
 import { getReusableQuery } from "../../../core/navigation/page-url.ts";
@@ -55,7 +55,7 @@ export function handleSSOPostRedirection(KIV: Kiv, url: string, params: SsoParam
 /** `idp` is the index of the button among the visible ones. */
 export async function loginWithSaml(KIV: Kiv, idp: number): Promise<void> {
   const { isPost, url, params } = getRedirectTarget(KIV, await getSaml2Redirection(KIV, idp));
-  prepareExternalSignIn(KIV);
+  saveStateBeforeExternalSignIn(KIV);
   if (isPost) handleSSOPostRedirection(KIV, url, params);
   else openUrl(appendParameters(url, params));
 }
@@ -120,7 +120,7 @@ async function openInPhoneBrowser(KIV: Kiv, url: string): Promise<void> {
 export async function spidLoginProvider(KIV: Kiv, idp: string): Promise<void> {
   const target = getRedirectTarget(KIV, await getSpidRedirection(KIV, getSpidQuery(KIV, idp)));
   const url = appendParameters(target.url, target.params);
-  prepareExternalSignIn(KIV);
+  saveStateBeforeExternalSignIn(KIV);
   if (KIV.config.isMobileApp()) await openInPhoneBrowser(KIV, target.isPost ? getPostPageUrl(KIV, target) : url);
   else if (target.isPost) handleSSOPostRedirection(KIV, target.url, target.params);
   else if (getParentPageUrl(KIV)) KIV.parentPage.goTo(url);

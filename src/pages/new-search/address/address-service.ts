@@ -26,7 +26,7 @@ export interface Coordinates {
   longitude: string;
 }
 
-/** The service returns only these fields of a place. */
+/** The fields that the maps service returns for a place: only its position. */
 const fields = ["geometry.location"];
 
 function getCoordinates(place: GooglePlace | undefined | null): Coordinates | undefined {
@@ -37,10 +37,10 @@ function getCoordinates(place: GooglePlace | undefined | null): Coordinates | un
 export interface AddressService {
   /**
    * Suggests addresses below the input. Calls `onSelect` with undefined if the user confirms a text without choosing a
-   * suggestion. Returns a function that removes the suggestions.
+   * suggestion. Returns a function that stops these calls.
    */
-  suggest(input: HTMLInputElement, onSelect: (position: Coordinates | undefined) => void): () => void;
-  find(input: HTMLInputElement, address: string): Promise<Coordinates | undefined>;
+  showSuggestions(input: HTMLInputElement, onSelect: (position: Coordinates | undefined) => void): () => void;
+  findCoordinates(input: HTMLInputElement, address: string): Promise<Coordinates | undefined>;
 }
 
 /** Loads the maps service that finds addresses. Rejects if the service is not available. */
@@ -50,14 +50,14 @@ export async function loadAddressService(KIV: Kiv): Promise<AddressService> {
   const places = google?.maps?.places;
   if (!places) throw new Error("The maps service has come without its places");
   return {
-    suggest(input, onSelect) {
+    showSuggestions(input, onSelect) {
       const autocomplete = new places.Autocomplete(input, { fields });
       const listener = autocomplete.addListener("place_changed", () =>
         onSelect(getCoordinates(autocomplete.getPlace())),
       );
       return () => listener.remove();
     },
-    find: (input, query) =>
+    findCoordinates: (input, query) =>
       new Promise((resolve) => {
         new places.PlacesService(input).findPlaceFromQuery({ query, fields }, (results, status) =>
           resolve(status === places.PlacesServiceStatus.OK ? getCoordinates(results?.[0]) : undefined),

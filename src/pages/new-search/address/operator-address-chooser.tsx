@@ -35,7 +35,7 @@ export function OperatorAddressChooser({ criterion, value, backToAreaCriterion }
     const input = inputRef.current;
     if (!input) return;
     let isUnmounted = false;
-    let removeSuggestions = () => {};
+    let removeListener = () => {};
 
     const selectPosition = (position: Coordinates | undefined) => {
       setErrorKey(position ? undefined : "KIV Address Without Suggestion");
@@ -48,10 +48,10 @@ export function OperatorAddressChooser({ criterion, value, backToAreaCriterion }
     const start = async () => {
       const service = await loadAddressService(search.KIV);
       if (isUnmounted) return;
-      removeSuggestions = service.suggest(input, selectPosition);
+      removeListener = service.showSuggestions(input, selectPosition);
       search.selectedPatientAddress = null;
       if (patientAddress === null) return;
-      const position = await service.find(input, patientAddress);
+      const position = await service.findCoordinates(input, patientAddress);
       // Ignores the result if the operator has returned to the list of locations while the address was being looked up.
       if (isUnmounted) return;
       setDisabled(false);
@@ -65,7 +65,7 @@ export function OperatorAddressChooser({ criterion, value, backToAreaCriterion }
     });
     return () => {
       isUnmounted = true;
-      removeSuggestions();
+      removeListener();
     };
   }, [search, name, patientAddress]);
 

@@ -8,9 +8,9 @@ import { empty } from "../../../utilities/emptiness.ts";
 import { isCriterionBlocked } from "../criteria/auto-selection.ts";
 import { COMBINED_CRITERION } from "../criteria/constants.ts";
 import { hasSelection } from "../criteria/criterion-helpers.ts";
-import { getSelectionTitle, isNoSelection } from "../criteria/criterion-items.ts";
+import { isNoSelection, joinSelectionTitles } from "../criteria/criterion-items.ts";
 import { type Criterion, isGroupedItem } from "../criteria/criterion-types.ts";
-import { isLastAreaAutoSelected, isLastAreaSuggestion } from "../criteria/wizard-state.ts";
+import { isLastBookedAreaAutoSelected, isLastBookedAreaSuggestion } from "../criteria/wizard-state.ts";
 import { CriterionSelector } from "../lists/criterion-selector.tsx";
 import { LazyDateCriterion } from "../lists/lazy-date-criterion.tsx";
 import { retryCriterion } from "../store/fetch-lists.ts";
@@ -21,7 +21,7 @@ interface CriterionCardProps {
   criterion: Criterion;
   /** Buttons below the criterion, such as "Add another service". */
   children?: ReactNode;
-  /** Called when an operator wants to type an address. */
+  /** Called when an operator selects "address" in the list of locations. */
   onEnterAddress?: () => void;
 }
 
@@ -48,7 +48,7 @@ export function CriterionCard({ criterion, children, onEnterAddress }: Criterion
       ) : (
         <ExpandableCard criterion={criterion} onEnterAddress={onEnterAddress} />
       )}
-      {hasFetched && !isBlocked && isLastAreaAutoSelected(criterion, settings) && (
+      {hasFetched && !isBlocked && isLastBookedAreaAutoSelected(criterion, settings) && (
         <p className="criterion-card__missed">{t("Kiv Search Last Place")}</p>
       )}
       {hasFetched && <UnavailableSelection criterion={criterion} />}
@@ -97,12 +97,12 @@ export function UnavailableSelection({ criterion }: { criterion: Criterion }) {
   const cartServices = useSearchState((state) => state.multipleCart.cart);
   const selectedIds =
     name === "activities" ? cartServices.map(({ activityid }) => activityid) : cart.map(({ id }) => id);
-  const title = unavailableSelection && getSelectionTitle(unavailableSelection, selectedIds);
-  // A link may contain only the id of a doctor or service that no longer exists. The message then has no name.
+  const title = unavailableSelection && joinSelectionTitles(unavailableSelection, selectedIds);
+  // Uses a message without a name if the link contains only the id of a doctor or service that no longer exists.
   const untitledMessageKey =
     unavailableSelection && !title && !isNoSelection(unavailableSelection) && UNAVAILABLE_MESSAGE_KEYS[name];
   // Shows no message if the app had only suggested this item.
-  const isChosenByUser = !isLastAreaSuggestion(
+  const isChosenByUser = !isLastBookedAreaSuggestion(
     { ...criterion, selected: null, cart: [], prevSelection: unavailableSelection },
     settings,
   );
@@ -113,7 +113,7 @@ export function UnavailableSelection({ criterion }: { criterion: Criterion }) {
   ) : null;
 }
 
-/** The clinic's description of the selected item. */
+/** Shows the clinic's description of the selected item. */
 function SelectionDescription({ criterion: { selected } }: { criterion: Criterion }) {
   const { description } = (isGroupedItem(selected) ? selected.subItem : selected) ?? {};
   if (empty(description)) return null;
@@ -121,7 +121,7 @@ function SelectionDescription({ criterion: { selected } }: { criterion: Criterio
   return <div className="criterion-card__notice" dangerouslySetInnerHTML={sanitizeMarkup(description ?? "")} />;
 }
 
-const getCriterionTitles = ({ name, combinedCriteria }: Criterion): string[] =>
+const translateCriterionNames = ({ name, combinedCriteria }: Criterion): string[] =>
   (combinedCriteria.length > 0 ? combinedCriteria.map((innerCriterion) => innerCriterion.name) : [name]).map((key) =>
     t(key),
   );
@@ -132,14 +132,14 @@ const CriterionLoaderCard = ({ criterion }: { criterion: Criterion }) => (
     <span className="criterion-card__text">
       {t(
         criterion.name === COMBINED_CRITERION ? "Kiv Search Combined Loader" : "Kiv Search Criterion Loading",
-        getCriterionTitles(criterion),
+        translateCriterionNames(criterion),
       )}
     </span>
     <UiIcon name="SpinnerThirdSolid" color="primary" rotate />
   </div>
 );
 
-/** Messages for an empty list. The key says whether the criterion is compulsory. */
+/** Messages for an empty list. Each key consists of `compulsory` and the criterion's name. */
 const EMPTY_LIST_MESSAGE_KEYS: Record<string, string | undefined> = declareTranslationKeys({
   "true activities": "KIV Compulsory activities No Data",
   "false activities": "KIV Not Compulsory activities No Data",
@@ -170,7 +170,7 @@ function CriterionEmptyCard({ criterion }: { criterion: Criterion }) {
   const errorMessage = error ?? combinedCriteria.find((innerCriterion) => innerCriterion.error)?.error;
   // True if there is no earlier criterion that the user could change to fill this list.
   const isSearchImpossible = combinedCriteria.length > 0 || (compulsory && isFirst);
-  // If the list of the first criterion is empty, the link that opened the app must have limited it.
+  // The link that opened the app may have limited the list. The page then offers a search without the link's criteria.
   const isLimitedByLink = hasLinkCriteria(search.KIV) || hasLinkCriteria(search.getState().originalQuery);
   const emptySearchMessage = isLimitedByLink ? "No Results: outdated link" : "Kiv Criteria Zero Entities Found";
   const text =
@@ -215,14 +215,15 @@ function ExpandableCard({ criterion, onEnterAddress }: CriterionCardProps) {
 
   useEffect(() => {
     if (!isOpen || isMobile) return;
-    // Focuses the search field, so that the user can type at once. On touch screens the keyboard would cover the list.
+    // Focuses the filter field, so that the user can type at once. On touch screens the keyboard would cover the list.
     const hasTouchScreen = window.matchMedia?.("(pointer: coarse)").matches;
     if (!hasTouchScreen) card.current?.querySelector("input")?.focus({ preventScroll: true });
     // Scrolls the open list into view. Waits for the next frame, because another list may be closing above it.
     const animationFrameId = requestAnimationFrame(() =>
       card.current?.scrollIntoView({ block: "nearest", behavior: "smooth" }),
     );
-    // Closes the list after the click has done its work, because closing moves the page.
+    // Closes the list on Escape, or when the user clicks or tabs out of it. Waits until the click is complete, because
+    // closing the list moves the page.
     const closeOnOutsideEvent = (event: MouseEvent | KeyboardEvent) => {
       const cardElement = card.current;
       const isInside =

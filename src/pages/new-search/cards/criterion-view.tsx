@@ -3,7 +3,7 @@ import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { OperatorAddressChooser } from "../address/operator-address-chooser.tsx";
 import { MultipleActivityCart } from "../carts/activity-cart.tsx";
-import { canAddService, getAddableAreas } from "../carts/addable-items.ts";
+import { canAddAnotherService, getAddableAreas } from "../carts/addable-items.ts";
 import { MultipleAreaCart } from "../carts/area-cart.tsx";
 import { BundlePanel } from "../carts/bundle-panel.tsx";
 import { AddButton } from "../carts/cart-list.tsx";
@@ -44,7 +44,7 @@ function ServiceCriterion({ criterion }: { criterion: Criterion }) {
     search.settings.allowsSeveralActivities &&
     empty(search.searchObject.get("prescription_code")) &&
     isGroupedItem(selected) &&
-    canAddService(criterion, selected.subItem);
+    canAddAnotherService(criterion, selected.subItem);
   const startCart = () => {
     if (!isGroupedItem(selected)) return;
     addToCart(search, selected);
@@ -101,7 +101,7 @@ function LocationCriterion({ criterion }: { criterion: Criterion }) {
   if (cart.length > 1 || (canAdd && isAdding)) {
     return <MultipleAreaCart criterion={criterion} isAdding={isAdding} setAdding={setAdding} />;
   }
-  // Clears the selected location when the operator starts to type an address.
+  // Opens the address field and clears the selected location.
   const showAddressInput = () => {
     setTypingAddress(true);
     if (selectedArea) selectCriterion(search, name, noSelectionItem(labels.notCompulsoryPlaceholder), "");

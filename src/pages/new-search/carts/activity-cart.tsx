@@ -4,8 +4,8 @@ import { getServiceName } from "../../../utilities/service-name.ts";
 import { type Criterion, isGroupedItem } from "../criteria/criterion-types.ts";
 import { useSearch, useSearchState } from "../store/search-context.ts";
 import { addToCart, deleteFromCart } from "../store/service-cart.ts";
-import { getAddableServices } from "./addable-items.ts";
-import { AddItem, CartList } from "./cart-list.tsx";
+import { getAddableServicesByGroup } from "./addable-items.ts";
+import { AddItemSelector, CartList } from "./cart-list.tsx";
 
 export interface CartProps {
   criterion: Criterion;
@@ -14,12 +14,12 @@ export interface CartProps {
   setAdding: (isAdding: boolean) => void;
 }
 
-/** Several services that the user searches together. */
+/** Shows the services that the user searches together. */
 export function MultipleActivityCart({ criterion, isAdding, setAdding }: CartProps) {
   const search = useSearch();
   const cart = useSearchState((state) => state.multipleCart.cart);
-  // Keeps the same list between renders. A new list would close the group that the user has opened.
-  const data = useMemo(() => getAddableServices(criterion, cart), [criterion, cart]);
+  // Reuses the list between renders, because a new list would close the group that the user has opened.
+  const data = useMemo(() => getAddableServicesByGroup(criterion, cart), [criterion, cart]);
   const rows = cart.map((entry) => ({
     id: entry.activityid,
     title: getServiceName(entry),
@@ -28,7 +28,7 @@ export function MultipleActivityCart({ criterion, isAdding, setAdding }: CartPro
   }));
   return (
     <CartList criterion={criterion} title={t("KIV Multiple Cart Title")} rows={rows}>
-      <AddItem
+      <AddItemSelector
         criterion={criterion}
         data={data}
         label={t("KIV Multiple Add Button")}

@@ -1,16 +1,21 @@
 import { expect, it } from "vitest";
 import { addressItem, localizationItem, noSelectionItem } from "../criteria/criterion-items.ts";
-import type { Criterion, Item } from "../criteria/criterion-types.ts";
+import type { Criterion, CriterionItem } from "../criteria/criterion-types.ts";
 import { buildCriteria, createItem } from "../testing.ts";
-import { canAddService, getAddableAreas, getAddableServices } from "./addable-items.ts";
+import { canAddAnotherService, getAddableAreas, getAddableServicesByGroup } from "./addable-items.ts";
 
 const createCriterion = (name: string, changes: Partial<Criterion>): Criterion => {
   const criterion = buildCriteria().criteria.find((item) => item.name === name);
   if (!criterion) throw new Error(`No ${name}`);
   return { ...criterion, ...changes };
 };
-const service = (id: string, changes: Partial<Item> = {}): Item => ({ ...createItem(id), isHiddenArea: 0, ...changes });
-const ids = (items: Item[]) => items.map(({ id, subData = [] }) => [id, ...subData.map((item) => item.id)].join());
+const service = (id: string, changes: Partial<CriterionItem> = {}): CriterionItem => ({
+  ...createItem(id),
+  isHiddenArea: 0,
+  ...changes,
+});
+const ids = (items: CriterionItem[]) =>
+  items.map(({ id, subData = [] }) => [id, ...subData.map((item) => item.id)].join());
 
 it("offers only services that can be booked on site together with others", () => {
   const notCombinable = [
@@ -25,19 +30,19 @@ it("offers only services that can be booked on site together with others", () =>
     { ...createItem("20"), subData: [service("7")] },
   ];
   const criterion = createCriterion("activities", { data });
-  expect(ids(getAddableServices(criterion, [{ activityid: "7" }]))).toEqual(["10,1,6"]);
+  expect(ids(getAddableServicesByGroup(criterion, [{ activityid: "7" }]))).toEqual(["10,1,6"]);
   expect(
-    getAddableServices(
+    getAddableServicesByGroup(
       criterion,
       ["1", "6", "7"].map((activityid) => ({ activityid })),
     ),
   ).toEqual([]);
-  expect(notCombinable.map((item) => canAddService(criterion, item))).toEqual([false, false, false, false]);
-  expect(canAddService(criterion, service("1"))).toBe(true);
+  expect(notCombinable.map((item) => canAddAnotherService(criterion, item))).toEqual([false, false, false, false]);
+  expect(canAddAnotherService(criterion, service("1"))).toBe(true);
 });
 
 const areas = ["1", "2", "3", "4"].map((id) => createItem(id));
-it.each<[string, Item[], string[]]>([
+it.each<[string, CriterionItem[], string[]]>([
   ["the others", areas.slice(0, 1), ["2", "3", "4"]],
   ["none beside three places", areas.slice(0, 3), []],
   ["none beside a position", [localizationItem("KIV Near Me")], []],

@@ -1,19 +1,19 @@
 import { empty } from "../../../utilities/emptiness.ts";
-import { hasBookableSlots } from "../criteria/criterion-helpers.ts";
+import { canChooseSlot } from "../criteria/criterion-helpers.ts";
 import { isNoSelection, isPositionOrAddress } from "../criteria/criterion-items.ts";
-import type { CartEntry, Criterion, Item } from "../criteria/criterion-types.ts";
+import type { CartEntry, Criterion, CriterionItem } from "../criteria/criterion-types.ts";
 
 const MAX_AREAS = 3;
 
 /**
- * Services with free slots can be searched together. Bundles and remote services cannot, because remote services have
- * no location in common with others.
+ * True if the service can be searched together with others. The patient must be able to choose a slot for it. Bundles
+ * are excluded, and so are remote services, because they have no location in common with others.
  */
-const canCombineService = ({ bundle_setid, bookability, isHiddenArea }: Item): boolean =>
-  !bundle_setid && hasBookableSlots(bookability) && empty(isHiddenArea);
+const canCombineService = ({ bundle_setid, bookability, isHiddenArea }: CriterionItem): boolean =>
+  !bundle_setid && canChooseSlot(bookability) && empty(isHiddenArea);
 
-/** Returns the groups with the services that can still be added to the cart. */
-export function getAddableServices({ data }: Criterion, cart: Pick<CartEntry, "activityid">[]): Item[] {
+/** Returns the services that can still be added to the cart, in their groups. */
+export function getAddableServicesByGroup({ data }: Criterion, cart: Pick<CartEntry, "activityid">[]): CriterionItem[] {
   const cartIds = new Set(cart.map(({ activityid }) => activityid));
   return (data ?? []).flatMap((group) => {
     const subData = (group.subData ?? []).filter((item) => !cartIds.has(item.id) && canCombineService(item));
@@ -22,14 +22,18 @@ export function getAddableServices({ data }: Criterion, cart: Pick<CartEntry, "a
 }
 
 /** True if another service can be searched together with the selected one. */
-export function canAddService(criterion: Criterion, selectedService: Item): boolean {
+export function canAddAnotherService(criterion: Criterion, selectedService: CriterionItem): boolean {
   return (
-    canCombineService(selectedService) && getAddableServices(criterion, [{ activityid: selectedService.id }]).length > 0
+    canCombineService(selectedService) &&
+    getAddableServicesByGroup(criterion, [{ activityid: selectedService.id }]).length > 0
   );
 }
 
-/** Returns the locations that can be added to the selected ones. */
-export function getAddableAreas({ data, cart }: Criterion): Item[] {
+/**
+ * Returns the locations that can be added to the selected ones. Returns none if the maximum is reached, or if the user
+ * searches near a position or an address.
+ */
+export function getAddableAreas({ data, cart }: Criterion): CriterionItem[] {
   if (cart.length >= MAX_AREAS || cart.some(isPositionOrAddress)) return [];
   const cartIds = new Set(cart.map(({ id }) => id));
   return (data ?? []).filter((item) => !cartIds.has(item.id) && !isNoSelection(item) && !isPositionOrAddress(item));

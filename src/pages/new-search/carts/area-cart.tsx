@@ -4,9 +4,9 @@ import { useSearch } from "../store/search-context.ts";
 import { deleteFromCriterionCart, selectCriterion } from "../store/select-criterion.ts";
 import type { CartProps } from "./activity-cart.tsx";
 import { getAddableAreas } from "./addable-items.ts";
-import { AddItem, CartList } from "./cart-list.tsx";
+import { AddItemSelector, CartList } from "./cart-list.tsx";
 
-/** Several locations where the patient accepts an appointment. */
+/** Shows the locations where the patient accepts an appointment. */
 export function MultipleAreaCart({ criterion, isAdding, setAdding }: CartProps) {
   const search = useSearch();
   const data = useMemo(() => getAddableAreas(criterion), [criterion]);
@@ -17,7 +17,7 @@ export function MultipleAreaCart({ criterion, isAdding, setAdding }: CartProps) 
   }));
   return (
     <CartList criterion={criterion} title={t("Where to Reserve")} rows={rows}>
-      <AddItem
+      <AddItemSelector
         criterion={criterion}
         data={data}
         label={t("KIV Multiple Area Add Button")}

@@ -10,20 +10,20 @@ import { useSearch, useSearchState } from "../store/search-context.ts";
 import { clearServices } from "../store/service-cart.ts";
 import { CartList } from "./cart-list.tsx";
 
-/** The price is final only if the insurance was chosen before the service. */
-const canShowPrice = ({ price, isHiddenPriceByInsurance }: CartEntry, insuranceFirstPosition: boolean): boolean =>
-  insuranceFirstPosition && toWholeNumber(price) > 0 && empty(isHiddenPriceByInsurance);
+/** True if the insurance was chosen before the service, because the price is final only then. */
+const canShowPrice = ({ price, isHiddenPriceByInsurance }: CartEntry, isInsuranceFirst: boolean): boolean =>
+  isInsuranceFirst && toWholeNumber(price) > 0 && empty(isHiddenPriceByInsurance);
 
-/** Shows the services of a bundle. */
+/** Shows the services of a bundle, with their prices or the reason why a service cannot be booked. */
 export function BundlePanel({ criterion }: { criterion: Criterion }) {
   const search = useSearch();
   const cart = useSearchState((state) => state.multipleCart.cart);
   const bundle = useSearchState((state) => state.bundle);
-  const insuranceFirstPosition = useSearchState(({ criteria }) => criteria[0]?.name === "insurances");
+  const isInsuranceFirst = useSearchState(({ criteria }) => criteria[0]?.name === "insurances");
 
   const rows = cart.map((entry) => {
     const bookingError = empty(entry.bundle_error) ? "" : t(entry.bundle_msg ?? "");
-    const price = canShowPrice(entry, insuranceFirstPosition) ? formatPrice(search.KIV, entry.price as Price) : "";
+    const price = canShowPrice(entry, isInsuranceFirst) ? formatPrice(search.KIV, entry.price as Price) : "";
     return {
       id: entry.activityid,
       title: getServiceName(entry),

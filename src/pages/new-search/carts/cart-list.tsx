@@ -2,7 +2,7 @@ import { type ReactNode, useId } from "react";
 import { UiButton, UiDialog, UiIcon, useIsMobilePage } from "../../../kit/index.ts";
 import { t } from "../../../translations/translator.ts";
 import { UnavailableSelection } from "../cards/criterion-card.tsx";
-import type { Criterion, Item, Selection } from "../criteria/criterion-types.ts";
+import type { Criterion, CriterionItem, CriterionSelection } from "../criteria/criterion-types.ts";
 import { CriterionSelector } from "../lists/criterion-selector.tsx";
 import "./carts.css";
 
@@ -80,18 +80,18 @@ export const AddButton = ({ onClick, children, name }: { onClick: () => void; ch
   </div>
 );
 
-interface AddItemProps {
+interface AddItemSelectorProps {
   criterion: Criterion;
   /** The items that can be added. */
-  data: Item[];
+  data: CriterionItem[];
   label: string;
   isOpen: boolean;
   setOpen: (isOpen: boolean) => void;
-  add: (selection: Selection) => void;
+  add: (selection: CriterionSelection) => void;
 }
 
 /** Shows a button that opens the list of items to add. */
-export function AddItem({ criterion, data, label, isOpen, setOpen, add }: AddItemProps) {
+export function AddItemSelector({ criterion, data, label, isOpen, setOpen, add }: AddItemSelectorProps) {
   const isMobile = useIsMobilePage();
   if (data.length === 0) return null;
   const list = (

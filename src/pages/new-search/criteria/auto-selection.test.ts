@@ -1,13 +1,15 @@
 import { expect, test } from "vitest";
 import { buildCriteria, createItem, createSettings } from "../testing.ts";
-import { findAutoSelectedAreas, findAutoSelectedGroupedItem, findAutoSelectedItem } from "./auto-selection.ts";
+import { findAreasToAutoSelect, findGroupedItemToAutoSelect, findItemToAutoSelect } from "./auto-selection.ts";
 import { localizationItem, noSelectionItem, subdataNoSelectionItem } from "./criterion-items.ts";
-import type { Criterion, CriterionName, Item, PreviousSelection } from "./criterion-types.ts";
+import type { Criterion, CriterionItem, CriterionName, PreviousSelection } from "./criterion-types.ts";
 import type { SearchSettings } from "./search-settings.ts";
 
 const criterion = (name: CriterionName, prevSelection: PreviousSelection | null = null): Criterion => {
   const locationName = name === "provinces_areas" ? name : "areas";
-  const criterion = buildCriteria({ locationName }).criteria.find((item) => item.name === name) as Criterion;
+  const criterion = buildCriteria({ locationCriterionName: locationName }).criteria.find(
+    (item) => item.name === name,
+  ) as Criterion;
   return { ...criterion, prevSelection: prevSelection ?? criterion.prevSelection };
 };
 const [noSelection, nearbyItem, wholeProvince] = [
@@ -17,7 +19,7 @@ const [noSelection, nearbyItem, wholeProvince] = [
 ];
 const [firstItem, secondItem] = [createItem("1"), createItem("2")];
 
-test.each<[string, CriterionName, PreviousSelection | null, Item[], string | undefined]>([
+test.each<[string, CriterionName, PreviousSelection | null, CriterionItem[], string | undefined]>([
   ["the only insurance", "insurances", null, [noSelection, firstItem], "1"],
   ["nothing of two", "insurances", null, [noSelection, firstItem, secondItem], undefined],
   ["the earlier answer", "insurances", { id: "2" }, [noSelection, firstItem, secondItem], "2"],
@@ -34,10 +36,10 @@ test.each<[string, CriterionName, PreviousSelection | null, Item[], string | und
     "2",
   ],
 ])("selects %s", (_, name, previousSelection, data, id) => {
-  expect(findAutoSelectedItem(criterion(name, previousSelection), data, null, createSettings())?.id).toBe(id);
+  expect(findItemToAutoSelect(criterion(name, previousSelection), data, null, createSettings())?.id).toBe(id);
 });
 
-test.each<[string, PreviousSelection | null, Item[], string]>([
+test.each<[string, PreviousSelection | null, CriterionItem[], string]>([
   ["the only place", null, [nearbyItem, noSelection, firstItem], "1"],
   ["no position by itself", null, [nearbyItem], ""],
   [
@@ -49,15 +51,19 @@ test.each<[string, PreviousSelection | null, Item[], string]>([
   ["the position again", { type: "SIMPLE", values: [nearbyItem] }, [nearbyItem, firstItem], nearbyItem.id],
 ])("selects %s in the list of locations", (_, previousSelection, data, ids) => {
   expect(
-    findAutoSelectedAreas(criterion("areas", previousSelection), data)
+    findAreasToAutoSelect(criterion("areas", previousSelection), data)
       .map(({ id }) => id)
       .join(),
   ).toBe(ids);
 });
 
-const province = (id: string, ...areas: Item[]): Item => ({ id, title: id, subData: [wholeProvince, ...areas] });
+const province = (id: string, ...areas: CriterionItem[]): CriterionItem => ({
+  id,
+  title: id,
+  subData: [wholeProvince, ...areas],
+});
 
-test.each<[string, PreviousSelection | null, Item[], Partial<SearchSettings>, string | undefined]>([
+test.each<[string, PreviousSelection | null, CriterionItem[], Partial<SearchSettings>, string | undefined]>([
   ["the only place of the only province", null, [nearbyItem, noSelection, province("vr", firstItem)], {}, "vr 1"],
   ["nothing of two places", null, [noSelection, province("vr", firstItem, secondItem)], {}, undefined],
   [
@@ -83,7 +89,7 @@ test.each<[string, PreviousSelection | null, Item[], Partial<SearchSettings>, st
   ],
   ["the position again", nearbyItem, [nearbyItem, province("vr", firstItem)], {}, nearbyItem.id],
 ])("selects %s in the list of provinces", (_, previousSelection, data, settings, expectedIds) => {
-  const selection = findAutoSelectedGroupedItem(
+  const selection = findGroupedItemToAutoSelect(
     criterion("provinces_areas", previousSelection),
     data,
     createSettings(settings),

@@ -10,24 +10,29 @@ import { hasSelection, isGroupedLocationCriterion } from "./criterion-helpers.ts
 import { isNoSelection, isPositionOrAddress, isUngroupedDoctor } from "./criterion-items.ts";
 import {
   type CartEntry,
-  type CartService,
   type Criterion,
+  type CriterionItem,
   type GroupedItem,
-  type Item,
   isGroupedItem,
   isPreviousAreas,
   type PreviousGroupedItem,
   type PreviousSelection,
+  type ServiceReference,
 } from "./criterion-types.ts";
 import { hasInsurancePlans } from "./insurance-groups.ts";
 import type { SearchSettings } from "./search-settings.ts";
 
-const isCatalogueItem = (item: Item) => !isNoSelection(item) && !isPositionOrAddress(item);
+const isCatalogueItem = (item: CriterionItem) => !isNoSelection(item) && !isPositionOrAddress(item);
 
-const findById = (items: Item[], id: string | undefined) => items.find((item) => item.id === id);
+const findById = (items: CriterionItem[], id: string | undefined) => items.find((item) => item.id === id);
 
 /** Finds the previously selected insurance, in the same group if the insurances are grouped by tags. */
-function findPreviousInsurance(previousItem: Partial<Item>, data: Item[], groups: Item[] | null, grouping: number) {
+function findPreviousInsurance(
+  previousItem: Partial<CriterionItem>,
+  data: CriterionItem[],
+  groups: CriterionItem[] | null,
+  grouping: number,
+) {
   const id = previousItem.insurance_id ?? previousItem.id;
   const lastInsuranceItem = groups?.find((entry) => entry.id === CRITERION_PRESELECTED_INSURANCE);
   const { insurance_tags } = previousItem;
@@ -41,9 +46,14 @@ function findPreviousInsurance(previousItem: Partial<Item>, data: Item[], groups
 }
 
 /** Finds the item that was selected before. Returns undefined if the list no longer contains it. */
-function findPreviousItem(criterion: Criterion, data: Item[], groups: Item[] | null, settings: SearchSettings) {
+function findPreviousItem(
+  criterion: Criterion,
+  data: CriterionItem[],
+  groups: CriterionItem[] | null,
+  settings: SearchSettings,
+) {
   const { name } = criterion;
-  const previousItem = criterion.prevSelection as Partial<Item>;
+  const previousItem = criterion.prevSelection as Partial<CriterionItem>;
   const { start_date, id } = previousItem;
   if (name === "dates" && start_date) return { id: start_date, start_date, title: start_date, raw: { start_date } };
   if (name === "times")
@@ -65,14 +75,14 @@ function findPreviousItem(criterion: Criterion, data: Item[], groups: Item[] | n
 }
 
 /** Marks the insurance that covers prescriptions as suggested, for a search with a prescription. */
-export function markPrescriptionInsurance(insurances: Item[], ownInsuranceid: string): Item[] {
-  const takesPrescriptions = ({ raw }: Item) => toWholeNumber(raw?.prescription_code_enabled) === 1;
+export function markPrescriptionInsurance(insurances: CriterionItem[], ownInsuranceid: string): CriterionItem[] {
+  const takesPrescriptions = ({ raw }: CriterionItem) => toWholeNumber(raw?.prescription_code_enabled) === 1;
   const suggested = findInsuranceForPrescription(insurances, takesPrescriptions, ({ id }) => id === ownInsuranceid);
   return insurances.map((insurance) => (insurance === suggested ? { ...insurance, isSuggested: true } : insurance));
 }
 
 /** Returns the item if the list has exactly one. Special items, such as "no selection" or "near me", don't count. */
-function findOnlyItem(data: Item[]): Item | undefined {
+function findOnlyItem(data: CriterionItem[]): CriterionItem | undefined {
   const catalogueItems = data.filter(isCatalogueItem);
   return catalogueItems.length === 1 ? catalogueItems[0] : undefined;
 }
@@ -90,12 +100,12 @@ export function hasDeclinedSuggestion({ name, data, selected, prevSelection }: C
 }
 
 /** Returns the item that the app selects when a list without groups has loaded: the previous one, or the only one. */
-export function findAutoSelectedItem(
+export function findItemToAutoSelect(
   criterion: Criterion,
-  data: Item[],
-  groups: Item[] | null,
+  data: CriterionItem[],
+  groups: CriterionItem[] | null,
   settings: SearchSettings,
-): Item | undefined {
+): CriterionItem | undefined {
   const wasDeclined = isNoSelection(criterion.prevSelection) && data.some(isNoSelection);
   if (wasDeclined && criterion.name === "insurances") return undefined;
   const previousItem = !wasDeclined && criterion.prevSelection && findPreviousItem(criterion, data, groups, settings);
@@ -108,10 +118,10 @@ export function findAutoSelectedItem(
 }
 
 /** Returns the locations that the app selects in the list `areas`. A previous selection may contain several. */
-export function findAutoSelectedAreas(criterion: Criterion, data: Item[]): Item[] {
+export function findAreasToAutoSelect(criterion: Criterion, data: CriterionItem[]): CriterionItem[] {
   const previousAreas = isPreviousAreas(criterion.prevSelection) ? criterion.prevSelection.values : [];
   const [firstArea] = previousAreas;
-  if (previousAreas.length === 1 && isPositionOrAddress(firstArea)) return previousAreas as Item[];
+  if (previousAreas.length === 1 && isPositionOrAddress(firstArea)) return previousAreas as CriterionItem[];
   const ids = new Set(previousAreas.map(({ id }) => id));
   const availableAreas = data.filter(({ id }) => ids.has(id));
   if (availableAreas.length > 0) return availableAreas;
@@ -119,9 +129,13 @@ export function findAutoSelectedAreas(criterion: Criterion, data: Item[]): Item[
   return onlyArea ? [onlyArea] : [];
 }
 
-const isWholeGroupItem = ({ id }: Item) => id === CRITERION_SUBDATA_NO_SELECTION;
+const isWholeGroupItem = ({ id }: CriterionItem) => id === CRITERION_SUBDATA_NO_SELECTION;
 
-function findOnlyGroupedItem({ name }: Criterion, data: Item[], settings: SearchSettings): GroupedItem | undefined {
+function findOnlyGroupedItem(
+  { name }: Criterion,
+  data: CriterionItem[],
+  settings: SearchSettings,
+): GroupedItem | undefined {
   const groups = data.filter(isCatalogueItem);
   const [item] = groups;
   const children = item?.subData ?? [];
@@ -144,48 +158,49 @@ export function isCriterionBlocked(criterion: Criterion, settings: SearchSetting
   if (type === DOUBLE_CRITERION) return findOnlyGroupedItem(criterion, data, settings) !== undefined;
   // The doctor of the last appointment is listed twice: as a suggestion and as an ordinary item.
   const lastDoctorItem = findById(data, CRITERION_PRESELECTED_RESOURCE);
-  const isLastDoctor = ({ id }: Item) =>
+  const isLastDoctor = ({ id }: CriterionItem) =>
     lastDoctorItem !== undefined && (lastDoctorItem.resourceid === id || lastDoctorItem.resource_consumerid === id);
   const hasOnlyOneItem = findOnlyItem(data.filter((item) => item !== lastDoctorItem)) !== undefined;
   if (lastDoctorItem) return hasOnlyOneItem && data.length === 2 && data.some(isLastDoctor);
-  // A patient with only one insurance may still want to pay without it.
+  // Lets the patient change the only insurance if the list also contains "no selection", because the patient may want
+  // to pay without insurance.
   return hasOnlyOneItem && !(name === "insurances" && data.some(isNoSelection));
 }
 
-const findGroupedItem = (data: Item[], groupId: unknown, childId: unknown): GroupedItem | undefined => {
-  const isChild = ({ id }: Item) => id === childId;
+const findGroupedItem = (data: CriterionItem[], groupId: unknown, childId: unknown): GroupedItem | undefined => {
+  const isChild = ({ id }: CriterionItem) => id === childId;
   const item = data.find(({ id, subData }) => (groupId ? id === groupId : subData?.some(isChild)));
   const subItem = item?.subData?.find(isChild);
   return item && subItem && { item, subItem };
 };
 
-const isPreviousGroupedItem = (previousSelection: PreviousSelection): previousSelection is GroupedItem =>
+const isGroupedPreviousSelection = (previousSelection: PreviousSelection): previousSelection is GroupedItem =>
   "item" in previousSelection;
 
 /**
  * Returns what the app selects when a list with groups has loaded: an item with its group, or the previous position or
  * address.
  */
-export function findAutoSelectedGroupedItem(
+export function findGroupedItemToAutoSelect(
   criterion: Criterion,
-  data: Item[],
+  data: CriterionItem[],
   settings: SearchSettings,
-): GroupedItem | Item | undefined {
+): GroupedItem | CriterionItem | undefined {
   const { prevSelection: previousSelection, prevSelectionBundleId: bundleId } = criterion;
-  if (previousSelection && !isPreviousGroupedItem(previousSelection) && !isPreviousAreas(previousSelection))
-    return { ...previousSelection } as Item;
+  if (previousSelection && !isGroupedPreviousSelection(previousSelection) && !isPreviousAreas(previousSelection))
+    return { ...previousSelection } as CriterionItem;
   const onlyItem = findOnlyGroupedItem(criterion, data, settings);
   if (onlyItem) return onlyItem;
   const previousItem =
     previousSelection &&
-    isPreviousGroupedItem(previousSelection) &&
+    isGroupedPreviousSelection(previousSelection) &&
     findGroupedItem(data, previousSelection.item.id, previousSelection.subItem.id);
   if (previousItem) return previousItem;
   const group = bundleId ? data.find(({ subData }) => subData?.some(({ id }) => id === bundleId)) : undefined;
   return group && findGroupedItem(data, group.id, bundleId);
 }
 
-export const toCartEntry = ({ item, subItem }: GroupedItem): CartEntry => ({
+export const createServiceCartEntry = ({ item, subItem }: GroupedItem): CartEntry => ({
   typologyid: item.id,
   typologyTitle: item.title,
   activityid: subItem.id,
@@ -193,7 +208,7 @@ export const toCartEntry = ({ item, subItem }: GroupedItem): CartEntry => ({
 });
 
 /** Returns one selection that contains several services, or null if there are none. */
-export function createServicesSelection(services: CartService[]): PreviousGroupedItem | null {
+export function createServicesSelection(services: ServiceReference[]): PreviousGroupedItem | null {
   const [firstService] = services;
   if (!firstService) return null;
   const { typologyid, activityid, activityTitle: title } = firstService;
@@ -201,5 +216,5 @@ export function createServicesSelection(services: CartService[]): PreviousGroupe
 }
 
 /** Finds the services of a cart that the list still contains. */
-export const findGroupedItems = (data: Item[], pairs: CartService[]): GroupedItem[] =>
-  pairs.flatMap(({ typologyid, activityid }) => findGroupedItem(data, typologyid, activityid) ?? []);
+export const findGroupedItems = (data: CriterionItem[], services: ServiceReference[]): GroupedItem[] =>
+  services.flatMap(({ typologyid, activityid }) => findGroupedItem(data, typologyid, activityid) ?? []);

@@ -12,7 +12,7 @@ test.each<[Partial<SearchSettings>, string]>([
   [{}, "activities,insurances,areas,resources,dates,times"],
   [{ entryEntity: "resource" }, "resources,insurances,activities,areas,dates,times"],
   [
-    { entryEntity: "area", locationName: "provinces_areas" },
+    { entryEntity: "area", locationCriterionName: "provinces_areas" },
     "provinces_areas,insurances,activities,resources,dates,times",
   ],
   [{ entryEntity: "prescriptions" }, "dates,insurances,times"],

@@ -19,7 +19,7 @@ import {
 } from "./preselection.ts";
 import type { SearchEntity, SearchSettings } from "./search-settings.ts";
 
-type NamedEntity = Exclude<SearchEntity, "prescriptions">;
+type CriterionEntity = Exclude<SearchEntity, "prescriptions">;
 
 /** Creates a criterion without list and selection. */
 function createCriterion(definition: CriterionDefinition): Criterion {
@@ -49,7 +49,7 @@ function createCriterion(definition: CriterionDefinition): Criterion {
   };
 }
 
-/** Returns the parts of the day, in minutes after midnight. */
+/** Returns morning, afternoon and, if the clinic has set it, evening. Their limits are in minutes after midnight. */
 function getPartsOfDay({ dayDivision }: SearchSettings): PlatformRecord[] {
   const createPartOfDay = (
     timeid: number,
@@ -71,7 +71,7 @@ function getPartsOfDay({ dayDivision }: SearchSettings): PlatformRecord[] {
   ];
 }
 
-const orders: Record<SearchEntity, NamedEntity[]> = {
+const orders: Record<SearchEntity, CriterionEntity[]> = {
   activity: ["activity", "area", "resource"],
   area: ["area", "activity", "resource"],
   resource: ["resource", "activity", "area"],
@@ -82,9 +82,9 @@ const INSURANCE_FIRST_ORDER = ["insurances", "activities", "areas", "regions_are
 
 /** Returns the names of all criteria in the clinic's order, even of those that the clinic has turned off. */
 function getOrderedCriterionNames(settings: SearchSettings, reorderCriteria: unknown): CriterionName[] {
-  const criterionNames: Record<NamedEntity, CriterionName> = {
+  const criterionNames: Record<CriterionEntity, CriterionName> = {
     activity: "activities",
-    area: settings.locationName,
+    area: settings.locationCriterionName,
     resource: "resources",
   };
   const names = [
@@ -100,7 +100,7 @@ function getOrderedCriterionNames(settings: SearchSettings, reorderCriteria: unk
   return [...reorderedNames, ...names.filter((name) => !reorderedNames.includes(name))];
 }
 
-/** Returns undefined if the clinic has turned the criterion off. */
+/** Adds whether the criterion is compulsory. Returns undefined if the clinic has turned the criterion off. */
 function enableCriterion(criterion: Criterion, settings: SearchSettings): Criterion | undefined {
   const widget = isLocationCriterion(criterion.name) ? "areas" : criterion.name;
   if (!criterion.forcedCompulsory && !settings.isEnabled(widget)) return undefined;
@@ -109,10 +109,12 @@ function enableCriterion(criterion: Criterion, settings: SearchSettings): Criter
 }
 
 /** Returns the names of the two criteria that the clinic wants to search in one field. */
-function getCombinedNames({ entryEntity, secondEntity, locationName }: SearchSettings): CriterionName[] {
+function getCombinedNames({ entryEntity, secondEntity, locationCriterionName }: SearchSettings): CriterionName[] {
   const pair = [entryEntity, secondEntity];
   if (!secondEntity || pair.includes("prescriptions")) return [];
-  return pair.map((entity) => (entity === "activity" ? "activities" : entity === "area" ? locationName : "resources"));
+  return pair.map((entity) =>
+    entity === "activity" ? "activities" : entity === "area" ? locationCriterionName : "resources",
+  );
 }
 
 function createCombinedCriterion(definition: CriterionDefinition, pair: Criterion[]): Criterion {
@@ -152,7 +154,7 @@ export interface CriteriaInput {
 export interface BuiltCriteria {
   criteria: Criterion[];
   criteriaSkeleton: CriterionName[];
-  /** The one of the two combined criteria that already has a selection. */
+  /** The name of the combined criterion that already has a selection. The two criteria are then shown separately. */
   combinedEntity: CriterionName | undefined;
 }
 

@@ -7,10 +7,10 @@ export const CRITERION_PRESELECTED_INSURANCE = "CRITERION_PRESELECTED_INSURANCE"
 export const CRITERION_PRESELECTED_RESOURCE = "CRITERION_PRESELECTED_RESOURCE";
 
 /**
- * The search adds this field to doctors who don't work at the location of the patient's last appointment. Its value is
- * that location's title.
+ * The app adds this field to the records of doctors who don't work at the location of the patient's last appointment.
+ * Its value is the title of that location.
  */
-export const LAST_AREA_TITLE_FIELD = "elsewhereThan";
+export const WORKS_ELSEWHERE_FIELD = "elsewhereThan";
 
 export const SINGLE_CRITERION = "SINGLE_CRITERION";
 export const DOUBLE_CRITERION = "DOUBLE_CRITERION";

@@ -1,13 +1,13 @@
 import { hasSelection } from "./criterion-helpers.ts";
 import { addSelectionTitle, placeholderTitle } from "./criterion-items.ts";
 import type {
-  CartService,
   Criterion,
+  CriterionItem,
   CriterionName,
-  Item,
+  CriterionSelection,
   PlatformRecord,
   PreviousSelection,
-  Selection,
+  ServiceReference,
 } from "./criterion-types.ts";
 
 interface CriterionActionBase<Type extends string> {
@@ -17,42 +17,42 @@ interface CriterionActionBase<Type extends string> {
 
 export interface ListContent {
   response: PlatformRecord[];
-  data: Item[];
+  data: CriterionItem[];
 }
 
 /** The actions that change one criterion. */
 export type CriterionAction =
-  | (CriterionActionBase<"SELECT" | "AUTO_SELECT"> & { selected: Selection; selectedTitle: string })
+  | (CriterionActionBase<"SELECT" | "AUTO_SELECT"> & { selected: CriterionSelection; selectedTitle: string })
   | (CriterionActionBase<"CLEAR_SELECTION" | "CLEAR_COMBINED_SELECTION"> & { selectedTitle: string })
   | (CriterionActionBase<"SAVE_PREV_SELECTION"> & { selected: PreviousSelection; selectedTitle?: string })
   | CriterionActionBase<"CLEAR_PREV_SELECTION">
-  | (CriterionActionBase<"NAME_WISH"> & { id: string; title: string })
-  | (CriterionActionBase<"NOTE_OWN_ANSWER"> & Pick<Criterion, "isPrefilled" | "unavailableSelection">)
-  | (CriterionActionBase<"SAVE_PREV_SELECTION_CRITERION_CART"> & { values: Item[] })
-  | (CriterionActionBase<"SAVE_PREV_SELECTION_CART"> & { prevSelectionCart: CartService[] | null })
+  | (CriterionActionBase<"ADD_SELECTION_TITLE"> & { id: string; title: string })
+  | (CriterionActionBase<"SET_PREFILLED_STATE"> & Pick<Criterion, "isPrefilled" | "unavailableSelection">)
+  | (CriterionActionBase<"SAVE_PREV_SELECTION_CRITERION_CART"> & { values: CriterionItem[] })
+  | (CriterionActionBase<"SAVE_PREV_SELECTION_CART"> & { prevSelectionCart: ServiceReference[] | null })
   | (CriterionActionBase<"SAVE_PREV_SELECTION_BUNDLE_ID"> & { id: string })
   | CriterionActionBase<"CLEAR_PREV_SELECTION_BUNDLE">
   | CriterionActionBase<"FAKE_FETCH" | "FETCH_FINISHED" | "CLEAR_RESPONSE" | "HIDE_CRITERION" | "SHOW_CRITERION">
   | (CriterionActionBase<"RECEIVE_RESPONSE"> & ListContent & { error?: string | null })
   | (CriterionActionBase<"RECEIVE_RESPONSE_COMBINED"> & { response: ListContent[] })
-  | (CriterionActionBase<"SET_SPECIAL_DATA"> & { specialData: Item[] })
+  | (CriterionActionBase<"SET_SPECIAL_DATA"> & { specialData: CriterionItem[] })
   | (CriterionActionBase<"SET_COMPULSORY"> & { compulsory: boolean })
-  | (CriterionActionBase<"INSERT_IN_CRITERION_CART"> & { values: Item; insideCart: boolean })
-  | (CriterionActionBase<"DELETE_FROM_CRITERION_CART"> & { selected: Item })
-  | (CriterionActionBase<"AUTO_SELECT_CART"> & { cartValue: Item[] })
+  | (CriterionActionBase<"INSERT_IN_CRITERION_CART"> & { values: CriterionItem; insideCart: boolean })
+  | (CriterionActionBase<"DELETE_FROM_CRITERION_CART"> & { selected: CriterionItem })
+  | (CriterionActionBase<"AUTO_SELECT_CART"> & { cartValue: CriterionItem[] })
   | CriterionActionBase<"ERASE_CRITERION_CART">;
 
-/** The actions that change the list of criteria. */
+/** All actions of `criteriaReducer`. They change one criterion, or add or replace one in the list. */
 export type CriteriaAction =
   | CriterionAction
   | { type: "ADD_CRITERION_AT_INDEX" | "REPLACE_CRITERION_AT_INDEX"; criterion: Criterion; index: number };
 
-const NO_AREAS = { type: "SIMPLE" as const, values: [] };
+const NO_PREVIOUS_AREAS = { type: "SIMPLE" as const, values: [] };
 
-/** A selection counts as the user's own until the app marks it as prefilled. */
-const SELECTED_BY_USER_FIELDS = { isPrefilled: false, unavailableSelection: null };
+/** Every new selection counts as the user's own until the app marks it as prefilled. */
+const NOT_PREFILLED_FIELDS = { isPrefilled: false, unavailableSelection: null };
 
-function updateCombinedCriteria(criterion: Criterion, response: ListContent[]): Partial<Criterion> {
+function getLoadedCombinedFields(criterion: Criterion, response: ListContent[]): Partial<Criterion> {
   return {
     isFetching: false,
     hasFetched: true,
@@ -71,7 +71,7 @@ function change(criterion: Criterion, action: CriterionAction): Partial<Criterio
     case "SELECT":
     case "AUTO_SELECT": {
       const { selected, selectedTitle, type } = action;
-      return { selected, selectedTitle, autoSelect: type === "AUTO_SELECT", ...SELECTED_BY_USER_FIELDS };
+      return { selected, selectedTitle, autoSelect: type === "AUTO_SELECT", ...NOT_PREFILLED_FIELDS };
     }
     case "CLEAR_SELECTION":
       return {
@@ -79,7 +79,7 @@ function change(criterion: Criterion, action: CriterionAction): Partial<Criterio
         selectedTitle: action.selectedTitle,
         cart: [],
         autoSelect: false,
-        ...SELECTED_BY_USER_FIELDS,
+        ...NOT_PREFILLED_FIELDS,
       };
     case "CLEAR_COMBINED_SELECTION":
       return {
@@ -88,19 +88,19 @@ function change(criterion: Criterion, action: CriterionAction): Partial<Criterio
         cart: [],
         combinedCriteria: criterion.combinedCriteria.map((innerCriterion) => ({ ...innerCriterion, selected: null })),
       };
-    case "NAME_WISH": {
+    case "ADD_SELECTION_TITLE": {
       const name = (selection: PreviousSelection | null) => addSelectionTitle(selection, action.id, action.title);
       return {
         prevSelection: name(criterion.prevSelection),
         unavailableSelection: name(criterion.unavailableSelection),
       };
     }
-    case "NOTE_OWN_ANSWER":
+    case "SET_PREFILLED_STATE":
       return { isPrefilled: action.isPrefilled, unavailableSelection: action.unavailableSelection };
     case "SAVE_PREV_SELECTION":
       return { prevSelection: action.selected, prevSelectionTitle: action.selectedTitle ?? null };
     case "CLEAR_PREV_SELECTION":
-      return { prevSelection: criterion.name === "areas" ? NO_AREAS : null, prevSelectionTitle: null };
+      return { prevSelection: criterion.name === "areas" ? NO_PREVIOUS_AREAS : null, prevSelectionTitle: null };
     case "SAVE_PREV_SELECTION_CRITERION_CART":
       return { prevSelection: { type: action.values.length > 1 ? "CART" : "SIMPLE", values: action.values } };
     case "SAVE_PREV_SELECTION_CART":
@@ -117,7 +117,7 @@ function change(criterion: Criterion, action: CriterionAction): Partial<Criterio
     case "RECEIVE_RESPONSE":
       return { response: action.response, data: action.data, error: action.error ?? null };
     case "RECEIVE_RESPONSE_COMBINED":
-      return updateCombinedCriteria(criterion, action.response);
+      return getLoadedCombinedFields(criterion, action.response);
     case "SET_SPECIAL_DATA":
       return { specialData: action.specialData };
     case "CLEAR_RESPONSE":
@@ -135,12 +135,12 @@ function change(criterion: Criterion, action: CriterionAction): Partial<Criterio
       return {
         cart: action.insideCart ? [...criterion.cart, action.values] : [action.values],
         autoSelect: false,
-        ...SELECTED_BY_USER_FIELDS,
+        ...NOT_PREFILLED_FIELDS,
       };
     case "DELETE_FROM_CRITERION_CART":
       return { cart: criterion.cart.filter(({ id }) => id !== action.selected.id) };
     case "AUTO_SELECT_CART":
-      return { cart: action.cartValue, autoSelect: true, ...SELECTED_BY_USER_FIELDS };
+      return { cart: action.cartValue, autoSelect: true, ...NOT_PREFILLED_FIELDS };
     case "ERASE_CRITERION_CART":
       return { cart: [] };
     default:
@@ -164,7 +164,7 @@ export function criteriaReducer(criteria: Criterion[], action: CriteriaAction): 
     case "REPLACE_CRITERION_AT_INDEX":
       return spliceCriteria(criteria, action.index, 1, action.criterion);
     default: {
-      // Actions for other parts of the store can also have a name.
+      // Ignores actions for other parts of the store, which can have a `name` too.
       if (!("name" in action) || !criteria.some(({ name }) => name === action.name)) return criteria;
       let isChanged = false;
       const nextCriteria = criteria.map((criterion) => {

@@ -1,22 +1,30 @@
 import { declareTranslationKeys } from "../../../translations/translator.ts";
 import { COMBINED_CRITERION, DOUBLE_CRITERION, SINGLE_CRITERION } from "./constants.ts";
 import type {
+  CatalogueEntity,
   CriterionDefinition,
   CriterionFieldMapping,
   CriterionLabels,
   CriterionName,
-  Entity,
 } from "./criterion-types.ts";
 
-/** Creates a key whose value is part of the search. */
-const createSearchFieldMapping = (key_logic: string, key_ui: string, key_entity?: Entity): CriterionFieldMapping => ({
+/** Maps a field whose value is part of the search. */
+const createSearchFieldMapping = (
+  key_logic: string,
+  key_ui: string,
+  key_entity?: CatalogueEntity,
+): CriterionFieldMapping => ({
   key_logic,
   key_ui,
   useInSearchObject: true,
   ...(key_entity && { key_entity }),
 });
-/** Creates a key whose value is only shown in the list. */
-const createDisplayFieldMapping = (key_logic: string, key_ui: string, key_entity?: Entity): CriterionFieldMapping => ({
+/** Maps a field that only the list uses. The search does not contain its value. */
+const createDisplayFieldMapping = (
+  key_logic: string,
+  key_ui: string,
+  key_entity?: CatalogueEntity,
+): CriterionFieldMapping => ({
   ...createSearchFieldMapping(key_logic, key_ui, key_entity),
   useInSearchObject: false,
 });
@@ -107,7 +115,7 @@ const FETCHED_FIELDS = {
     "id,activityid,activityTitle,typologyid,kivNotice,kivBookability,kivBookabilityOptions,res_custom_policy,synonyms,show_summary_page,isActivityWebTitle,isHiddenResource,isHiddenResourceByActivity,isHiddenResourceByInsurance,isHiddenArea,price,isHiddenPriceByInsurance,tags,setid",
 };
 
-const AREA_KEYS = [
+const AREA_FIELD_MAPPINGS = [
   createSearchFieldMapping("areaid", "id", "areas"),
   createSearchFieldMapping("areaTitle", "title", "areas"),
 ];
@@ -227,7 +235,7 @@ export const criterionDefinitions = (): CriterionDefinitions =>
       keys: [
         createSearchFieldMapping("province", "id", "provinces"),
         createDisplayFieldMapping("province", "title", "provinces"),
-        ...AREA_KEYS,
+        ...AREA_FIELD_MAPPINGS,
       ],
       labels: labels.provinces_areas,
       icon: ["BuildingLight"],
@@ -244,7 +252,7 @@ export const criterionDefinitions = (): CriterionDefinitions =>
       keys: [
         createSearchFieldMapping("region", "id", "regions"),
         createDisplayFieldMapping("region", "title", "regions"),
-        ...AREA_KEYS,
+        ...AREA_FIELD_MAPPINGS,
       ],
       labels: labels.regions_areas,
       icon: ["BuildingLight"],

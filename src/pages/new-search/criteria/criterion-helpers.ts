@@ -7,11 +7,11 @@ import {
   BUNDLE_CART,
 } from "./constants.ts";
 import type {
+  CatalogueEntity,
   Criterion,
   CriterionFieldMapping,
   CriterionName,
-  Entity,
-  LocationName,
+  LocationCriterionName,
   MultipleCart,
 } from "./criterion-types.ts";
 
@@ -20,19 +20,21 @@ type QueryFields = Record<string, unknown>;
 export const searchObjectKeys = (keys: CriterionFieldMapping[]): string[] =>
   keys.filter((key) => key.useInSearchObject).map((key) => key.key_logic);
 
-export const entityKeys = (keys: CriterionFieldMapping[], entity: Entity): string[] =>
+export const entityKeys = (keys: CriterionFieldMapping[], entity: CatalogueEntity): string[] =>
   keys.filter((key) => key.key_entity === entity).map((key) => key.key_logic);
 
-const getIdField = (name: CriterionName) => (name === "dates" ? "start_date" : name === "times" ? "minTime" : "id");
+const getItemIdField = (name: CriterionName) => (name === "dates" ? "start_date" : name === "times" ? "minTime" : "id");
 
 /**
  * Returns the search field that contains the id of the selected item. For a list with groups, `entity` chooses the
  * level.
  */
-export const idKeyLogic = (name: CriterionName, keys: CriterionFieldMapping[], entity?: Entity): string =>
+export const idKeyLogic = (name: CriterionName, keys: CriterionFieldMapping[], entity?: CatalogueEntity): string =>
   keys.find(
     (key) =>
-      key.useInSearchObject && key.key_ui === getIdField(name) && (entity === undefined || key.key_entity === entity),
+      key.useInSearchObject &&
+      key.key_ui === getItemIdField(name) &&
+      (entity === undefined || key.key_entity === entity),
   )?.key_logic ?? "";
 
 export const isDeferredBookability = (code: unknown): boolean =>
@@ -42,8 +44,8 @@ export const isDeferredBookability = (code: unknown): boolean =>
 
 export const isBookable = (code: unknown): boolean => code !== BOOKABILITY_NOT_BOOKABLE;
 
-/** True if the patient can choose a free slot. */
-export const hasBookableSlots = (code: unknown): boolean => isBookable(code) && !isDeferredBookability(code);
+/** True if the patient chooses a slot, instead of sending a request to the clinic. */
+export const canChooseSlot = (code: unknown): boolean => isBookable(code) && !isDeferredBookability(code);
 
 /**
  * True if several services are searched together. A bundle always counts as several, and a cart with one service does
@@ -52,8 +54,13 @@ export const hasBookableSlots = (code: unknown): boolean => isBookable(code) && 
 export const hasMultipleServices = ({ cart, mode }: MultipleCart): boolean =>
   cart.length > (mode === BUNDLE_CART ? 0 : 1);
 
-const LOCATION_NAMES: readonly string[] = ["areas", "provinces_areas", "regions_areas"] satisfies LocationName[];
-export const isLocationCriterion = (name: string): name is LocationName => LOCATION_NAMES.includes(name);
+const LOCATION_CRITERION_NAMES: readonly string[] = [
+  "areas",
+  "provinces_areas",
+  "regions_areas",
+] satisfies LocationCriterionName[];
+export const isLocationCriterion = (name: string): name is LocationCriterionName =>
+  LOCATION_CRITERION_NAMES.includes(name);
 /** True if the locations are grouped by province or region. */
 export const isGroupedLocationCriterion = (name: string): boolean => isLocationCriterion(name) && name !== "areas";
 
@@ -85,9 +92,7 @@ export const withoutSingleActivity = (query: QueryFields, allActivityids: unknow
 export const withoutCartActivities = (query: QueryFields): QueryFields =>
   omitKeys(query, ["all_typologyids", "all_activityids", "bundle_nominal_search_for"]);
 
-/**
- * Returns the position for the second criterion of a combined one, after the user has selected an item of the first.
- */
+/** Returns where to insert the second criterion of a combined one, after the user has selected an item of the first. */
 export function reinsertionIndex(
   otherName: CriterionName,
   selectedName: CriterionName,

@@ -11,10 +11,10 @@ import {
 } from "./constants.ts";
 import { isDeferredBookability, isGroupedLocationCriterion } from "./criterion-helpers.ts";
 import {
+  type CatalogueEntity,
   type Criterion,
   type CriterionFieldMapping,
-  type Entity,
-  type Item,
+  type CriterionItem,
   isPreviousAreas,
   type PlatformRecord,
   type PreviousSelection,
@@ -22,17 +22,24 @@ import {
 } from "./criterion-types.ts";
 import type { SearchSettings } from "./search-settings.ts";
 
-export const noSelectionItem = (key: string): Item => ({ id: CRITERION_NO_SELECTION, title: t(key), subData: [] });
+export const noSelectionItem = (key: string): CriterionItem => ({
+  id: CRITERION_NO_SELECTION,
+  title: t(key),
+  subData: [],
+});
 
-export const subdataNoSelectionItem = (key: string): Item => ({ id: CRITERION_SUBDATA_NO_SELECTION, title: t(key) });
+export const subdataNoSelectionItem = (key: string): CriterionItem => ({
+  id: CRITERION_SUBDATA_NO_SELECTION,
+  title: t(key),
+});
 
 export const localizationItem = (
   key: string,
-  latitude: Item["latitude"] = null,
-  longitude: Item["longitude"] = null,
-): Item => ({ id: CRITERION_LOCALIZATION_AREA, title: t(key), subData: [], latitude, longitude });
+  latitude: CriterionItem["latitude"] = null,
+  longitude: CriterionItem["longitude"] = null,
+): CriterionItem => ({ id: CRITERION_LOCALIZATION_AREA, title: t(key), subData: [], latitude, longitude });
 
-export const addressItem = (key: string, address: SearchAddress = {}): Item => ({
+export const addressItem = (key: string, address: SearchAddress = {}): CriterionItem => ({
   id: CRITERION_ADDRESS_AREA,
   title: t(key),
   subData: [],
@@ -40,7 +47,7 @@ export const addressItem = (key: string, address: SearchAddress = {}): Item => (
 });
 
 /** Creates the item that suggests the patient's last insurance. It contains that insurance's record. */
-export const preselectedInsuranceItem = (insurance: Item): Item => ({
+export const preselectedInsuranceItem = (insurance: CriterionItem): CriterionItem => ({
   ...insurance,
   id: CRITERION_PRESELECTED_INSURANCE,
   title: `${t("KIV Last Insurance Used")} ${insurance.title}`,
@@ -50,7 +57,7 @@ export const preselectedInsuranceItem = (insurance: Item): Item => ({
 });
 
 /** Creates the item that suggests the doctor of the patient's last appointment. It contains that doctor's record. */
-export const preselectedResourceItem = (doctor: Item, byConsumerid: boolean): Item => ({
+export const preselectedResourceItem = (doctor: CriterionItem, byConsumerid: boolean): CriterionItem => ({
   ...doctor,
   id: CRITERION_PRESELECTED_RESOURCE,
   title: `${t("KIV Last Resource Selected")} ${doctor.title}`,
@@ -59,10 +66,10 @@ export const preselectedResourceItem = (doctor: Item, byConsumerid: boolean): It
   resource_consumerid: byConsumerid ? doctor.id : null,
 });
 
-const NEARBY_IDS = [CRITERION_LOCALIZATION_AREA, CRITERION_ADDRESS_AREA];
+const NEARBY_ITEM_IDS = [CRITERION_LOCALIZATION_AREA, CRITERION_ADDRESS_AREA];
 /** True for the items "near me" and "address", which search for locations nearby. */
 export const isPositionOrAddress = (item: { id?: string } | null | undefined): boolean =>
-  NEARBY_IDS.includes(item?.id ?? "");
+  NEARBY_ITEM_IDS.includes(item?.id ?? "");
 
 export const isNoSelection = (item: object | null | undefined): boolean =>
   item !== null && item !== undefined && "id" in item && item.id === CRITERION_NO_SELECTION;
@@ -75,22 +82,22 @@ export const getGroupedTitle = (group: { title: string }, child: { title: string
   addGroupToTitle(group.title, child.title);
 
 /** True if the selection contains a doctor's own id although the list groups doctors by another field. */
-export const isUngroupedDoctor = ({ id, resourceid }: Partial<Item>): boolean =>
+export const isUngroupedDoctor = ({ id, resourceid }: Partial<CriterionItem>): boolean =>
   Boolean(resourceid) && id === resourceid;
 
-/** Returns the services or locations that a selection contains. */
-function getSelectedItems(selection: PreviousSelection): Pick<Partial<Item>, "id" | "title">[] {
+/** Returns the items that a selection contains. Only services and locations can be several. */
+function getSelectedItems(selection: PreviousSelection): Pick<Partial<CriterionItem>, "id" | "title">[] {
   if (isPreviousAreas(selection)) return selection.values;
   if (!("item" in selection)) return [selection];
   const { item, subItem, services } = selection;
   if (services) return services.map(({ activityid, activityTitle }) => ({ id: activityid, title: activityTitle }));
-  // "All locations" needs the name of its province.
+  // Adds the name of the province or region to "all locations".
   const isWholeGroup = subItem.id === CRITERION_SUBDATA_NO_SELECTION && item.title && subItem.title;
   return [isWholeGroup ? { ...subItem, title: addGroupToTitle(item.title ?? "", subItem.title ?? "") } : subItem];
 }
 
-/** Returns the titles of a selection, as far as they are known. Leaves out the given ids. */
-export const getSelectionTitle = (selection: PreviousSelection, excludedIds: readonly string[] = []): string =>
+/** Joins the known titles of the selected items with commas. Leaves out the items with the given ids. */
+export const joinSelectionTitles = (selection: PreviousSelection, excludedIds: readonly string[] = []): string =>
   getSelectedItems(selection)
     .flatMap(({ id, title }) => (title && !excludedIds.includes(id ?? "") ? title : []))
     .join(", ");
@@ -101,18 +108,22 @@ export function addSelectionTitle<Value extends PreviousSelection | null>(
   id: string,
   title: string,
 ): Value {
-  const name = (item: Partial<Item>) => (item.id === id ? { ...item, title } : item);
+  const addTitle = (item: Partial<CriterionItem>) => (item.id === id ? { ...item, title } : item);
   if (!selection) return selection;
-  if (isPreviousAreas(selection)) return { ...selection, values: selection.values.map(name) };
-  if (!("item" in selection)) return name(selection) as Value;
+  if (isPreviousAreas(selection)) return { ...selection, values: selection.values.map(addTitle) };
+  if (!("item" in selection)) return addTitle(selection) as Value;
   const services = selection.services?.map((service) =>
     service.activityid === id ? { ...service, activityTitle: title } : service,
   );
-  return { ...selection, subItem: name(selection.subItem), ...(services && { services }) };
+  return { ...selection, subItem: addTitle(selection.subItem), ...(services && { services }) };
 }
 
-/** Ids of services, locations and their groups are in lower case. */
-function createCriterionItem(record: PlatformRecord, keys: CriterionFieldMapping[], isLowerCase = false): Item {
+/** Creates an item from the platform's record. In lists with groups, all ids are in lower case. */
+function createCriterionItem(
+  record: PlatformRecord,
+  keys: CriterionFieldMapping[],
+  isLowerCase = false,
+): CriterionItem {
   const fields = Object.fromEntries(keys.map((key) => [key.key_ui, record[key.key_logic]]));
   const id = String(fields.id ?? fields.start_date ?? "");
   return { ...fields, id: isLowerCase ? id.toLowerCase() : id, title: String(fields.title ?? ""), raw: record };
@@ -122,20 +133,25 @@ function createCriterionItem(record: PlatformRecord, keys: CriterionFieldMapping
 const parseTags = (tags: unknown): string[] =>
   Array.isArray(tags) ? tags : empty(tags) ? [] : String(tags).split(",");
 
-export interface ItemOptions {
+export interface UngroupedItemOptions {
   settings: SearchSettings;
   /** True if the criterion is the first of the search. */
   isFirst: boolean;
 }
 
 /** Creates the items of a list without groups, with special items such as "no selection" at the top. */
-export function createCriterionItems(criterion: Criterion, records: PlatformRecord[], options: ItemOptions): Item[] {
+export function createUngroupedItems(
+  criterion: Criterion,
+  records: PlatformRecord[],
+  options: UngroupedItemOptions,
+): CriterionItem[] {
   const { name, keys, labels } = criterion;
   const { settings, isFirst } = options;
   let items = records.map((record) => createCriterionItem(record, keys));
   if (name === "times") items = items.map((item) => ({ ...item, title: t(item.title) }));
   if (name === "insurances") items = items.map((item) => ({ ...item, tags: parseTags(item.tags) }));
-  // Removes the notice about requests if the insurance is the first criterion, because the user then chooses a service.
+  // Removes the notice about requests if the insurance is the first criterion, because the user must still choose a
+  // service.
   if (name === "insurances" && isFirst) {
     items = items.map((item) => (isDeferredBookability(item.bookability) ? { ...item, description: null } : item));
   }
@@ -145,13 +161,13 @@ export function createCriterionItems(criterion: Criterion, records: PlatformReco
   return name === "areas" ? [...createNearbyItems(settings), ...items] : items;
 }
 
-function createNearbyItems(settings: SearchSettings): Item[] {
+function createNearbyItems(settings: SearchSettings): CriterionItem[] {
   if (settings.offersPosition) return [localizationItem("KIV Near Me")];
   return settings.offersAddress ? [addressItem("KIV Select Address")] : [];
 }
 
 /** Adds the synonyms of each service to its record. The platform sends them as separate records. */
-function mergeSynonyms(records: PlatformRecord[]): PlatformRecord[] {
+function addSynonymsToServices(records: PlatformRecord[]): PlatformRecord[] {
   const synonyms = new Map<string, unknown[]>();
   for (const record of records) {
     const { activityTitle: title } = record;
@@ -168,20 +184,20 @@ function mergeSynonyms(records: PlatformRecord[]): PlatformRecord[] {
 
 const toLowerCaseText = (value: unknown) => String(value ?? "").toLowerCase();
 
-/** Creates the groups of a criterion with their items. */
-export function createGroupedItems(
+/** Creates the content of a list with groups: the platform's records, and the groups with their items. */
+export function createGroupedListContent(
   criterion: Criterion,
   groups: PlatformRecord[],
   members: PlatformRecord[],
   settings: SearchSettings,
-): { response: PlatformRecord[]; data: Item[] } {
+): { response: PlatformRecord[]; data: CriterionItem[] } {
   const { name, keys, labels, entities } = criterion;
-  const [groupEntity, memberEntity] = entities as [Entity, Entity];
+  const [groupEntity, memberEntity] = entities as [CatalogueEntity, CatalogueEntity];
   const groupKeys = keys.filter((key) => key.key_entity === groupEntity);
   const memberKeys = keys.filter((key) => key.key_entity === memberEntity);
   const joinField = groupKeys.find((key) => key.key_ui === "id")?.key_logic ?? "";
   const recordsByGroup = new Map<string, PlatformRecord[]>();
-  for (const record of memberEntity === "activities" ? mergeSynonyms(members) : members) {
+  for (const record of memberEntity === "activities" ? addSynonymsToServices(members) : members) {
     const group = toLowerCaseText(record[joinField]);
     const groupRecords = recordsByGroup.get(group);
     if (groupRecords) groupRecords.push(record);

@@ -2,13 +2,13 @@ import type { Id } from "../../../core/platform-data.ts";
 import type { UiIconName } from "../../../kit/index.ts";
 import type { BUNDLE_CART, COMBINED_CRITERION, DOUBLE_CRITERION, MANUAL_CART, SINGLE_CRITERION } from "./constants.ts";
 
-export type LocationName = "areas" | "provinces_areas" | "regions_areas";
+export type LocationCriterionName = "areas" | "provinces_areas" | "regions_areas";
 export type CriterionName =
-  LocationName | "activities" | "resources" | "insurances" | "dates" | "times" | typeof COMBINED_CRITERION;
+  LocationCriterionName | "activities" | "resources" | "insurances" | "dates" | "times" | typeof COMBINED_CRITERION;
 export type CriterionType = typeof SINGLE_CRITERION | typeof DOUBLE_CRITERION | typeof COMBINED_CRITERION;
 
 /** Lists of the clinic's catalogue, with the platform's names. */
-export type Entity =
+export type CatalogueEntity =
   "insurances" | "typologies" | "activities" | "provinces" | "regions" | "areas" | "resources" | "dates" | "times";
 
 /** A record as the platform has sent it. */
@@ -20,8 +20,8 @@ export interface CriterionFieldMapping {
   /** The field's name in the list's item. */
   key_ui: string;
   useInSearchObject: boolean;
-  /** The level in a list with groups. */
-  key_entity?: Entity;
+  /** The level to which the field belongs, in a list with groups. */
+  key_entity?: CatalogueEntity;
 }
 
 export interface SearchAddress {
@@ -32,7 +32,7 @@ export interface SearchAddress {
 }
 
 /** An item of a criterion's list. Its id is always a string, even if the platform sends a number. */
-export interface Item {
+export interface CriterionItem {
   id: string;
   title: string;
   /** A text that the clinic has written, as HTML. */
@@ -40,7 +40,7 @@ export interface Item {
   bookability?: unknown;
   raw?: PlatformRecord;
   /** The items of a group. */
-  subData?: Item[];
+  subData?: CriterionItem[];
 
   notes?: string;
   tags?: string[];
@@ -53,10 +53,15 @@ export interface Item {
   minTime?: Id;
   maxTime?: Id;
 
-  /** Only in the items that suggest the last insurance and the last doctor. */
+  /**
+   * The insurance's own id, if `id` is another one: in the suggestion of the last insurance, and in lists with plans.
+   */
   insurance_id?: string;
   insurance_title?: string;
-  /** Also used in the selection of a doctor if the list groups doctors by another field. */
+  /**
+   * The doctor's own id. Only in the suggestion of the last doctor, and in a preselected doctor if the list groups
+   * doctors by another field.
+   */
   resourceid?: string | null;
   resource_consumerid?: string | null;
   /** The app selects this insurance unless the patient chooses another one. */
@@ -74,19 +79,22 @@ export interface Item {
 
 /** A selected item together with its group. */
 export interface GroupedItem {
-  item: Item;
-  subItem: Item;
+  item: CriterionItem;
+  subItem: CriterionItem;
 }
 
 /** What a user selects. The item `CRITERION_NO_SELECTION` clears the selection. */
-export type Selection = Item | GroupedItem;
+export type CriterionSelection = CriterionItem | GroupedItem;
 
-type PartialItem = Partial<Item>;
+type PartialItem = Partial<CriterionItem>;
 export interface PreviousAreas {
   type: "SIMPLE" | "CART";
   values: PartialItem[];
 }
-/** What will be selected when the list has loaded. It may contain only an id. */
+/**
+ * A selection from the URL, the last booking or the previous list. The app selects it again if the new list contains
+ * it. It may contain only an id.
+ */
 export type PreviousSelection = PartialItem | PreviousGroupedItem | PreviousAreas;
 
 export interface PreviousGroupedItem {
@@ -95,17 +103,17 @@ export interface PreviousGroupedItem {
   /**
    * Set if several services were selected. `item` and `subItem` are then the group and the service of the first one.
    */
-  services?: CartService[];
+  services?: ServiceReference[];
 }
 
-export interface CartService {
+export interface ServiceReference {
   typologyid: string;
   activityid: string;
   activityTitle?: string;
 }
 
 /** One of several services that are booked together. */
-export interface CartEntry extends CartService {
+export interface CartEntry extends ServiceReference {
   typologyTitle: string;
   activityTitle: string;
   /** Only bundles have the following fields. */
@@ -128,14 +136,14 @@ export interface Bundle {
   typologyTitle: string;
   /** A text that the clinic has written, as HTML. */
   description: string;
-  /** The service whose doctor the patient can choose. */
+  /** The id of the service whose doctor the patient can choose. */
   bundle_nominal_search_for: string;
   isHiddenResource: unknown;
   isHiddenResourceByInsurance: unknown;
   isHiddenArea: unknown;
 }
 
-/** Translation keys. */
+/** Translation keys. The labels of a combined criterion are partly translated already. */
 export interface CriterionLabels {
   title: string;
   compulsoryPlaceholder: string;
@@ -151,14 +159,14 @@ export interface CriterionDefinition {
   name: CriterionName;
   type: CriterionType;
   /** The two levels of a list with groups. */
-  entities: Entity[];
+  entities: CatalogueEntity[];
   keys: CriterionFieldMapping[];
   labels: CriterionLabels;
   /** A combined criterion has the icons of its two criteria. */
   icon: UiIconName[];
   forcedCompulsory: boolean;
   /** Parameters for fetching the list, by level. */
-  additionalFetchParams: Partial<Record<Entity, QueryFields>>;
+  additionalFetchParams: Partial<Record<CatalogueEntity, QueryFields>>;
   /** The records of a list that is not fetched. */
   staticData?: PlatformRecord[];
 }
@@ -169,35 +177,38 @@ export interface Criterion extends CriterionDefinition {
   isHidden: boolean;
   insideCombined: boolean;
   combinedCriteria: Criterion[];
-  /** Replaces the path for fetching the list. */
+  /** The path for fetching the list, if it differs from the criterion's name. */
   overwriteAPI: string | null;
 
-  selected: Selection | null;
+  selected: CriterionSelection | null;
   /** The title of the selected item, or a placeholder. */
   selectedTitle: string;
   /** The selected locations of `areas`, which does not use `selected`. */
-  cart: Item[];
+  cart: CriterionItem[];
   /** True if the app has selected the item. */
   autoSelect: boolean;
-  /** True if the app has selected the only possible item. The selection is cleared when there are more items again. */
+  /**
+   * True if the app has selected the only possible item, and not one that the user wanted. This selection is not
+   * restored when the list is fetched again.
+   */
   isPrefilled: boolean;
   /** What the user had selected and the current list does not contain. */
   unavailableSelection: PreviousSelection | null;
 
   prevSelection: PreviousSelection | null;
   prevSelectionTitle: string | null;
-  prevSelectionCart: CartService[] | null;
+  prevSelectionCart: ServiceReference[] | null;
   prevSelectionBundleId: string | null;
 
   response: PlatformRecord[] | null;
-  data: Item[] | null;
+  data: CriterionItem[] | null;
   /** Translation key or text of the error. */
   error: string | null;
-  /** The insurances in groups. */
-  specialData: Item[] | null;
+  /** The insurances in groups. Null if the clinic does not group them. */
+  specialData: CriterionItem[] | null;
   /** True after the list has loaded or failed. Until then the card shows a spinner. */
   hasFetched: boolean;
-  /** True while the criterion waits for something else than its list, such as the device's position. */
+  /** True while the criterion waits for something other than its list, such as the device's position. */
   isFetching: boolean;
 }
 

@@ -1,9 +1,13 @@
 import { expect, it, test } from "vitest";
-import type { Item } from "./criterion-types.ts";
+import type { CriterionItem } from "./criterion-types.ts";
 import { filterOneLevelItems, filterThreeLevelItems, filterTwoLevelItems } from "./filter-items.ts";
 
-const createItem = (title: string, fields: Partial<Item> = {}): Item => ({ id: title, title, ...fields });
-const formatTitles = (items: Item[]): string =>
+const createItem = (title: string, fields: Partial<CriterionItem> = {}): CriterionItem => ({
+  id: title,
+  title,
+  ...fields,
+});
+const formatTitles = (items: CriterionItem[]): string =>
   items.map(({ title, subData }) => (subData ? `${title} [${formatTitles(subData)}]` : title)).join(", ");
 
 const items = ["Pediatric cardiology", "Cardiología", "Visit (first)", "C++ therapy"].map((title) => createItem(title));

@@ -1,11 +1,11 @@
 import { expect, it } from "vitest";
 import { createItem, createSettings } from "../testing.ts";
 import { noSelectionItem } from "./criterion-items.ts";
-import type { Item } from "./criterion-types.ts";
+import type { CriterionItem } from "./criterion-types.ts";
 import { getPlanTag, groupInsurancesByTags } from "./insurance-groups.ts";
 
-const insurance = (id: string, ...tags: string[]): Item => ({ ...createItem(id), title: id, tags });
-const getTitleTree = (items: Item[] | null): unknown =>
+const insurance = (id: string, ...tags: string[]): CriterionItem => ({ ...createItem(id), title: id, tags });
+const getTitleTree = (items: CriterionItem[] | null): unknown =>
   items?.map(({ title, subData }) => (subData?.length ? [title, getTitleTree(subData)] : title));
 
 it("lists an insurance in the group of each of its tags", () => {

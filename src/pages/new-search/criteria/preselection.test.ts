@@ -1,17 +1,19 @@
 import { expect, test } from "vitest";
 import { buildCriteria } from "../testing.ts";
-import { getSelectionTitle } from "./criterion-items.ts";
+import { joinSelectionTitles } from "./criterion-items.ts";
 import type { CriterionName } from "./criterion-types.ts";
 import type { PreselectionFields } from "./preselection.ts";
 import type { SearchSettings } from "./search-settings.ts";
 
 test("names a whole province, even if a link selects it", () => {
   const { criteria } = buildCriteria(
-    { locationName: "provinces_areas" },
+    { locationCriterionName: "provinces_areas" },
     { preselection: { province: "reggio emilia" } },
   );
   const previousSelection = criteria.find(({ name }) => name === "provinces_areas")?.prevSelection;
-  expect(previousSelection && getSelectionTitle(previousSelection)).toBe("Reggio Emilia: Search All Areas In Province");
+  expect(previousSelection && joinSelectionTitles(previousSelection)).toBe(
+    "Reggio Emilia: Search All Areas In Province",
+  );
 });
 
 const coordinates = { latitude: "45.4", longitude: "11.0" };
@@ -45,14 +47,14 @@ test.each<[string, Partial<SearchSettings>, CriterionName, PreselectionFields, u
   ["no place", {}, "areas", {}, { type: "SIMPLE", values: [] }],
   [
     "a whole province",
-    { locationName: "provinces_areas" },
+    { locationCriterionName: "provinces_areas" },
     "provinces_areas",
     { province: "Navarra" },
     { item: { id: "navarra" }, subItem: { id: "CRITERION_SUBDATA_NO_SELECTION" } },
   ],
   [
     "a place without its province",
-    { locationName: "provinces_areas" },
+    { locationCriterionName: "provinces_areas" },
     "provinces_areas",
     { areaid: "3" },
     { item: { id: "" }, subItem: { id: "3" } },
@@ -66,7 +68,7 @@ test.each<[string, Partial<SearchSettings>, CriterionName, PreselectionFields, u
   ],
   [
     "an operator's position",
-    { isOperator: true, locationName: "regions_areas" },
+    { isOperator: true, locationCriterionName: "regions_areas" },
     "regions_areas",
     coordinates,
     { id: "CRITERION_LOCALIZATION_AREA", title: "KIV Select Address", ...coordinates },

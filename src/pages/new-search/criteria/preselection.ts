@@ -4,10 +4,17 @@ import { upperCaseFirstLetterEveryWord } from "../../../utilities/text.ts";
 import { DOUBLE_CRITERION, SINGLE_CRITERION } from "./constants.ts";
 import { idKeyLogic, isGroupedLocationCriterion } from "./criterion-helpers.ts";
 import { addressItem, localizationItem, noSelectionItem, subdataNoSelectionItem } from "./criterion-items.ts";
-import type { Criterion, Entity, Item, PreviousAreas, PreviousSelection, SearchAddress } from "./criterion-types.ts";
+import type {
+  CatalogueEntity,
+  Criterion,
+  CriterionItem,
+  PreviousAreas,
+  PreviousSelection,
+  SearchAddress,
+} from "./criterion-types.ts";
 import type { SearchSettings } from "./search-settings.ts";
 
-/** The criteria that a new search preselects, by their search fields. */
+/** The values that a new search preselects, by their search fields, such as `areaid`. */
 export type PreselectionFields = Record<string, unknown>;
 
 const hasValue = (value: unknown) => !realEmpty(value) && value !== 0 && value !== "0";
@@ -17,8 +24,8 @@ function createPartialItem(
   id: string,
   { keys }: Criterion,
   preselection: PreselectionFields,
-  entity?: Entity,
-): Partial<Item> & { id: string } {
+  entity?: CatalogueEntity,
+): Partial<CriterionItem> & { id: string } {
   const title = preselection[keys.find((key) => key.key_ui === "title" && key.key_entity === entity)?.key_logic ?? ""];
   return { id, ...(typeof title === "string" && title && { title }) };
 }
@@ -61,13 +68,13 @@ export function readDoublePreselection(
   preselection: PreselectionFields,
 ): PreviousSelection | null {
   const { name, keys, entities, labels } = criterion;
-  const [groups, members] = entities as [Entity, Entity];
+  const [groups, members] = entities as [CatalogueEntity, CatalogueEntity];
   const group = preselection[idKeyLogic(name, keys, groups)];
   const member = [preselection[idKeyLogic(name, keys, members)]].flat()[0];
   // A link may contain a service or location without its group. The list then finds the group.
   const isGroupMissing = !hasValue(group) && hasValue(member);
   if (!hasValue(group) && !isGroupMissing) return null;
-  // The id of a province or region is its name.
+  // Uses the id of a province or region as its title, because the id is its name.
   const hasGroupTitle = isGroupedLocationCriterion(name) && !isGroupMissing;
   const item = {
     id: isGroupMissing ? "" : String(group).toLowerCase(),
@@ -83,11 +90,11 @@ export function readDoublePreselection(
 /**
  * Returns the item for a search near the device's position or near an address. Returns undefined for other searches.
  */
-function findNearbyItem(
+function findPreselectedNearbyItem(
   preselection: PreselectionFields,
   settings: SearchSettings,
   lastAddress: SearchAddress,
-): Item | undefined {
+): CriterionItem | undefined {
   const { latitude, longitude, searchByAddress } = preselection as Record<string, string | undefined>;
   if (!hasValue(latitude) || !hasValue(longitude)) return undefined;
   if (toWholeNumberOrZero(searchByAddress) === 0) {
@@ -98,7 +105,7 @@ function findNearbyItem(
   return addressItem("KIV Select Address", { latitude, longitude, localization: lastAddress.localization ?? "" });
 }
 
-function getPreviousCart(preselection: PreselectionFields): Partial<Criterion> {
+function readCartPreselection(preselection: PreselectionFields): Partial<Criterion> {
   const { all_typologyids: typologies, all_activityids: activities, bundle_activityid: bundle } = preselection;
   if (hasValue(bundle)) return { prevSelectionBundleId: String(bundle).toLowerCase() };
   if (!Array.isArray(typologies) || !Array.isArray(activities)) return {};
@@ -124,12 +131,12 @@ export function applyPreselection(
   settings: SearchSettings,
   lastAddress: SearchAddress,
 ): Criterion[] {
-  const nearbyItem = findNearbyItem(preselection, settings, lastAddress);
+  const nearbyItem = findPreselectedNearbyItem(preselection, settings, lastAddress);
   return criteria.map((criterion) => {
     if (criterion.type === DOUBLE_CRITERION) {
       const selection = readDoublePreselection(criterion, preselection);
       if (criterion.name === "activities")
-        return { ...criterion, prevSelection: selection, ...getPreviousCart(preselection) };
+        return { ...criterion, prevSelection: selection, ...readCartPreselection(preselection) };
       return { ...criterion, prevSelection: nearbyItem ?? selection };
     }
     if (criterion.type !== SINGLE_CRITERION) return { ...criterion };

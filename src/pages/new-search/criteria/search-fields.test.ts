@@ -67,7 +67,7 @@ test.each<[string, CriterionName, Partial<Criterion>, object, Partial<SearchSett
     "provinces_areas",
     { selected: { item: { id: "verona", title: "Verona" }, subItem: subdataNoSelectionItem("All") } },
     { province: "verona", areaid: "", areaTitle: "" },
-    { locationName: "provinces_areas" },
+    { locationCriterionName: "provinces_areas" },
   ],
 ])("creates the search fields for %s", (_, name, selection, fields, settings) => {
   const criterion = buildCriteria(settings).criteria.find((item) => item.name === name) as Criterion;

@@ -19,11 +19,11 @@ import {
 import { isNoSelection, isPositionOrAddress, isUngroupedDoctor } from "./criterion-items.ts";
 import {
   type Bundle,
+  type CatalogueEntity,
   type Criterion,
   type CriterionFieldMapping,
+  type CriterionItem,
   type CriterionName,
-  type Entity,
-  type Item,
   isGroupedItem,
   isPreviousAreas,
   type MultipleCart,
@@ -35,7 +35,7 @@ type SearchFields = Record<string, unknown>;
 const createEmptyFields = (names: string[]): SearchFields => Object.fromEntries(names.map((name) => [name, ""]));
 
 /** Returns the search fields for a position or an address, and undefined for any other item. */
-function getNearbyFields(item: Partial<Item> | undefined): SearchFields | undefined {
+function getNearbyFields(item: Partial<CriterionItem> | undefined): SearchFields | undefined {
   if (item?.id === CRITERION_LOCALIZATION_AREA) {
     return { latitude: item.latitude, longitude: item.longitude, searchByAddress: "0" };
   }
@@ -43,7 +43,7 @@ function getNearbyFields(item: Partial<Item> | undefined): SearchFields | undefi
   return { latitude: item.address?.latitude, longitude: item.address?.longitude, searchByAddress: "1" };
 }
 
-function getItemFields(item: Partial<Item>, keys: CriterionFieldMapping[]): SearchFields {
+function getItemFields(item: Partial<CriterionItem>, keys: CriterionFieldMapping[]): SearchFields {
   const fields: SearchFields = {};
   for (const [name, value] of Object.entries(item)) {
     const key = keys.find((criterionKey) => criterionKey.key_ui === name);
@@ -52,12 +52,12 @@ function getItemFields(item: Partial<Item>, keys: CriterionFieldMapping[]): Sear
   return fields;
 }
 
-const getAreaFields = (cart: Partial<Item>[]): SearchFields => ({
+const getAreaFields = (cart: Partial<CriterionItem>[]): SearchFields => ({
   ...(cart.length === 1 && getNearbyFields(cart[0])),
   areaid: cart.filter((area) => !isPositionOrAddress(area)).map(({ id }) => id),
 });
 
-function getEmptyFields({ type, keys }: Criterion): SearchFields {
+function createEmptyCriterionFields({ type, keys }: Criterion): SearchFields {
   if (type === SINGLE_CRITERION) return createEmptyFields(searchObjectKeys(keys));
   return type === DOUBLE_CRITERION ? createEmptyFields(keys.map((key) => key.key_logic)) : {};
 }
@@ -65,14 +65,14 @@ function getEmptyFields({ type, keys }: Criterion): SearchFields {
 /** Returns the search fields for the selected items of a criterion. */
 export function criterionToSearchFields(criterion: Criterion): SearchFields {
   const { name, keys, entities, selected, cart } = criterion;
-  if (!selected && cart.length === 0) return getEmptyFields(criterion);
+  if (!selected && cart.length === 0) return createEmptyCriterionFields(criterion);
   if (name === "areas") return getAreaFields(cart);
   if (!selected) return {};
   if (isGroupedItem(selected)) {
     const { item, subItem } = selected;
-    const [groups, members] = entities as [Entity, Entity];
+    const [groups, members] = entities as [CatalogueEntity, CatalogueEntity];
     const isWholeGroup = isGroupedLocationCriterion(name) && subItem.id === CRITERION_SUBDATA_NO_SELECTION;
-    const getKeysOfEntity = (entity: Entity) => keys.filter((key) => key.key_entity === entity);
+    const getKeysOfEntity = (entity: CatalogueEntity) => keys.filter((key) => key.key_entity === entity);
     return {
       ...getItemFields(item, getKeysOfEntity(groups)),
       ...(isWholeGroup
@@ -97,7 +97,7 @@ export interface SearchSelections {
 }
 
 /**
- * Returns the fields for several services. The platform needs them in addition to the service that was selected last.
+ * Returns the fields for several services. The platform needs them in addition to the fields of the selected service.
  */
 function getCartFields({ multipleCart: { cart, mode }, bundle }: SearchSelections): SearchFields {
   if (cart.length === 0) return {};
@@ -117,8 +117,12 @@ export const getSelectedSearchFields = (selections: SearchSelections): SearchFie
     getCartFields(selections),
   );
 
-/** Adds the title to the id, because the page may need the title before the list has loaded. */
-function getTitleField({ keys }: Criterion, { title }: Partial<Item>, entity?: Entity): SearchFields {
+/** Returns the search field for the item's title, because the page may show the title before the list has loaded. */
+function createTitleFields(
+  { keys }: Criterion,
+  { title }: Partial<CriterionItem>,
+  entity?: CatalogueEntity,
+): SearchFields {
   const key = keys.find(
     (criterionKey) =>
       criterionKey.key_ui === "title" && criterionKey.key_entity === entity && criterionKey.useInSearchObject,
@@ -129,7 +133,7 @@ function getTitleField({ keys }: Criterion, { title }: Partial<Item>, entity?: E
 const isTitleField = (field: string) => /title$|name$/i.test(field);
 
 /** Returns the search fields for the item that will be selected as soon as the criterion's list has loaded. */
-export function getPendingFields(criterion: Criterion): SearchFields {
+export function getPendingCriterionFields(criterion: Criterion): SearchFields {
   const {
     name,
     keys,
@@ -152,17 +156,17 @@ export function getPendingFields(criterion: Criterion): SearchFields {
     if (!area) return {};
     return {
       ...getAreaFields(previousSelection.values),
-      ...(otherAreas.length === 0 && getTitleField(criterion, area)),
+      ...(otherAreas.length === 0 && createTitleFields(criterion, area)),
     };
   }
   if ("item" in previousSelection) {
-    const [groups, members] = entities as [Entity, Entity];
+    const [groups, members] = entities as [CatalogueEntity, CatalogueEntity];
     const isWholeGroup = previousSelection.subItem.id === CRITERION_SUBDATA_NO_SELECTION;
     return {
       [idKeyLogic(name, keys, groups)]: previousSelection.item.id,
       ...(!isWholeGroup && {
         [idKeyLogic(name, keys, members)]: previousSelection.subItem.id,
-        ...getTitleField(criterion, previousSelection.subItem, members),
+        ...createTitleFields(criterion, previousSelection.subItem, members),
       }),
       ...services,
     };
@@ -184,7 +188,7 @@ export function getPendingFields(criterion: Criterion): SearchFields {
   const isLastInsurance = previousSelection.id === CRITERION_PRESELECTED_INSURANCE;
   return {
     [field]: isLastInsurance ? previousSelection.insurance_id : previousSelection.id,
-    ...getTitleField(
+    ...createTitleFields(
       criterion,
       isLastInsurance ? { title: previousSelection.insurance_title ?? "" } : previousSelection,
     ),
@@ -192,13 +196,19 @@ export function getPendingFields(criterion: Criterion): SearchFields {
   };
 }
 
-const isSameId = (id: unknown, otherId: unknown) =>
+const hasSameIds = (id: unknown, otherId: unknown) =>
   [id].flat().map(String).sort().join().toLowerCase() === [otherId].flat().map(String).sort().join().toLowerCase();
 
-function getSelectionFields(criterion: Criterion, selection: PreviousSelection | null): SearchFields {
+function getPreviousSelectionFields(criterion: Criterion, selection: PreviousSelection | null): SearchFields {
   if (!selection) return {};
   const prevSelectionCart = ("item" in selection && selection.services) || criterion.prevSelectionCart;
-  return getPendingFields({ ...criterion, selected: null, cart: [], prevSelection: selection, prevSelectionCart });
+  return getPendingCriterionFields({
+    ...criterion,
+    selected: null,
+    cart: [],
+    prevSelection: selection,
+    prevSelectionCart,
+  });
 }
 
 const DRAFT_CRITERION_NAMES: Partial<Record<CriterionName, Question>> = {
@@ -225,7 +235,7 @@ function getUserSelection({
 }
 
 /** Creates the events that tell the booking draft what the user has chosen and what the app has prefilled. */
-export function createCriterionEvents(criterion: Criterion, selections: SearchSelections): CriterionEvent[] {
+export function createDraftEvents(criterion: Criterion, selections: SearchSelections): CriterionEvent[] {
   const criterionName = DRAFT_CRITERION_NAMES[criterion.name];
   const fields = {
     ...criterionToSearchFields(criterion),
@@ -233,10 +243,10 @@ export function createCriterionEvents(criterion: Criterion, selections: SearchSe
   };
   if (!criterionName) return [];
   if (criterion.isHidden || !hasSelection(criterion)) {
-    const hasPendingFields = Object.keys(getPendingFields(criterion)).length > 0;
+    const hasPendingFields = Object.keys(getPendingCriterionFields(criterion)).length > 0;
     // Creates no events while the list is loading, because it may contain the wanted item.
     if (hasPendingFields && !criterion.isHidden && !criterion.hasFetched && !criterion.unavailableSelection) return [];
-    const fields = getSelectionFields(criterion, getUserSelection(criterion));
+    const fields = getPreviousSelectionFields(criterion, getUserSelection(criterion));
     const hasUserSelection = Object.keys(fields).length > 0;
     return [
       { type: "give", question: criterionName, fields },
@@ -244,21 +254,21 @@ export function createCriterionEvents(criterion: Criterion, selections: SearchSe
     ];
   }
   if (!criterion.isPrefilled) return [{ type: "give", question: criterionName, fields }];
-  const userFields = getSelectionFields(criterion, criterion.unavailableSelection);
+  const userFields = getPreviousSelectionFields(criterion, criterion.unavailableSelection);
   return [
     { type: "give", question: criterionName, fields: userFields },
     { type: "fillIn", question: criterionName, fields },
   ];
 }
 
-/** True if the criterion's selected item is the one that the user had wanted. */
+/** True if the criterion's selected item is the one that the user wanted. */
 export function isPreviousSelectionSelected(criterion: Criterion, previousSelection: PreviousSelection): boolean {
   const fields = criterionToSearchFields(criterion);
   // A bundle is selected like any other service, so its id is also the service's id.
   const selectedFields: SearchFields = { bundle_activityid: fields.activityid, ...fields };
-  const previousFields = getSelectionFields(criterion, previousSelection);
+  const previousFields = getPreviousSelectionFields(criterion, previousSelection);
   return Object.entries(previousFields).every(
-    ([name, value]) => !value || isTitleField(name) || isSameId(value, selectedFields[name]),
+    ([name, value]) => !value || isTitleField(name) || hasSameIds(value, selectedFields[name]),
   );
 }
 
@@ -267,10 +277,10 @@ export function isPreviousSelectionSelected(criterion: Criterion, previousSelect
  * a reload keeps them.
  */
 export const getPendingSearchFields = (criteria: readonly Criterion[]): SearchFields =>
-  Object.assign({}, ...criteria.filter(({ isHidden }) => !isHidden).map(getPendingFields));
+  Object.assign({}, ...criteria.filter(({ isHidden }) => !isHidden).map(getPendingCriterionFields));
 
 /** Search fields that no criterion sets. They are kept when a selection changes. */
-export const CARRIED_FIELDS = [
+export const FIELDS_WITHOUT_CRITERION = [
   "combinedEntity",
   "init_start_date",
   "priority",

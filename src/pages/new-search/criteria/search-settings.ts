@@ -3,7 +3,7 @@ import type { Flag, Id, NumericValue } from "../../../core/platform-data.ts";
 import { getLastInsurance } from "../../../scheduling/search-insurance.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { toWholeNumberOrZero } from "../../../utilities/numbers.ts";
-import type { LocationName } from "./criterion-types.ts";
+import type { LocationCriterionName } from "./criterion-types.ts";
 
 declare module "../../../core/config/instance-settings.ts" {
   interface InstanceSettings {
@@ -40,7 +40,7 @@ const entities: Record<string, SearchEntity | undefined> = {
 /** Returns the entity of the first criterion. */
 const templateToEntryEntity = (template: unknown): SearchEntity => entities[String(template)] ?? "activity";
 
-export interface PartOfDay {
+export interface PartOfDayLimits {
   start?: Id;
   end?: Id;
 }
@@ -50,11 +50,11 @@ export interface SearchSettings {
   entryEntity: SearchEntity;
   /** If set, one text field finds items of both entities, such as services and doctors. */
   secondEntity: SearchEntity | undefined;
-  locationName: LocationName;
+  locationCriterionName: LocationCriterionName;
   isEnabled(widget: string): boolean;
   isCompulsory(widget: string): boolean;
   insurancesOrder: number;
-  dayDivision: Partial<Record<"morning" | "afternoon" | "evening", PartOfDay>>;
+  dayDivision: Partial<Record<"morning" | "afternoon" | "evening", PartOfDayLimits>>;
   resourcesGroupedBy: string;
   /** True if the URL contains a tag of insurances. */
   hasTagsInUrl: boolean;
@@ -80,10 +80,10 @@ export interface SearchSettings {
   startsWithAddress: boolean;
   /** True for operators of a portal, whose lists contain only items near the position. */
   filtersByPosition: boolean;
-  /** The id of the signed-in patient, whose last doctor is suggested. */
-  lastResourceUserid: Id | undefined;
+  /** The id of the signed-in patient. Undefined if the clinic does not suggest the patient's last doctor. */
+  lastDoctorPatientId: Id | undefined;
   lastInsurance: string;
-  lastArea: { areaid?: Id; province?: string; region?: string } | undefined;
+  lastBookedArea: { areaid?: Id; province?: string; region?: string } | undefined;
 }
 
 export function getSearchSettings(KIV: Kiv): SearchSettings {
@@ -103,7 +103,7 @@ export function getSearchSettings(KIV: Kiv): SearchSettings {
   return {
     entryEntity,
     secondEntity: configuredSecondEntity === entryEntity ? undefined : configuredSecondEntity,
-    locationName: config.isSettingOn("activateProvincesResearch")
+    locationCriterionName: config.isSettingOn("activateProvincesResearch")
       ? "provinces_areas"
       : config.isSettingOn("activateRegionsResearch")
         ? "regions_areas"
@@ -130,11 +130,11 @@ export function getSearchSettings(KIV: Kiv): SearchSettings {
     offersAddress: searchesByPosition,
     startsWithAddress: searchesByPosition && config.isSettingOn("kivShowGeolocationFirstForOperators"),
     filtersByPosition: searchesByPosition && config.isPortalInstance(),
-    lastResourceUserid:
+    lastDoctorPatientId:
       KIV.isLoggedIn() && !isOperator && config.isSettingOn("preSelectLastBookedResourceByTypology")
         ? KIV.getLoggedUserId()
         : undefined,
     lastInsurance: String(getLastInsurance(KIV) ?? ""),
-    lastArea: getIfWidgetEnabled("areas", KIV.getLoggedUserDataField("preSelectLastBookedArea")),
+    lastBookedArea: getIfWidgetEnabled("areas", KIV.getLoggedUserDataField("preSelectLastBookedArea")),
   };
 }

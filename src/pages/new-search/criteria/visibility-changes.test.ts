@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { applySelections, buildCriteria, createItem, createServiceItem } from "../testing.ts";
 import { criteriaReducer } from "./criteria-reducer.ts";
-import type { Bundle, Criterion, CriterionName, MultipleCart, Selection } from "./criterion-types.ts";
+import type { Bundle, Criterion, CriterionName, CriterionSelection, MultipleCart } from "./criterion-types.ts";
 import type { SearchSettings } from "./search-settings.ts";
 import { getVisibilityChanges } from "./visibility-changes.ts";
 
@@ -18,7 +18,7 @@ interface Case {
 /** Returns the names of the criteria that are hidden after the selection. */
 function getHiddenCriteria(
   name: CriterionName,
-  selection: Selection,
+  selection: CriterionSelection,
   { settings, before = {}, cart, bundle }: Case = {},
 ) {
   const { criteria, criteriaSkeleton } = buildCriteria(settings);
@@ -36,7 +36,7 @@ const insurancesAreFirst: Case = { settings: { insurancesOrder: 0 } };
 const hidden = { isHidden: true };
 const otherCriteria = "activities,areas,resources,dates,times";
 
-test.each<[string, CriterionName, Selection, Case, string]>([
+test.each<[string, CriterionName, CriterionSelection, Case, string]>([
   [
     "a service by request leaves the insurance",
     "activities",

@@ -3,10 +3,10 @@ import { toWholeNumber } from "../../../utilities/numbers.ts";
 import { BUNDLE_CART, COMBINED_CRITERION, CRITERION_SUBDATA_NO_SELECTION } from "./constants.ts";
 import { type CriteriaAction, criteriaReducer } from "./criteria-reducer.ts";
 import {
+  canChooseSlot,
   findCriterion,
   findLocationCriterion,
   getCriterionIndex,
-  hasBookableSlots,
   hasMultipleServices,
   hasSelection,
   isBookable,
@@ -15,18 +15,18 @@ import {
 import { isNoSelection } from "./criterion-items.ts";
 import {
   type Criterion,
+  type CriterionItem,
   type CriterionName,
+  type CriterionSelection,
   type GroupedItem,
-  type Item,
   isGroupedItem,
   type PlatformRecord,
-  type Selection,
 } from "./criterion-types.ts";
-import { getPendingFields, type SearchSelections } from "./search-fields.ts";
+import { getPendingCriterionFields, type SearchSelections } from "./search-fields.ts";
 import type { SearchSettings } from "./search-settings.ts";
-import { isLastAreaSuggestion } from "./wizard-state.ts";
+import { isLastBookedAreaSuggestion } from "./wizard-state.ts";
 
-export interface VisibilityInput extends SearchSelections, Partial<Pick<SearchSettings, "lastArea">> {
+export interface VisibilityInput extends SearchSelections, Partial<Pick<SearchSettings, "lastBookedArea">> {
   criteriaSkeleton: readonly CriterionName[];
 }
 
@@ -40,7 +40,6 @@ const findSelectedService = (criteria: readonly Criterion[]): GroupedItem | unde
   return isGroupedItem(selected) ? selected : undefined;
 };
 
-/** Returns the platform's record of the selected service. */
 const findSelectedActivityRecord = (criteria: readonly Criterion[]): PlatformRecord | undefined =>
   findSelectedService(criteria)?.subItem.raw;
 
@@ -61,20 +60,20 @@ class VisibilityRules {
     this.criteria = [...input.criteria];
   }
 
-  private apply(action: CriteriaAction): void {
+  private applyAction(action: CriteriaAction): void {
     this.criteria = criteriaReducer(this.criteria, action);
     this.changes.push(action);
   }
 
-  private show(isShown: boolean, ...names: CriterionName[]): void {
-    for (const name of names) this.apply({ type: isShown ? "SHOW_CRITERION" : "HIDE_CRITERION", name });
+  private setShown(isShown: boolean, ...names: CriterionName[]): void {
+    for (const name of names) this.applyAction({ type: isShown ? "SHOW_CRITERION" : "HIDE_CRITERION", name });
   }
 
   private getLaterNames = (name: CriterionName) =>
     this.criteria.slice(getCriterionIndex(this.criteria, name) + 1).map((criterion) => criterion.name);
 
   /**
-   * True if several locations were selected before this criterion. Later locations don't count, because they will be
+   * True if several locations are selected in an earlier criterion. Later locations don't count, because they will be
    * selected again.
    */
   private hasEarlierMultipleAreas(name: CriterionName): boolean {
@@ -91,55 +90,56 @@ class VisibilityRules {
       .slice(position)
       .map((criterion) => ({ ...criterion, selected: null, cart: [] }));
     this.criteria = [...earlierCriteria, ...clearedCriteria];
-    this.show(true, ...this.criteria.map((criterion) => criterion.name));
+    this.setShown(true, ...this.criteria.map((criterion) => criterion.name));
     for (const { name: earlierName, selected, cart } of earlierCriteria) {
       const selection = selected ?? cart[0];
-      if (selection) this.answer(earlierName, selection);
+      if (selection) this.applyRules(earlierName, selection);
     }
   }
 
-  answer(name: CriterionName, selection: Selection): void {
-    if (name === "activities" && isGroupedItem(selection)) this.activity(selection);
-    else if (name === "insurances" && !isGroupedItem(selection)) this.insurance(selection);
-    else if (name === "resources" && !isGroupedItem(selection)) this.resource(selection);
-    else if (name === "areas" && !isGroupedItem(selection)) this.area(selection);
-    if (hasMultipleServices(this.input.multipleCart)) this.cart();
+  applyRules(name: CriterionName, selection: CriterionSelection): void {
+    if (name === "activities" && isGroupedItem(selection)) this.applyServiceRules(selection);
+    else if (name === "insurances" && !isGroupedItem(selection)) this.applyInsuranceRules(selection);
+    else if (name === "resources" && !isGroupedItem(selection)) this.applyDoctorRules(selection);
+    else if (name === "areas" && !isGroupedItem(selection)) this.applyLocationRules(selection);
+    if (hasMultipleServices(this.input.multipleCart)) this.applyCartRules();
   }
 
-  private activity({ subItem: { raw = {} } }: GroupedItem): void {
-    if (!hasBookableSlots(raw.kivBookability)) {
+  private applyServiceRules({ subItem: { raw = {} } }: GroupedItem): void {
+    if (!canChooseSlot(raw.kivBookability)) {
       for (const laterName of this.getLaterNames("activities")) {
-        this.show(laterName === "insurances" && getCriterionIndex(this.criteria, laterName) === 1, laterName);
+        this.setShown(laterName === "insurances" && getCriterionIndex(this.criteria, laterName) === 1, laterName);
       }
       return;
     }
-    this.show(true, "dates", "times", "insurances", COMBINED_CRITERION);
+    this.setShown(true, "dates", "times", "insurances", COMBINED_CRITERION);
     const isInsuranceFirst =
       getCriterionIndex(this.criteria, "insurances") < getCriterionIndex(this.criteria, "activities");
     const insuranceHidesDoctors =
       isInsuranceFirst && isFlagSet(findSelectedInsuranceRecord(this.criteria)?.isHiddenResource);
-    if (hidesDoctors(raw) || insuranceHidesDoctors) this.show(false, "resources");
-    else if (!this.hasEarlierMultipleAreas("activities")) this.show(true, "resources");
+    if (hidesDoctors(raw) || insuranceHidesDoctors) this.setShown(false, "resources");
+    else if (!this.hasEarlierMultipleAreas("activities")) this.setShown(true, "resources");
     const isRemote = [1, 2].includes(toWholeNumber(raw.isHiddenArea));
     const location = findLocationCriterion(this.criteria);
-    // Keeps a selected location visible, even while its list is loading.
+    // Keeps the location criterion visible for a remote service if a location is selected, even while its list is
+    // loading.
     if (isRemote && location && this.isLocationChosen(location)) return;
-    this.show(!isRemote, "areas", "provinces_areas", "regions_areas");
+    this.setShown(!isRemote, "areas", "provinces_areas", "regions_areas");
   }
 
   private isLocationChosen(location: Criterion): boolean {
-    const { lastArea } = this.input;
+    const { lastBookedArea } = this.input;
     return (
       hasSelection(location) ||
-      (!realEmpty(getPendingFields(location)) && !isLastAreaSuggestion(location, { lastArea }))
+      (!realEmpty(getPendingCriterionFields(location)) && !isLastBookedAreaSuggestion(location, { lastBookedArea }))
     );
   }
 
-  private insurance({ raw = {}, bookability }: Item): void {
+  private applyInsuranceRules({ raw = {}, bookability }: CriterionItem): void {
     const position = getCriterionIndex(this.criteria, "insurances");
     const activities = getCriterionIndex(this.criteria, "activities");
     if (position === 0) {
-      this.show(isBookable(bookability), ...this.getLaterNames("insurances"));
+      this.setShown(isBookable(bookability), ...this.getLaterNames("insurances"));
       if (!isBookable(bookability)) return;
     }
     const hidesNothing = !isFlagSet(raw.prescription_code_enabled) && empty(raw.isHiddenResource);
@@ -147,60 +147,61 @@ class VisibilityRules {
     const service = findSelectedService(this.criteria);
     const activity = service?.subItem.raw;
     if (service && activity && position === activities + 1) {
-      if (!hasBookableSlots(activity.kivBookability)) return;
-      if (!hasBookableSlots(raw.kivBookability)) {
-        this.show(false, ...this.getLaterNames("insurances"));
+      if (!canChooseSlot(activity.kivBookability)) return;
+      if (!canChooseSlot(raw.kivBookability)) {
+        this.setShown(false, ...this.getLaterNames("insurances"));
         return;
       }
-      // Shows the criteria again that a previous insurance may have hidden because it can only be requested.
-      this.activity(service);
+      // Shows the later criteria again, because a previous insurance that can only be requested may have hidden them.
+      this.applyServiceRules(service);
       if (hidesDoctors(activity)) return;
     }
-    this.show(true, "dates", "times", "activities");
+    this.setShown(true, "dates", "times", "activities");
     const serviceHidesDoctors = activities >= 0 && activities < position && hidesDoctors(activity);
-    if (serviceHidesDoctors || isFlagSet(raw.isHiddenResource)) this.resources(false);
-    else if (!this.hasEarlierMultipleAreas("insurances")) this.resources(true);
+    if (serviceHidesDoctors || isFlagSet(raw.isHiddenResource)) this.setDoctorsShown(false);
+    else if (!this.hasEarlierMultipleAreas("insurances")) this.setDoctorsShown(true);
   }
 
-  private resource({ id, bookability }: Item): void {
-    if (id !== CRITERION_SUBDATA_NO_SELECTION) this.show(isBookable(bookability), ...this.getLaterNames("resources"));
+  private applyDoctorRules({ id, bookability }: CriterionItem): void {
+    if (id !== CRITERION_SUBDATA_NO_SELECTION)
+      this.setShown(isBookable(bookability), ...this.getLaterNames("resources"));
   }
 
-  private area({ id }: Item): void {
+  private applyLocationRules({ id }: CriterionItem): void {
     if (id === CRITERION_SUBDATA_NO_SELECTION) return;
     const isSingleArea = (findCriterion(this.criteria, "areas")?.cart.length ?? 0) <= 1;
-    // A doctor who was selected before the locations can be searched at all of them.
+    // Keeps a doctor who was selected before the locations, because several locations can be searched for one doctor.
     const isDoctorChosen =
       getCriterionIndex(this.criteria, "resources") < getCriterionIndex(this.criteria, "areas") &&
       Boolean(findCriterion(this.criteria, "resources")?.selected);
-    this.show(isSingleArea || isDoctorChosen, "resources");
-    if (hidesDoctors(findSelectedActivityRecord(this.criteria))) this.show(false, "resources");
-    if (isFlagSet(findSelectedInsuranceRecord(this.criteria)?.isHiddenResource)) this.resources(false);
+    this.setShown(isSingleArea || isDoctorChosen, "resources");
+    if (hidesDoctors(findSelectedActivityRecord(this.criteria))) this.setShown(false, "resources");
+    if (isFlagSet(findSelectedInsuranceRecord(this.criteria)?.isHiddenResource)) this.setDoctorsShown(false);
   }
 
   /** Shows or hides the list of doctors. To hide it, a combined criterion that contains doctors is split first. */
-  private resources(isShown: boolean): void {
+  private setDoctorsShown(isShown: boolean): void {
     const index = this.criteria.findIndex(({ combinedCriteria }) =>
       combinedCriteria.some(({ name }) => name === "resources"),
     );
     const [first, second] = this.criteria[index]?.combinedCriteria ?? [];
     if (!isShown && first && second) {
-      this.apply({ type: "REPLACE_CRITERION_AT_INDEX", index, criterion: { ...first, insideCombined: false } });
+      this.applyAction({ type: "REPLACE_CRITERION_AT_INDEX", index, criterion: { ...first, insideCombined: false } });
       const { criteriaSkeleton } = this.input;
-      this.apply({
+      this.applyAction({
         type: "ADD_CRITERION_AT_INDEX",
         index: reinsertionIndex(second.name, first.name, index, this.criteria, criteriaSkeleton),
         criterion: { ...second, insideCombined: false, response: null, data: null, hasFetched: false },
       });
     }
-    this.show(isShown, "resources");
+    this.setShown(isShown, "resources");
   }
 
   /**
    * Hides the doctors if several services are searched, unless the bundle names the service whose doctor the patient
    * can choose.
    */
-  private cart(): void {
+  private applyCartRules(): void {
     const { multipleCart, bundle } = this.input;
     const isBundle = multipleCart.mode === BUNDLE_CART;
     const canChooseDoctor =
@@ -212,9 +213,9 @@ class VisibilityRules {
     const isServiceBefore = (name: CriterionName) =>
       getCriterionIndex(this.criteria, "activities") < getCriterionIndex(this.criteria, name) &&
       getCriterionIndex(this.criteria, "activities") >= 0;
-    this.show(canChooseDoctor || !isServiceBefore("resources"), "resources");
+    this.setShown(canChooseDoctor || !isServiceBefore("resources"), "resources");
     if (isBundle && (toWholeNumber(bundle?.isHiddenArea) || 0) !== 0 && isServiceBefore("areas"))
-      this.show(false, "areas");
+      this.setShown(false, "areas");
   }
 }
 
@@ -222,10 +223,10 @@ class VisibilityRules {
 export function getVisibilityChanges(
   input: VisibilityInput,
   name: CriterionName,
-  selection: Selection,
+  selection: CriterionSelection,
 ): CriteriaAction[] {
   const rules = new VisibilityRules(input);
   if (isNoSelection(selection)) rules.clearSelection(name);
-  else rules.answer(name, selection);
+  else rules.applyRules(name, selection);
   return rules.changes;
 }

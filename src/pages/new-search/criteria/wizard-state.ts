@@ -10,9 +10,9 @@ import {
   isDeferredBookability,
   isLocationCriterion,
 } from "./criterion-helpers.ts";
-import { getSelectionTitle, isNoSelection } from "./criterion-items.ts";
+import { isNoSelection, joinSelectionTitles } from "./criterion-items.ts";
 import { type Criterion, type CriterionName, isGroupedItem, type MultipleCart } from "./criterion-types.ts";
-import { getPendingFields } from "./search-fields.ts";
+import { getPendingCriterionFields } from "./search-fields.ts";
 import type { SearchSettings } from "./search-settings.ts";
 
 const needsSelection = (criterion: Criterion) => criterion.compulsory && !hasSelection(criterion);
@@ -44,16 +44,22 @@ const isArrangedByClinic = (criteria: readonly Criterion[]): boolean =>
 const isDoctorOrLocation = ({ name }: Criterion) => name === "resources" || isLocationCriterion(name);
 
 /** True if the location is only suggested because the patient's last appointment was there. */
-export const isLastAreaSuggestion = (criterion: Criterion, { lastArea }: Pick<SearchSettings, "lastArea">): boolean =>
+export const isLastBookedAreaSuggestion = (
+  criterion: Criterion,
+  { lastBookedArea }: Pick<SearchSettings, "lastBookedArea">,
+): boolean =>
   isLocationCriterion(criterion.name) &&
-  lastArea !== undefined &&
-  String(getPendingFields(criterion).areaid ?? "") === String(lastArea.areaid ?? "");
+  lastBookedArea !== undefined &&
+  String(getPendingCriterionFields(criterion).areaid ?? "") === String(lastBookedArea.areaid ?? "");
 
 /** True if the app has selected the location of the patient's last appointment. */
-export const isLastAreaAutoSelected = (criterion: Criterion, settings: Pick<SearchSettings, "lastArea">): boolean => {
+export const isLastBookedAreaAutoSelected = (
+  criterion: Criterion,
+  settings: Pick<SearchSettings, "lastBookedArea">,
+): boolean => {
   const { autoSelect, selected, cart } = criterion;
   const prevSelection = selected ?? { type: "CART" as const, values: cart };
-  return autoSelect && isLastAreaSuggestion({ ...criterion, selected: null, cart: [], prevSelection }, settings);
+  return autoSelect && isLastBookedAreaSuggestion({ ...criterion, selected: null, cart: [], prevSelection }, settings);
 };
 
 /** Returns the search fields for a doctor and a location that the user wants, but whose criteria are hidden. */
@@ -66,9 +72,9 @@ export const getHiddenSearchFields = (
     ...criteria
       .filter(
         (criterion) =>
-          criterion.isHidden && isDoctorOrLocation(criterion) && !isLastAreaSuggestion(criterion, settings),
+          criterion.isHidden && isDoctorOrLocation(criterion) && !isLastBookedAreaSuggestion(criterion, settings),
       )
-      .map(getPendingFields),
+      .map(getPendingCriterionFields),
   );
 
 /** Returns the doctor or location that the user wants although the page does not show its criterion. */
@@ -78,10 +84,15 @@ export function getHiddenSelections(criteria: readonly Criterion[]): HiddenSelec
   return criteria.flatMap((criterion) => {
     const { name, isHidden, isPrefilled, prevSelection, selected, selectedTitle, cart } = criterion;
     if (!isDoctorOrLocation(criterion) || visibleCriteria.includes(criterion) || isPrefilled) return [];
-    // An appointment by phone or video has no location, so nothing is missing.
+    // Leaves out selections that the appointment does not need: the clinic arranges everything, or the appointment by
+    // phone or video has no location.
     if (isHidden && (arrangedByClinic || isLocationCriterion(name))) return [];
     const selection = cart.length > 0 ? { type: "CART" as const, values: cart } : prevSelection;
-    const title = selected ? selectedTitle : selection && !isNoSelection(selection) ? getSelectionTitle(selection) : "";
+    const title = selected
+      ? selectedTitle
+      : selection && !isNoSelection(selection)
+        ? joinSelectionTitles(selection)
+        : "";
     return title ? { name, title, isUnavailable: isHidden } : [];
   });
 }

@@ -1,12 +1,12 @@
 import { expect, test } from "vitest";
 import { createTestWindowStore, fakeKiv } from "../../../core/testing.ts";
 import { buildDeferredRequest } from "../../../scheduling/deferred/build-request.ts";
-import type { Criterion, CriterionName, Item } from "../criteria/criterion-types.ts";
+import type { Criterion, CriterionItem, CriterionName } from "../criteria/criterion-types.ts";
 import { getSelectedSearchFields } from "../criteria/search-fields.ts";
 import type { SearchSettings } from "../criteria/search-settings.ts";
 import { applySelections, buildCriteria, createItem, createServiceItem } from "../testing.ts";
 import { getDeferredRequestFields } from "./request-from-search.ts";
-import { removeRequestedServices } from "./requested-services.ts";
+import { omitRequestedServices } from "./requested-services.ts";
 
 const area = { areaid: "4", areaTitle: "Centro", areaAddress: "Via Roma 1", region: "Veneto" };
 const region = { id: "veneto", title: "Veneto" };
@@ -19,7 +19,7 @@ type Selections = Partial<Record<CriterionName, Partial<Criterion>>>;
 /** Returns the request that the app sends for these selections. */
 function context(
   selections: Selections,
-  locationName: SearchSettings["locationName"] = "areas",
+  locationName: SearchSettings["locationCriterionName"] = "areas",
   fromInsurance = false,
 ) {
   const allSelections = {
@@ -27,7 +27,7 @@ function context(
     insurances: { selected: insurance },
     ...selections,
   };
-  const criteria = applySelections(buildCriteria({ locationName }).criteria, allSelections);
+  const criteria = applySelections(buildCriteria({ locationCriterionName: locationName }).criteria, allSelections);
   const context = getDeferredRequestFields(criteria, fromInsurance);
   const searchFields = getSelectedSearchFields({ criteria, multipleCart: { cart: [], mode: null }, bundle: null });
   return context && buildDeferredRequest(fakeKiv({ localStorage: createTestWindowStore() }), searchFields, context);
@@ -46,7 +46,10 @@ test.each<[string, ReturnType<typeof context>, object]>([
   ],
   [
     "a place of a region",
-    context({ regions_areas: { selected: { item: region as Item, subItem: createItem("4", area) } } }, "regions_areas"),
+    context(
+      { regions_areas: { selected: { item: region as CriterionItem, subItem: createItem("4", area) } } },
+      "regions_areas",
+    ),
     { areaid: "4", areaRegion: "Veneto" },
   ],
   [
@@ -89,7 +92,7 @@ test.each([
   ["all where the clinic has every request", ["1", "2", "3"], searchOfThreeServices],
   ["all where it has none", [], searchOfThreeServices],
 ])("a URL with several services then searches %s", (_, requestedIds, expected) => {
-  expect(removeRequestedServices({ ...searchOfThreeServices, userid: "5" }, requestedIds)).toEqual({
+  expect(omitRequestedServices({ ...searchOfThreeServices, userid: "5" }, requestedIds)).toEqual({
     ...expected,
     userid: "5",
   });

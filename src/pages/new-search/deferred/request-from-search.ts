@@ -9,43 +9,46 @@ import { getHiddenSearchFields } from "../criteria/wizard-state.ts";
 import { fetchCatalogueList } from "../requests.ts";
 import type { Search } from "../store/open-search.ts";
 import { deleteFromCart } from "../store/service-cart.ts";
-import { takeRequestedServices } from "./requested-services.ts";
+import { takeRequestedServiceIds } from "./requested-services.ts";
 
 const getSelectedRecord = (criterion: Criterion | undefined): PlatformRecord | undefined => {
   const selected = criterion?.selected;
   return isGroupedItem(selected) ? selected.subItem.raw : selected?.raw;
 };
 
-const getAreaFields = (record: PlatformRecord): Partial<DeferredRequest> => ({
+const getRequestAreaFields = (record: PlatformRecord): Partial<DeferredRequest> => ({
   areaid: record.areaid as string,
   areaTitle: record.areaTitle as string,
   areaAddress: (record.areaAddress ?? record.address) as string,
 });
 
-const getDoctorFields = ({ resourceid, resourceName }: PlatformRecord): Partial<DeferredRequest> => ({
+const getRequestDoctorFields = ({ resourceid, resourceName }: PlatformRecord): Partial<DeferredRequest> => ({
   resourceName: resourceName as string,
   resourceid: resourceid as string,
 });
 
-/** Returns the selected location. A whole province or region has no address. */
+/**
+ * Returns the request's fields for the selected location. A whole province or region has no address. Several locations
+ * have no fields.
+ */
 function place(criteria: readonly Criterion[]): Partial<DeferredRequest> {
   const location = findLocationCriterion(criteria);
   const selected = location?.selected;
   if (location?.name === "areas") {
     const [area, ...otherAreas] = location.cart;
-    return area?.raw && otherAreas.length === 0 ? getAreaFields(area.raw) : {};
+    return area?.raw && otherAreas.length === 0 ? getRequestAreaFields(area.raw) : {};
   }
   if (!isGroupedItem(selected)) return {};
   const { item, subItem } = selected;
   if (subItem.id !== CRITERION_SUBDATA_NO_SELECTION) {
-    return subItem.raw ? { ...getAreaFields(subItem.raw), areaRegion: subItem.raw.region as string } : {};
+    return subItem.raw ? { ...getRequestAreaFields(subItem.raw), areaRegion: subItem.raw.region as string } : {};
   }
   return location?.name === "regions_areas" ? { areaRegion: item.title } : { areaProvince: item.title };
 }
 
 /**
- * Returns request fields from the selected records that the search does not contain. Returns undefined if no service is
- * selected.
+ * Returns the request's fields that only the selected records contain, not the search. Returns undefined if no service
+ * is selected.
  */
 export function getDeferredRequestFields(
   criteria: readonly Criterion[],
@@ -64,12 +67,12 @@ export function getDeferredRequestFields(
     activityTitle: activity.activityTitle as string,
     activityTags: activity.tags,
     ...place(criteria),
-    ...(resource && getDoctorFields(resource)),
+    ...(resource && getRequestDoctorFields(resource)),
   };
 }
 
 const isSameId = (id: unknown, otherId: unknown) => String(id).toLowerCase() === String(otherId).toLowerCase();
-const getServiceFields = ({ activityid, activityTitle, typologyTitle }: CartEntry) => ({
+const getRequestServiceFields = ({ activityid, activityTitle, typologyTitle }: CartEntry) => ({
   activityid,
   activityTitle,
   typologyTitle,
@@ -77,7 +80,7 @@ const getServiceFields = ({ activityid, activityTitle, typologyTitle }: CartEntr
 
 /**
  * Fetches the doctor and location that the user wants but the page does not show, because the clinic arranges the
- * appointment. Returns them only if they fit the service.
+ * appointment. Leaves them out if they don't fit the service.
  */
 export async function fetchHiddenSelections({ KIV, settings, getState }: Search): Promise<Partial<DeferredRequest>> {
   const { criteria } = getState();
@@ -93,10 +96,13 @@ export async function fetchHiddenSelections({ KIV, settings, getState }: Search)
     Object.values(doctorFields).some(Boolean) ? fetchRecord("resources", doctorFields) : undefined,
     areaid && otherAreaids.length === 0 ? fetchRecord("areas", { areaid }) : undefined,
   ]);
-  return { ...(area && getAreaFields(area)), ...(doctor && getDoctorFields(doctor)) };
+  return { ...(area && getRequestAreaFields(area)), ...(doctor && getRequestDoctorFields(doctor)) };
 }
 
-/** Sends the request to the clinic. Returns true if the clinic has received it. */
+/**
+ * Sends the request to the clinic, and removes the requested services from the cart. Returns true if the clinic has
+ * received the request.
+ */
 export async function sendDeferredRequest(
   search: Search,
   fromInsurance: boolean,
@@ -112,11 +118,11 @@ export async function sendDeferredRequest(
     mode === MANUAL_CART ? cart.filter(({ activityid }) => !isSameId(activityid, request.activityid)) : [];
   const deferredObject: DeferredRequest = {
     ...request,
-    ...(otherServices.length > 0 && { others: otherServices.map(getServiceFields) }),
+    ...(otherServices.length > 0 && { others: otherServices.map(getRequestServiceFields) }),
   };
   const autoRequestRoute = KIV.getCurrentRoute();
   const requestOptions = { deferredObject, showSummary, autoRequestRoute, endsSearch: true };
   const isSent = await startDeferredRequest(KIV, requestOptions);
-  if (!search.isClosed) for (const activityid of takeRequestedServices(KIV)) deleteFromCart(search, activityid);
+  if (!search.isClosed) for (const activityid of takeRequestedServiceIds(KIV)) deleteFromCart(search, activityid);
   return isSent;
 }

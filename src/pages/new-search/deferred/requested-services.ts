@@ -7,14 +7,14 @@ import type { PreselectionFields } from "../criteria/preselection.ts";
 /**
  * Returns the ids of the searched services that the user has already requested, and clears them from the booking draft.
  */
-export function takeRequestedServices(KIV: Kiv): string[] {
+export function takeRequestedServiceIds(KIV: Kiv): string[] {
   const requestedIds = getBookingDraft(KIV, "receivedServiceIds") ?? [];
   updateBookingDraft(KIV, { receivedServiceIds: undefined });
   return requestedIds;
 }
 
-/** Removes requested services from a search. An older URL may still contain all services. */
-export function removeRequestedServices(
+/** Returns the search fields without the requested services. An older URL may still contain all services. */
+export function omitRequestedServices(
   searchFields: PreselectionFields,
   requestedIds: readonly string[],
 ): PreselectionFields {

@@ -1,12 +1,16 @@
 import { expect, test } from "vitest";
 import { noSelectionItem, subdataNoSelectionItem } from "../criteria/criterion-items.ts";
-import type { Criterion, CriterionName, Item } from "../criteria/criterion-types.ts";
+import type { Criterion, CriterionItem, CriterionName } from "../criteria/criterion-types.ts";
 import { groupInsurancesByTags } from "../criteria/insurance-groups.ts";
 import type { SearchSettings } from "../criteria/search-settings.ts";
 import { buildCriteria, createItem, createSettings } from "../testing.ts";
-import { createCriterionList, type ListRow } from "./criterion-list.ts";
+import { createCriterionListModel, type ListRow } from "./criterion-list.ts";
 
-const createNamedItem = (title: string, subData?: Item[], fields: Partial<Item> = {}): Item => ({
+const createNamedItem = (
+  title: string,
+  subData?: CriterionItem[],
+  fields: Partial<CriterionItem> = {},
+): CriterionItem => ({
   ...createItem(title.toLowerCase()),
   title,
   ...(subData && { subData }),
@@ -32,26 +36,28 @@ const insurances = [
 
 function createList(
   name: CriterionName,
-  data: Item[],
+  data: CriterionItem[],
   changes: Partial<SearchSettings>,
   selection: Partial<Criterion> = {},
 ) {
   const settings = createSettings(changes);
   const locationName = name === "provinces_areas" ? name : "areas";
-  const criterion = buildCriteria({ locationName }).criteria.find((item) => item.name === name) as Criterion;
+  const criterion = buildCriteria({ locationCriterionName: locationName }).criteria.find(
+    (item) => item.name === name,
+  ) as Criterion;
   const specialData = groupInsurancesByTags(name, data, settings);
-  return createCriterionList({ ...criterion, data, specialData, ...selection }, settings);
+  return createCriterionListModel({ ...criterion, data, specialData, ...selection }, settings);
 }
 
 const KIND_MARKS = { title: "#", group: ">", answer: "" };
 const text = (rows: ListRow[]) =>
   rows.map((row) => KIND_MARKS[row.kind] + row.title + (row.isSelected ? "*" : "")).join(" ");
-const createSelection = (group: Item | undefined, child: string) => {
+const createSelection = (group: CriterionItem | undefined, child: string) => {
   const subItem = group?.subData?.find(({ title }) => title === child);
-  return { selected: { item: group as Item, subItem: subItem as Item } };
+  return { selected: { item: group as CriterionItem, subItem: subItem as CriterionItem } };
 };
 
-test.each<[string, CriterionName, Item[], Partial<SearchSettings>, Partial<Criterion>, string]>([
+test.each<[string, CriterionName, CriterionItem[], Partial<SearchSettings>, Partial<Criterion>, string]>([
   ["groups to open", "activities", services, {}, {}, ">Heart >Eyes"],
   ["the group with the answer", "activities", services, {}, createSelection(services[0], "ECG"), "Visit ECG*"],
   ["the only group", "activities", services.slice(0, 1), {}, {}, "Visit ECG"],
@@ -94,7 +100,7 @@ test.each<[string, CriterionName, Item[], Partial<SearchSettings>, Partial<Crite
     "insurances",
     insurances,
     { insurancesGroupedByTags: 2 },
-    { selected: { ...(insurances[1] as Item), insurance_tags: "Alfa::Gold" } },
+    { selected: { ...(insurances[1] as CriterionItem), insurance_tags: "Alfa::Gold" } },
     "Alfa One*",
   ],
   // An insurance without a plan has only its group as a tag.
@@ -103,7 +109,7 @@ test.each<[string, CriterionName, Item[], Partial<SearchSettings>, Partial<Crite
     "insurances",
     insurances,
     { insurancesGroupedByTags: 2 },
-    { selected: { ...(insurances[2] as Item), insurance_tags: "Alfa" } },
+    { selected: { ...(insurances[2] as CriterionItem), insurance_tags: "Alfa" } },
     "Alfa Two*",
   ],
 ])("first shows %s", (_, name, data, changes, selection, expectedRows) => {
@@ -111,7 +117,7 @@ test.each<[string, CriterionName, Item[], Partial<SearchSettings>, Partial<Crite
   expect(text(list.getRows("", list.getInitialGroups()))).toBe(expectedRows);
 });
 
-test.each<[string, CriterionName, Item[], number, string, string]>([
+test.each<[string, CriterionName, CriterionItem[], number, string, string]>([
   ["vis", "activities", services, 0, "#Heart Visit", '"item":"heart","subItem":"visit"'],
   [
     "two",

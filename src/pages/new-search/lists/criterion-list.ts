@@ -1,34 +1,38 @@
 import { declareTranslationKeys, t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { CRITERION_SUBDATA_NO_SELECTION, DOUBLE_CRITERION, LAST_AREA_TITLE_FIELD } from "../criteria/constants.ts";
+import { CRITERION_SUBDATA_NO_SELECTION, DOUBLE_CRITERION, WORKS_ELSEWHERE_FIELD } from "../criteria/constants.ts";
 import { isGroupedLocationCriterion } from "../criteria/criterion-helpers.ts";
 import { getGroupedTitle } from "../criteria/criterion-items.ts";
-import { type Criterion, type Item, isGroupedItem, type Selection } from "../criteria/criterion-types.ts";
+import {
+  type Criterion,
+  type CriterionItem,
+  type CriterionSelection,
+  isGroupedItem,
+} from "../criteria/criterion-types.ts";
 import { filterOneLevelItems, filterThreeLevelItems, filterTwoLevelItems } from "../criteria/filter-items.ts";
 import { getPlanTag, hasInsurancePlans } from "../criteria/insurance-groups.ts";
 import type { SearchSettings } from "../criteria/search-settings.ts";
 
-/** A row in the list of a criterion. */
 export interface ListRow {
   key: string;
   /** "title" is a heading, "group" can be opened, and "answer" can be selected. */
   kind: "title" | "group" | "answer";
   title: string;
-  item: Item;
+  item: CriterionItem;
   /** The clinic's description of a service or group, as HTML. */
   note?: string;
   /** What a click on an "answer" selects. */
-  selection?: Selection;
-  /** The criterion of this row, if the list shows two criteria. */
-  of?: Criterion;
+  selection?: CriterionSelection;
+  /** The criterion to which the row belongs. Only set if the list shows two criteria. */
+  criterion?: Criterion;
   isSelected: boolean;
 }
 
-const getChildren = ({ subData = [] }: Item): Item[] => subData;
-const isGroup = (item: Item) => getChildren(item).length > 0;
+const getChildren = ({ subData = [] }: CriterionItem): CriterionItem[] => subData;
+const isGroup = (item: CriterionItem) => getChildren(item).length > 0;
 
 /** Returns the items as the list shows them, in groups if there are any. */
-const getItemTree = ({ specialData, data }: Criterion): Item[] => specialData ?? data ?? [];
+const getItemTree = ({ specialData, data }: Criterion): CriterionItem[] => specialData ?? data ?? [];
 
 const hasPlanGroups = ({ specialData, data }: Criterion, { insurancesGroupedByTags: grouping }: SearchSettings) =>
   specialData !== null && hasInsurancePlans(grouping, data ?? []);
@@ -38,8 +42,15 @@ const showsAllGroups = ({ name, specialData }: Criterion, settings: SearchSettin
   (name === "activities" && settings.groupsServices) ||
   (specialData !== null && settings.insurancesGroupedByTags !== 2);
 
-/** Returns the item that stands for the whole group, if the user has or needs no choice within it. */
-function findOnlyItem(criterion: Criterion, group: Item, settings: SearchSettings): Item | undefined {
+/**
+ * Returns the item that a click on the group selects, if the user has or needs no choice within the group. Otherwise
+ * the click opens the group.
+ */
+function findItemSelectedByGroup(
+  criterion: Criterion,
+  group: CriterionItem,
+  settings: SearchSettings,
+): CriterionItem | undefined {
   const children = getChildren(group);
   const [first, second] = children;
   const hasWholeGroupItem = first?.id === CRITERION_SUBDATA_NO_SELECTION;
@@ -53,14 +64,17 @@ function findOnlyItem(criterion: Criterion, group: Item, settings: SearchSetting
 }
 
 /** Yields each item with its groups. */
-function* listItemsWithGroups(tree: Item[], groups: Item[] = []): Generator<[item: Item, groups: Item[]]> {
+function* listItemsWithGroups(
+  tree: CriterionItem[],
+  groups: CriterionItem[] = [],
+): Generator<[item: CriterionItem, groups: CriterionItem[]]> {
   for (const item of tree) {
     if (isGroup(item)) yield* listItemsWithGroups(getChildren(item), [...groups, item]);
     else yield [item, groups];
   }
 }
 
-function isSelectedItem({ selected, cart }: Criterion, selection: Selection): boolean {
+function isSelectedItem({ selected, cart }: Criterion, selection: CriterionSelection): boolean {
   if (isGroupedItem(selection)) {
     return (
       isGroupedItem(selected) && selected.item.id === selection.item.id && selected.subItem.id === selection.subItem.id
@@ -77,8 +91,8 @@ const hasText = (text: string) => text.trim() !== "";
 
 /** Adds a heading above the doctors who don't work at the location of the patient's last appointment. */
 function addElsewhereHeading(rows: ListRow[]): ListRow[] {
-  const firstIndex = rows.findIndex(({ item }) => item.raw?.[LAST_AREA_TITLE_FIELD]);
-  const areaTitle = rows[firstIndex]?.item.raw?.[LAST_AREA_TITLE_FIELD];
+  const firstIndex = rows.findIndex(({ item }) => item.raw?.[WORKS_ELSEWHERE_FIELD]);
+  const areaTitle = rows[firstIndex]?.item.raw?.[WORKS_ELSEWHERE_FIELD];
   if (!areaTitle) return rows;
   const title = t("Kiv Search Not At Place", [areaTitle]);
   const heading: ListRow = {
@@ -91,8 +105,8 @@ function addElsewhereHeading(rows: ListRow[]): ListRow[] {
   return [...rows.slice(0, firstIndex), heading, ...rows.slice(firstIndex)];
 }
 
-/** Creates the list of a criterion, which can be filtered and whose groups can be opened. */
-export function createCriterionList(criterion: Criterion, settings: SearchSettings) {
+/** Creates functions that return the rows of a criterion's list, for a typed text and the open groups. */
+export function createCriterionListModel(criterion: Criterion, settings: SearchSettings) {
   const tree = getItemTree(criterion);
   const hasPlanLevel = hasPlanGroups(criterion, settings);
   const isFlatList = showsAllGroups(criterion, settings);
@@ -102,30 +116,30 @@ export function createCriterionList(criterion: Criterion, settings: SearchSettin
   );
 
   /** Returns the complete insurance for an item in a plan, with the tag of its group. */
-  const createInsuranceSelection = (leaf: Item, [group, plan]: Item[]): Item => ({
+  const createInsuranceSelection = (leaf: CriterionItem, [group, plan]: CriterionItem[]): CriterionItem => ({
     ...(insurances.get(leaf.insurance_id ?? "") ?? leaf),
     insurance_tags: group ? getPlanTag(group.title, plan?.title) : "",
   });
 
-  const createSelection = (item: Item, groups: Item[]): Selection => {
+  const createSelection = (item: CriterionItem, groups: CriterionItem[]): CriterionSelection => {
     const [group] = groups;
     if (criterion.type === DOUBLE_CRITERION && group) return { item: group, subItem: item };
     // The suggestion of the last insurance has an `insurance_id` too, but is already complete.
     return hasPlanLevel && item.insurance_id && !item.raw ? createInsuranceSelection(item, groups) : item;
   };
 
-  const getNote = ({ raw, description }: Item): string | undefined =>
+  const getNote = ({ raw, description }: CriterionItem): string | undefined =>
     criterion.name === "activities" && !empty(raw?.typologyTitle) && !empty(description)
       ? String(description)
       : undefined;
 
-  const createItemRow = (item: Item, groups: Item[], key = item.id): ListRow => {
+  const createItemRow = (item: CriterionItem, groups: CriterionItem[], key = item.id): ListRow => {
     const selection = createSelection(item, groups);
     const isSelected = isSelectedItem(criterion, selection);
     return { key, kind: "answer", title: item.title, item, selection, isSelected, note: getNote(item) };
   };
 
-  function found(text: string): Item[] {
+  function filterTree(text: string): CriterionItem[] {
     if (!hasText(text)) return tree;
     if (hasPlanLevel) return filterThreeLevelItems(tree, text);
     const isGrouped = criterion.type === DOUBLE_CRITERION || criterion.specialData !== null;
@@ -133,7 +147,7 @@ export function createCriterionList(criterion: Criterion, settings: SearchSettin
   }
 
   const createFlatRows = (text: string): ListRow[] =>
-    found(text).flatMap((group) => {
+    filterTree(text).flatMap((group) => {
       if (!isGroup(group)) return [createItemRow(group, groupsByItemId.get(group.id) ?? [])];
       const key = `${group.id}-${group.title}`;
       const title: ListRow = {
@@ -144,8 +158,8 @@ export function createCriterionList(criterion: Criterion, settings: SearchSettin
         isSelected: false,
         note: getNote(group),
       };
-      // The filter turns plans into groups, so the item's own groups are looked up.
-      const getParentGroups = (item: Item) => groupsByItemId.get(item.id) ?? [group];
+      // Looks up the item's groups in the unfiltered list, because the filter turns plans into groups.
+      const getParentGroups = (item: CriterionItem) => groupsByItemId.get(item.id) ?? [group];
       return [
         title,
         ...getChildren(group).map((item) => createItemRow(item, getParentGroups(item), `${key}-${item.id}`)),
@@ -153,10 +167,10 @@ export function createCriterionList(criterion: Criterion, settings: SearchSettin
     });
 
   const createTreeRow =
-    (openGroups: Item[]) =>
-    (item: Item): ListRow => {
+    (openGroups: CriterionItem[]) =>
+    (item: CriterionItem): ListRow => {
       if (!isGroup(item)) return createItemRow(item, openGroups);
-      const onlyItem = findOnlyItem(criterion, item, settings);
+      const onlyItem = findItemSelectedByGroup(criterion, item, settings);
       if (!onlyItem)
         return { key: item.id, kind: "group", title: item.title, item, isSelected: false, note: getNote(item) };
       const row = createItemRow(onlyItem, [...openGroups, item], item.id);
@@ -165,7 +179,7 @@ export function createCriterionList(criterion: Criterion, settings: SearchSettin
 
   return {
     /** Returns the groups that are open at first: those of the selected item, or the only group. */
-    getInitialGroups(): Item[] {
+    getInitialGroups(): CriterionItem[] {
       if (isFlatList) return [];
       const isSelected = criterion.selected !== null;
       const [firstItem] = tree;
@@ -175,11 +189,11 @@ export function createCriterionList(criterion: Criterion, settings: SearchSettin
         groups = parentGroups;
         break;
       }
-      return groups[0] && findOnlyItem(criterion, groups[0], settings) ? [] : groups;
+      return groups[0] && findItemSelectedByGroup(criterion, groups[0], settings) ? [] : groups;
     },
 
     /** Returns the rows for the typed text and the open groups. */
-    getRows(text = "", openGroups: Item[] = []): ListRow[] {
+    getRows(text = "", openGroups: CriterionItem[] = []): ListRow[] {
       if (isFlatList || hasText(text)) return addElsewhereHeading(createFlatRows(text));
       const currentGroup = openGroups.at(-1);
       return addElsewhereHeading((currentGroup ? getChildren(currentGroup) : tree).map(createTreeRow(openGroups)));
@@ -211,7 +225,7 @@ export function createCombinedRows(
   const isItemRow = ({ kind }: ListRow) => kind === "answer";
   const results = criteria
     .filter((criterion) => !expandedCriterion || criterion.name === expandedCriterion.name)
-    .map((criterion) => ({ criterion, rows: createCriterionList(criterion, settings).getRows(text) }))
+    .map((criterion) => ({ criterion, rows: createCriterionListModel(criterion, settings).getRows(text) }))
     .filter(({ rows }) => rows.some(isItemRow));
   return results.flatMap(({ criterion, rows }) => {
     const { name, labels } = criterion;
@@ -220,7 +234,7 @@ export function createCombinedRows(
       kind,
       title,
       item: { id: `${name}-${kind}`, title },
-      of: criterion,
+      criterion,
       isSelected: false,
     });
     const count = rows.filter(isItemRow).length;
@@ -233,7 +247,7 @@ export function createCombinedRows(
       ...(isShortened ? rows.slice(0, lastPreviewIndex + 1) : rows).map((row) => ({
         ...row,
         key: `${name}-${row.key}`,
-        of: criterion,
+        criterion,
       })),
       ...(isShortened ? [createHeading("group", t(MORE_ITEMS_KEYS[name] ?? "", [count - MAX_PREVIEW_ITEMS]))] : []),
     ];

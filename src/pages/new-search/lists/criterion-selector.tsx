@@ -2,11 +2,11 @@ import { useDeferredValue, useEffect, useMemo, useState } from "react";
 import { UiIcon } from "../../../kit/index.ts";
 import { t } from "../../../translations/translator.ts";
 import { CRITERION_ADDRESS_AREA, CRITERION_LOCALIZATION_AREA } from "../criteria/constants.ts";
-import type { Criterion, Item, Selection } from "../criteria/criterion-types.ts";
+import type { Criterion, CriterionItem, CriterionSelection } from "../criteria/criterion-types.ts";
 import { useSearch } from "../store/search-context.ts";
 import { openAddressInput, selectCriterion, selectedCombinedCriterion } from "../store/select-criterion.ts";
-import { selectNearby } from "../store/select-nearby.ts";
-import { createCombinedRows, createCriterionList, type ListRow } from "./criterion-list.ts";
+import { selectNearDevice } from "../store/select-near-device.ts";
+import { createCombinedRows, createCriterionListModel, type ListRow } from "./criterion-list.ts";
 import { FilterField } from "./filter-field.tsx";
 import { VirtualItemList } from "./virtual-item-list.tsx";
 
@@ -15,8 +15,8 @@ interface CriterionSelectorProps {
   /** Called when the list can close, because an item was selected. */
   onChosen?: () => void;
   /** Replaces the normal selection, for example to add the item to a cart. */
-  onSelect?: (selection: Selection) => void;
-  /** Called when an operator wants to type an address. */
+  onSelect?: (selection: CriterionSelection) => void;
+  /** Called when an operator selects "address" in the list of locations. */
   onEnterAddress?: () => void;
 }
 
@@ -30,9 +30,9 @@ export function CriterionSelector({ criterion, onChosen, onSelect, onEnterAddres
   const { labels, combinedCriteria } = criterion;
   const [tabIndex, setTabIndex] = useState(0);
   const shownCriterion = combinedCriteria[tabIndex] ?? criterion;
-  const criterionList = useMemo(() => createCriterionList(shownCriterion, settings), [shownCriterion, settings]);
+  const criterionList = useMemo(() => createCriterionListModel(shownCriterion, settings), [shownCriterion, settings]);
   const [text, setText] = useState("");
-  const [openGroups, setOpenGroups] = useState<Item[]>(() => criterionList.getInitialGroups());
+  const [openGroups, setOpenGroups] = useState<CriterionItem[]>(() => criterionList.getInitialGroups());
   /** The one of two combined criteria whose results are all shown. */
   const [expandedCriterion, setExpandedCriterion] = useState<Criterion>();
   const deferredText = useDeferredValue(text);
@@ -56,19 +56,19 @@ export function CriterionSelector({ criterion, onChosen, onSelect, onEnterAddres
     setExpandedCriterion(undefined);
   };
 
-  const handleRowClick = ({ kind, item, selection, of: rowCriterion = shownCriterion }: ListRow) => {
+  const handleRowClick = ({ kind, item, selection, criterion: rowCriterion = shownCriterion }: ListRow) => {
     if (kind === "group") {
       if (isBrowsing) setOpenGroups([...openGroups, item]);
       else setExpandedCriterion(rowCriterion);
       return;
     }
     if (!selection) return;
-    const select = (selectedItem: Selection) => {
+    const select = (selectedItem: CriterionSelection) => {
       if (onSelect) onSelect(selectedItem);
       else if (rowCriterion.insideCombined) selectedCombinedCriterion(search, rowCriterion.name, selectedItem);
       else selectCriterion(search, rowCriterion.name, selectedItem);
     };
-    if (item.id === CRITERION_LOCALIZATION_AREA) void selectNearby(search, rowCriterion, item, select);
+    if (item.id === CRITERION_LOCALIZATION_AREA) void selectNearDevice(search, rowCriterion, item, select);
     else if (item.id === CRITERION_ADDRESS_AREA && onEnterAddress) onEnterAddress();
     else if (item.id === CRITERION_ADDRESS_AREA && rowCriterion.insideCombined)
       openAddressInput(search, rowCriterion.name);
@@ -96,7 +96,7 @@ export function CriterionSelector({ criterion, onChosen, onSelect, onEnterAddres
         rows={rows}
         label={t(shownCriterion.labels.title)}
         onRowClick={handleRowClick}
-        field={(comboboxProps) => (
+        renderFilterField={(comboboxProps) => (
           <>
             {labels.inputPlaceholder && (
               <FilterField

@@ -8,7 +8,6 @@ interface FilterFieldProps extends ComboboxProps {
   placeholder: string;
 }
 
-/** The text field that filters a list. */
 export const FilterField = ({ value, onChange, placeholder, ...comboboxProps }: FilterFieldProps) => (
   <div className="criterion-filter">
     <UiIcon name="MagnifyingGlassLight" color="primary" />

@@ -18,8 +18,8 @@ interface VirtualItemListProps {
   /** The accessible name of the list. */
   label: string;
   onRowClick: (row: ListRow) => void;
-  /** Renders the text filter above the list. Its arrow keys move in the list. */
-  field?: (comboboxProps: ComboboxProps) => React.ReactNode;
+  /** Renders the text filter above the list. The arrow keys move through the list while the filter has the focus. */
+  renderFilterField?: (comboboxProps: ComboboxProps) => React.ReactNode;
 }
 
 /** The attributes that connect a text field to the list, for the keyboard and for screen readers. */
@@ -33,7 +33,7 @@ export interface ComboboxProps {
 }
 
 /** Shows a list of items of any length. Only the visible rows are rendered. */
-export function VirtualItemList({ rows, label, onRowClick, field }: VirtualItemListProps) {
+export function VirtualItemList({ rows, label, onRowClick, renderFilterField }: VirtualItemListProps) {
   const listElement = useRef<HTMLDivElement>(null);
   const id = useId();
   const [activeIndex, setActiveIndex] = useState(-1);
@@ -82,7 +82,7 @@ export function VirtualItemList({ rows, label, onRowClick, field }: VirtualItemL
 
   return (
     <>
-      {field?.({
+      {renderFilterField?.({
         role: "combobox",
         "aria-expanded": true,
         "aria-autocomplete": "list",

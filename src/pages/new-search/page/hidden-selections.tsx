@@ -4,8 +4,7 @@ import { getHiddenSelections } from "../criteria/wizard-state.ts";
 import { useSearchState } from "../store/search-context.ts";
 
 /**
- * Shows the doctor or location that the user wants while the page does not show its criterion, or if it is not
- * available.
+ * Shows which doctor or location the user wants while its criterion is not on the page, and whether it is unavailable.
  */
 export function HiddenSelections() {
   const hiddenSelections = getHiddenSelections(useSearchState((state) => state.criteria));

@@ -28,7 +28,7 @@ export function SearchButtonBar({ prescriptionFlow }: { prescriptionFlow: Prescr
     <div className="new-search__actions">
       {buttonState.showDeferredButton ? (
         // Resets the button when a selection changes, because that is a new request.
-        <DeferredButton
+        <SendDeferredRequestButton
           key={JSON.stringify(getSelectedTitles({ criteria, multipleCart }))}
           label={buttonState.deferredButtonLabel}
           readFromInsurance={buttonState.readFromInsurance}
@@ -48,7 +48,7 @@ export function SearchButtonBar({ prescriptionFlow }: { prescriptionFlow: Prescr
 }
 
 /** Sends the request. The button stays disabled after the clinic has received it. */
-function DeferredButton({ label, readFromInsurance }: { label: string; readFromInsurance: boolean }) {
+function SendDeferredRequestButton({ label, readFromInsurance }: { label: string; readFromInsurance: boolean }) {
   const search = useSearch();
   const [state, setState] = useState<"ready" | "sending" | "sent">("ready");
   // Starts fetching before the click. Browsers block the clinic's form unless it opens right after a click.

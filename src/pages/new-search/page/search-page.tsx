@@ -4,7 +4,7 @@ import { t } from "../../../translations/translator.ts";
 import { derivePrescriptionFlow } from "../criteria/wizard-state.ts";
 import { startFetchingLists } from "../store/fetch-lists.ts";
 import { useSearch, useSearchState } from "../store/search-context.ts";
-import { PositionDialog } from "./position-dialog.tsx";
+import { PositionUnavailableDialog } from "./position-unavailable-dialog.tsx";
 import { SearchButtonBar } from "./search-button-bar.tsx";
 import { SearchWizard } from "./search-wizard.tsx";
 import "./search-page.css";
@@ -23,7 +23,7 @@ export function SearchPage() {
       <h1>{t("App Title Searching")}</h1>
       <SearchWizard prescriptionFlow={prescriptionFlow} />
       <SearchButtonBar prescriptionFlow={prescriptionFlow} />
-      <PositionDialog />
+      <PositionUnavailableDialog />
     </div>
   );
 }

@@ -11,7 +11,7 @@ import {
   type ClinicPatient,
   formatPatientAddress,
   getPatientSearchFields,
-  type PatientSearchSettings,
+  type PatientFieldSettings,
 } from "./patient-fields.ts";
 
 declare module "../../../core/config/instance-settings.ts" {
@@ -20,7 +20,7 @@ declare module "../../../core/config/instance-settings.ts" {
   }
 }
 
-function getPatientSearchSettings({ KIV: { config }, settings }: Search): PatientSearchSettings {
+function getPatientFieldSettings({ KIV: { config }, settings }: Search): PatientFieldSettings {
   return {
     usesLastInsurance: config.isSettingOn("preSelectLastBookedInsurance"),
     usesLastLocation: config.isSettingOn("kivPrefilterFavoriteLocation"),
@@ -31,10 +31,10 @@ function getPatientSearchSettings({ KIV: { config }, settings }: Search): Patien
   };
 }
 
-/** Saves the patient's address, which the address field of the search will use once. */
+/** Passes the patient's address to the search, whose address field will use it once. */
 export function applyPatientAddress(search: Search, patient: ClinicPatient): void {
   search.selectedPatientAddress =
-    formatPatientAddress(patient, getPatientSearchSettings(search)) ?? search.selectedPatientAddress;
+    formatPatientAddress(patient, getPatientFieldSettings(search)) ?? search.selectedPatientAddress;
 }
 
 /**
@@ -48,7 +48,7 @@ export function updatePatientData(search: Search, patient?: ClinicPatient): void
     for (const { name } of getState().criteria) {
       if (name === "insurances" || isLocationCriterion(name)) dispatch({ type: "CLEAR_PREV_SELECTION", name });
     }
-    const fields = { ...searchObject.toJSON(), ...getPatientSearchFields(patient, getPatientSearchSettings(search)) };
+    const fields = { ...searchObject.toJSON(), ...getPatientSearchFields(patient, getPatientFieldSettings(search)) };
     searchObject.resetAndLoad(fields, { ...KIV.querystring, ...getState().originalQuery.forceQuerystring });
     navigateToSearchQuery(search, true);
   } catch (error) {

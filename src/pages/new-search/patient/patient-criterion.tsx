@@ -28,7 +28,7 @@ export function PatientCriterion() {
     void store.dispatch(getPatient(KIV, userid));
   }, [KIV, store, userid]);
 
-  // Runs before the location criterion reads the patient's address.
+  // Uses a layout effect, which runs before the location criterion reads the patient's address.
   useLayoutEffect(() => {
     if (!selectedUser) return;
     const isFromRoute = hasQuerystringUserid && store.getState().searchPatient.patient.status === ApiStatus.fulfilled;

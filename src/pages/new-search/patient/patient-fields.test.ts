@@ -1,7 +1,7 @@
 import { expect, it } from "vitest";
-import { formatPatientAddress, getPatientSearchFields, type PatientSearchSettings } from "./patient-fields.ts";
+import { formatPatientAddress, getPatientSearchFields, type PatientFieldSettings } from "./patient-fields.ts";
 
-const off: PatientSearchSettings = {
+const off: PatientFieldSettings = {
   usesLastInsurance: false,
   usesLastLocation: false,
   searchesProvinces: false,
@@ -20,7 +20,7 @@ const patient = {
 };
 const emptyFields = { userid: "1001", insuranceid: "", areaid: "", province: "", region: "", searchByAddress: "" };
 
-it.each<[string, Partial<PatientSearchSettings>, Record<string, string>]>([
+it.each<[string, Partial<PatientFieldSettings>, Record<string, string>]>([
   ["only the patient by itself", {}, {}],
   ["the insurance", { usesLastInsurance: true }, { insuranceid: "2" }],
   ["the place", { usesLastLocation: true }, { areaid: "4" }],

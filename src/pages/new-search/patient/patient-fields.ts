@@ -1,14 +1,14 @@
 import type { UserFields } from "../../../records/user-fields.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 
-export interface PatientSearchSettings {
+export interface PatientFieldSettings {
   usesLastInsurance: boolean;
   usesLastLocation: boolean;
   searchesProvinces: boolean;
   searchesRegions: boolean;
-  /** The patients come from the clinic's own system, which needs the insurance plan. */
+  /** True if the patients come from the clinic's own system, which needs the insurance plan. */
   usesClinicSystem: boolean;
-  /** The operator searches for locations near an address. */
+  /** True if the operator searches for locations near an address. */
   usesAddress: boolean;
 }
 
@@ -19,7 +19,7 @@ export interface ClinicPatient extends UserFields {
 const ADDRESS_FIELDS = ["address", "street_number", "cp", "city", "province", "country"] as const;
 
 /** Returns the patient's address in one line, or null if the search does not need it. */
-export const formatPatientAddress = (patient: ClinicPatient, { usesAddress }: PatientSearchSettings): string | null =>
+export const formatPatientAddress = (patient: ClinicPatient, { usesAddress }: PatientFieldSettings): string | null =>
   (usesAddress &&
     ADDRESS_FIELDS.filter((name) => !empty(patient[name]))
       .map((name) => `${patient[name]} `)
@@ -28,8 +28,8 @@ export const formatPatientAddress = (patient: ClinicPatient, { usesAddress }: Pa
 
 const EMPTY_PATIENT_FIELDS = { userid: "", insuranceid: "", areaid: "", province: "", region: "", searchByAddress: "" };
 
-/** Returns the search fields that change when a patient is chosen, or cleared if `patient` is undefined. */
-export function getPatientSearchFields(patient: ClinicPatient | undefined, settings: PatientSearchSettings) {
+/** Returns the search fields that change with the patient. They are empty if `patient` is undefined. */
+export function getPatientSearchFields(patient: ClinicPatient | undefined, settings: PatientFieldSettings) {
   if (!patient) return { ...EMPTY_PATIENT_FIELDS, cache_group: "" };
   const { usesLastInsurance, usesLastLocation, searchesProvinces, searchesRegions, usesClinicSystem } = settings;
   const { memberid, insuranceid, insurance_plan: plan, preSelectLastBookedArea: lastLocation } = patient;

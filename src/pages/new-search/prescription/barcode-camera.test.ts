@@ -1,6 +1,6 @@
 import Quagga from "@ericblade/quagga2";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { findRearCamera, startCamera } from "./barcode-camera.ts";
+import { findRearCameraId, startCamera } from "./barcode-camera.ts";
 
 vi.mock("@ericblade/quagga2", () => {
   const names = ["init", "start", "stop", "onProcessed", "offProcessed", "onDetected", "offDetected"];
@@ -36,7 +36,7 @@ it.each([
   ],
   ["the last one when none says where it is", [createDevice("", "1"), createDevice("", "2")], "2"],
   ["none on a device without", [], undefined],
-])("uses %s", (_, devices, id) => expect(findRearCamera(devices)).toBe(id));
+])("uses %s", (_, devices, id) => expect(findRearCameraId(devices)).toBe(id));
 
 it("releases the camera and its handlers when it is stopped", async () => {
   const { onPlaying, stop } = open();

@@ -24,7 +24,7 @@ const barcodeScannerSettings = (target: Element, deviceId: string | undefined): 
  * Returns the id of the rear camera, which reads small print best. Phones reveal the names of cameras only after the
  * user has allowed one.
  */
-export function findRearCamera(devices: readonly Pick<MediaDeviceInfo, "kind" | "label" | "deviceId">[]) {
+export function findRearCameraId(devices: readonly Pick<MediaDeviceInfo, "kind" | "label" | "deviceId">[]) {
   const cameras = devices.filter(({ kind }) => kind === "videoinput");
   return (cameras.findLast(({ label }) => label.includes("back")) ?? cameras.at(-1))?.deviceId || undefined;
 }
@@ -82,7 +82,7 @@ export function startCamera({ target, isAllowed, onPlaying, onDetected, onProble
     if (isStopped) return;
     const permissionStream = await mediaDevices.getUserMedia({ video: true, audio: false });
     for (const track of permissionStream.getTracks()) track.stop();
-    const deviceId = findRearCamera(await mediaDevices.enumerateDevices());
+    const deviceId = findRearCameraId(await mediaDevices.enumerateDevices());
     if (isStopped) return;
     isCameraOpen = true;
     await Quagga.init(barcodeScannerSettings(target, deviceId));

@@ -32,7 +32,7 @@ export function PrescriptionCodeForm({ prescriptionFlow }: { prescriptionFlow: P
     [],
   );
 
-  const type = (change: Partial<PrescriptionDraft>) => {
+  const updateValues = (change: Partial<PrescriptionDraft>) => {
     setValues({ ...values, ...change });
     draft.keep(change);
   };
@@ -74,7 +74,7 @@ export function PrescriptionCodeForm({ prescriptionFlow }: { prescriptionFlow: P
             icon="FilePrescriptionLight"
             placeholder={t("KIV Prescription Code")}
             value={code}
-            onChange={(value) => type({ code: value })}
+            onChange={(value) => updateValues({ code: value })}
             keySubmit={() => void verify()}
             disabled={isVerifying}
             e2eid="prescription-code"
@@ -83,7 +83,7 @@ export function PrescriptionCodeForm({ prescriptionFlow }: { prescriptionFlow: P
             icon={faIdCard}
             placeholder={t("Idnumber")}
             value={idnumber}
-            onChange={(value) => type({ idnumber: value })}
+            onChange={(value) => updateValues({ idnumber: value })}
             keySubmit={() => void verify()}
             disabled={isVerifying}
             e2eid="prescription-idnumber"

@@ -6,9 +6,9 @@ import { t } from "../../../translations/translator.ts";
 import type { PrescriptionFlow } from "../criteria/wizard-state.ts";
 import { useSearch } from "../store/search-context.ts";
 import {
+  canConfirmInput,
   getPrescriptionCode,
   INITIAL_SCAN_STATE,
-  isCodeComplete,
   SCAN_STEPS,
   type ScanEvent,
   scanReducer,
@@ -78,7 +78,7 @@ function ScanSteps({ prescriptionFlow, close }: { prescriptionFlow: Prescription
   };
 
   const confirm = () => {
-    if (isVerifying || !isCodeComplete(state)) return;
+    if (isVerifying || !canConfirmInput(state)) return;
     send({ type: "confirm" });
     if (state.step === "ID_NUMBER") void verify(getPrescriptionCode(state), state.input);
   };
@@ -121,7 +121,7 @@ function ScanSteps({ prescriptionFlow, close }: { prescriptionFlow: Prescription
       <UiButton
         width="100%"
         loading={isVerifying}
-        disabled={!isCodeComplete(state)}
+        disabled={!canConfirmInput(state)}
         onClick={confirm}
         e2eid="scan-confirm"
       >

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { INITIAL_SCAN_STATE, isCodeComplete, type ScanEvent, type ScanState, scanReducer } from "./scan-steps.ts";
+import { canConfirmInput, INITIAL_SCAN_STATE, type ScanEvent, type ScanState, scanReducer } from "./scan-steps.ts";
 
 const createTypedEvent = (text: string): ScanEvent => ({ type: "typed", text });
 const createDetectedEvent = (code: string): ScanEvent => ({ type: "detected", code });
@@ -37,7 +37,7 @@ it.each<[string, ScanState, boolean]>([
     false,
   ],
   ["an identity number", getStateAfter(createTypedEvent(completeCode), confirm, createTypedEvent(idnumber)), true],
-])("knows whether %s can be confirmed", (_, state, isComplete) => expect(isCodeComplete(state)).toBe(isComplete));
+])("knows whether %s can be confirmed", (_, state, isComplete) => expect(canConfirmInput(state)).toBe(isComplete));
 
 it.each<[string, ScanState, Partial<ScanState>]>([
   [

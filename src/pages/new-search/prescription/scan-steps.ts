@@ -2,9 +2,9 @@ import { declareTranslationKeys } from "../../../translations/translator.ts";
 import { normalizeCode } from "../../../utilities/text.ts";
 
 /** The length of a prescription's code. It is printed as one barcode, or as two that belong together. */
-const CODE_LENGTH = 15;
+const FULL_CODE_LENGTH = 15;
 
-export type ScanType = "NRE_SINGLE_CODE" | "NRE_DOUBLE_CODE" | "ID_NUMBER";
+export type ScanStepName = "NRE_SINGLE_CODE" | "NRE_DOUBLE_CODE" | "ID_NUMBER";
 
 interface ScanStep {
   title: string;
@@ -15,14 +15,14 @@ interface ScanStep {
   maxLength: number;
 }
 
-export const SCAN_STEPS: Record<ScanType, ScanStep> = declareTranslationKeys({
+export const SCAN_STEPS: Record<ScanStepName, ScanStep> = declareTranslationKeys({
   NRE_SINGLE_CODE: {
     title: "KIV Prescription Code",
     subTitle: "KIV Scan Prescription Single Code",
     inputPlaceHolder: "KIV Prescription Code",
     proceedButtonLabel: "KIV Scan Confirm Prescription Code",
     minLength: 5,
-    maxLength: CODE_LENGTH,
+    maxLength: FULL_CODE_LENGTH,
   },
   NRE_DOUBLE_CODE: {
     title: "KIV Prescription Double Code",
@@ -30,7 +30,7 @@ export const SCAN_STEPS: Record<ScanType, ScanStep> = declareTranslationKeys({
     inputPlaceHolder: "KIV Prescription Code",
     proceedButtonLabel: "KIV Scan Confirm Prescription Code",
     minLength: 5,
-    maxLength: CODE_LENGTH,
+    maxLength: FULL_CODE_LENGTH,
   },
   ID_NUMBER: {
     title: "Idnumber",
@@ -43,7 +43,7 @@ export const SCAN_STEPS: Record<ScanType, ScanStep> = declareTranslationKeys({
 });
 
 export interface ScanState {
-  step: ScanType;
+  step: ScanStepName;
   first: string;
   second: string;
   idnumber: string;
@@ -68,9 +68,8 @@ export const INITIAL_SCAN_STATE: ScanState = {
 export type ScanEvent =
   { type: "typed"; text: string } | { type: "detected"; code: string } | { type: "confirm" | "back" | "retry" };
 
-/** True if the input can be confirmed. */
-export function isCodeComplete({ step, first, input }: ScanState): boolean {
-  if (step === "NRE_DOUBLE_CODE") return first.length + input.length === CODE_LENGTH;
+export function canConfirmInput({ step, first, input }: ScanState): boolean {
+  if (step === "NRE_DOUBLE_CODE") return first.length + input.length === FULL_CODE_LENGTH;
   const { minLength, maxLength } = SCAN_STEPS[step];
   return input.length >= minLength && input.length <= maxLength;
 }
@@ -79,8 +78,8 @@ export const getPrescriptionCode = ({ first, second }: ScanState): string => fir
 
 const fields = { NRE_SINGLE_CODE: "first", NRE_DOUBLE_CODE: "second", ID_NUMBER: "idnumber" } as const;
 
-/** Goes to another step and restores what was entered there. */
-const goToStep = (state: ScanState, step: ScanType): ScanState => ({
+/** Returns the state at another step, with the text that was entered there. */
+const getStateAtStep = (state: ScanState, step: ScanStepName): ScanState => ({
   ...state,
   step,
   input: state[fields[step]],
@@ -92,9 +91,10 @@ function confirm(state: ScanState): ScanState {
   const { step, input } = state;
   const nextState = { ...state, [fields[step]]: input, isDetected: false };
   if (step === "ID_NUMBER") return nextState;
-  if (step === "NRE_SINGLE_CODE" && input.length < CODE_LENGTH) return goToStep(nextState, "NRE_DOUBLE_CODE");
-  // A complete code has no second part, so an earlier one is cleared.
-  return goToStep(step === "NRE_SINGLE_CODE" ? { ...nextState, second: "" } : nextState, "ID_NUMBER");
+  if (step === "NRE_SINGLE_CODE" && input.length < FULL_CODE_LENGTH)
+    return getStateAtStep(nextState, "NRE_DOUBLE_CODE");
+  // Clears the second part of an earlier code, because a complete code has none.
+  return getStateAtStep(step === "NRE_SINGLE_CODE" ? { ...nextState, second: "" } : nextState, "ID_NUMBER");
 }
 
 export function scanReducer(state: ScanState, event: ScanEvent): ScanState {
@@ -112,10 +112,10 @@ export function scanReducer(state: ScanState, event: ScanEvent): ScanState {
       if (state.isTyped || (step !== "NRE_SINGLE_CODE" && [first, second].includes(event.code))) return state;
       return { ...state, input: event.code, isDetected: true };
     case "confirm":
-      return isCodeComplete(state) ? confirm(state) : state;
+      return canConfirmInput(state) ? confirm(state) : state;
     case "back":
-      return goToStep(state, step === "ID_NUMBER" && second ? "NRE_DOUBLE_CODE" : "NRE_SINGLE_CODE");
+      return getStateAtStep(state, step === "ID_NUMBER" && second ? "NRE_DOUBLE_CODE" : "NRE_SINGLE_CODE");
     case "retry":
-      return goToStep({ ...state, [fields[step]]: "" }, step);
+      return getStateAtStep({ ...state, [fields[step]]: "" }, step);
   }
 }

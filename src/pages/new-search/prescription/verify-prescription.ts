@@ -37,7 +37,10 @@ export function createPrescriptionQuery(
 export const openPrescriptionsPage = ({ KIV, searchObject }: Search): void =>
   KIV.changePage("prescriptions", addPatientToRoute("prescriptions", searchObject.toJSON()));
 
-/** Restarts the search for the services of a prescription. */
+/**
+ * Restarts the search for the services of a prescription. If some of them are already booked, opens the page of the
+ * prescription instead.
+ */
 export function startPrescriptionSearch(
   search: Search,
   { services, patient, bookingState }: PrescriptionVerification,
@@ -52,7 +55,7 @@ export function startPrescriptionSearch(
     return;
   }
   const { query, forced } = createPrescriptionQuery(services, code, idnumber, flow);
-  // Keeps the patient whom an operator has chosen.
+  // Keeps the patient whom an operator has chosen, if the prescription's patient is unknown.
   const userid = patient ?? search.searchObject.get("userid");
   search.KIV.trigger(
     "search:query",
@@ -65,7 +68,7 @@ export interface PrescriptionVerification {
   services: PrescribedService[];
   /** The family member for whom the prescription was written, if known. */
   patient?: Id | null | undefined;
-  /** The same services and whether they are booked. Undefined if the platform does not return that. */
+  /** The services with their booking state. Undefined if the platform does not return them. */
   bookingState?: PrescriptionSearch | undefined;
   /** Shown if there are no services. May contain HTML of the clinic. */
   errorMessage: string;

@@ -5,50 +5,50 @@ import { isSearchWithPrescription } from "../../../scheduling/search-insurance.t
 import { empty } from "../../../utilities/emptiness.ts";
 import { omitKeys } from "../../../utilities/record-keys.ts";
 import { markPrescriptionInsurance } from "../criteria/auto-selection.ts";
-import { DOUBLE_CRITERION, LAST_AREA_TITLE_FIELD } from "../criteria/constants.ts";
+import { DOUBLE_CRITERION, WORKS_ELSEWHERE_FIELD } from "../criteria/constants.ts";
 import { findCriterion, findLocationCriterion, idKeyLogic } from "../criteria/criterion-helpers.ts";
 import {
-  createCriterionItems,
-  createGroupedItems,
+  createGroupedListContent,
+  createUngroupedItems,
   isUngroupedDoctor,
   preselectedResourceItem,
 } from "../criteria/criterion-items.ts";
 import {
+  type CatalogueEntity,
   type Criterion,
-  type Entity,
-  type Item,
+  type CriterionItem,
   isGroupedItem,
   type PlatformRecord,
 } from "../criteria/criterion-types.ts";
 import { groupInsurancesByTags } from "../criteria/insurance-groups.ts";
-import { isLastAreaAutoSelected } from "../criteria/wizard-state.ts";
+import { isLastBookedAreaAutoSelected } from "../criteria/wizard-state.ts";
 import {
   fetchCatalogueList,
   fetchDistinctResources,
-  fetchFirstDate,
+  fetchFirstFreeDay,
   fetchLastAppointment,
   LIST_ERROR_KEY,
   type ListResponse,
 } from "../requests.ts";
 import { createLevelQuery, createListQuery } from "./list-queries.ts";
 import type { Search } from "./open-search.ts";
-import { getCompleteSearch } from "./search-route.ts";
+import { getSearchWithPendingSelections } from "./search-route.ts";
 
 type QueryFields = Record<string, unknown>;
 
 export interface CriterionList {
   response: PlatformRecord[];
-  data: Item[];
+  data: CriterionItem[];
   error: string | null;
   /** The insurances in groups. */
-  groups: Item[] | null;
+  groups: CriterionItem[] | null;
   /**
    * The patient's last doctor, or the insurance for a prescription. It is selected unless the patient chooses another
    * item.
    */
-  suggested?: Item;
+  suggestedItem?: CriterionItem;
   /** The group that contains the doctor whom a link has selected. */
-  group?: Item;
+  selectedDoctorGroup?: CriterionItem;
 }
 
 const failed: ListResponse = { records: [], error: LIST_ERROR_KEY };
@@ -56,8 +56,8 @@ const failed: ListResponse = { records: [], error: LIST_ERROR_KEY };
 /** Returns an error instead of rejecting, so that the card shows it and the next list is still fetched. */
 const catchListError = (response: Promise<ListResponse>): Promise<ListResponse> => response.catch(() => failed);
 
-async function fetchFirstDay({ KIV, settings }: Search): Promise<ListResponse> {
-  const day = settings.fetchesFirstDate ? await fetchFirstDate(KIV).catch(() => undefined) : undefined;
+async function fetchFirstDayList({ KIV, settings }: Search): Promise<ListResponse> {
+  const day = settings.fetchesFirstDate ? await fetchFirstFreeDay(KIV).catch(() => undefined) : undefined;
   return { records: [{ start_date: day || formatTodayInstanceDate(KIV) }], error: null };
 }
 
@@ -74,7 +74,7 @@ async function fetchDoctors(
   const { criteria, originalQuery } = getState();
   const location = findLocationCriterion(criteria);
   const isLocationForced = [KIV.querystring, originalQuery.forceQuerystring].some(({ areaid }) => !empty(areaid));
-  if (!location || isLocationForced || !isLastAreaAutoSelected(location, settings)) return fetchList(query);
+  if (!location || isLocationForced || !isLastBookedAreaAutoSelected(location, settings)) return fetchList(query);
   const [localDoctors, allDoctors] = await Promise.all([fetchList(query), fetchList(omitKeys(query, questions.place))]);
   const { selected, cart } = location;
   const { title } = (isGroupedItem(selected) ? selected.subItem : cart[0]) ?? {};
@@ -86,7 +86,7 @@ async function fetchDoctors(
     ...localDoctors,
     records: [
       ...localDoctors.records,
-      ...otherDoctors.map((doctor) => ({ ...doctor, [LAST_AREA_TITLE_FIELD]: title })),
+      ...otherDoctors.map((doctor) => ({ ...doctor, [WORKS_ELSEWHERE_FIELD]: title })),
     ],
   };
 }
@@ -94,46 +94,48 @@ async function fetchDoctors(
 function fetchListRecords(search: Search, criterion: Criterion, extraQuery: QueryFields = {}): Promise<ListResponse> {
   const { name, keys, overwriteAPI, staticData } = criterion;
   if (staticData) return Promise.resolve({ records: staticData, error: null });
-  if (name === "dates") return fetchFirstDay(search);
+  if (name === "dates") return fetchFirstDayList(search);
   const fetchList = (query: QueryFields) =>
     catchListError(
       overwriteAPI
         ? fetchDistinctResources(search.KIV, { ...query, group_by: idKeyLogic(name, keys) })
-        : fetchCatalogueList(search.KIV, name as Entity, query),
+        : fetchCatalogueList(search.KIV, name as CatalogueEntity, query),
     );
   const query = { ...createListQuery(search, criterion), ...extraQuery };
   return name === "resources" ? fetchDoctors(search, query, fetchList) : fetchList(query);
 }
 
 /**
- * Returns the doctor of the patient's last appointment for the selected group of services, if the list contains that
- * doctor.
+ * Fetches the patient's last appointment for the selected group of services. Returns its doctor if the list contains
+ * that doctor.
  */
-async function findLastDoctor(
+async function fetchLastDoctorItem(
   { KIV, settings, getState, searchObject }: Search,
-  doctors: Item[],
-): Promise<Item | undefined> {
+  doctors: CriterionItem[],
+): Promise<CriterionItem | undefined> {
   const { selected, data } = findCriterion(getState().criteria, "activities") ?? {};
-  if (!settings.lastResourceUserid || !isGroupedItem(selected)) return undefined;
+  if (!settings.lastDoctorPatientId || !isGroupedItem(selected)) return undefined;
   const doctorServiceId = searchObject.get("bundle_nominal_search_for");
   const group = doctorServiceId
     ? data?.findLast(({ subData }) => subData?.some(({ id }) => id === String(doctorServiceId)))
     : selected.item;
   if (!group) return undefined;
   const byConsumerid = settings.resourcesGroupedBy === "resource_consumerid";
-  const lastAppointment = await fetchLastAppointment(KIV, settings.lastResourceUserid, group.id, byConsumerid).catch(
+  const lastAppointment = await fetchLastAppointment(KIV, settings.lastDoctorPatientId, group.id, byConsumerid).catch(
     () => undefined,
   );
   const ids = (byConsumerid ? (lastAppointment?.resources_consumerids ?? []) : [lastAppointment?.resourceid]).map(
     String,
   );
-  const doctor = doctors.find(({ id, raw }) => raw && !raw[LAST_AREA_TITLE_FIELD] && ids.includes(id));
+  const doctor = doctors.find(({ id, raw }) => raw && !raw[WORKS_ELSEWHERE_FIELD] && ids.includes(id));
   return doctor && preselectedResourceItem(doctor, byConsumerid);
 }
 
-/** Fetches the group that contains the selected doctor. */
+/**
+ * Fetches the group of a doctor whom a link has selected. Returns no records if the selection is not a single doctor.
+ */
 async function fetchGroupOfSelectedDoctor(search: Search, criterion: Criterion): Promise<ListResponse> {
-  const previousSelection = criterion.prevSelection as Partial<Item> | null;
+  const previousSelection = criterion.prevSelection as Partial<CriterionItem> | null;
   if (!previousSelection || !isUngroupedDoctor(previousSelection)) return { records: [], error: null };
   return fetchListRecords(search, criterion, { resourceid: previousSelection.resourceid });
 }
@@ -149,36 +151,42 @@ async function fetchUngroupedList(search: Search, criterion: Criterion): Promise
   const error = listError ?? (doctorGroupResponse.error === LIST_ERROR_KEY ? LIST_ERROR_KEY : null);
   const isFirst = search.getState().criteria[0]?.name === criterion.name;
   const createItems = (listRecords: PlatformRecord[]) =>
-    createCriterionItems(criterion, listRecords, { settings, isFirst });
+    createUngroupedItems(criterion, listRecords, { settings, isFirst });
   const catalogueItems = createItems(records);
   const group = createItems(doctorGroupResponse.records).find(({ raw }) => raw);
   const isForPrescription =
-    criterion.name === "insurances" && isSearchWithPrescription(search.KIV, getCompleteSearch(search).attributes);
+    criterion.name === "insurances" &&
+    isSearchWithPrescription(search.KIV, getSearchWithPendingSelections(search).attributes);
   const isForOwner = isForAccountHolder(search.KIV, searchObject.get("userid"));
   const items = isForPrescription
     ? markPrescriptionInsurance(catalogueItems, isForOwner ? settings.lastInsurance : "")
     : catalogueItems;
   const groups = groupInsurancesByTags(criterion.name, items, settings);
-  const lastDoctorItem = criterion.name === "resources" ? await findLastDoctor(search, items) : undefined;
+  const lastDoctorItem = criterion.name === "resources" ? await fetchLastDoctorItem(search, items) : undefined;
   const suggested = lastDoctorItem ?? items.find(({ isSuggested }) => isSuggested);
   return {
     response: records,
     data: lastDoctorItem ? [lastDoctorItem, ...items] : items,
     error,
     groups,
-    suggested,
-    ...(group && { group }),
+    suggestedItem: suggested,
+    ...(group && { selectedDoctorGroup: group }),
   };
 }
 
 async function fetchGroupedList(search: Search, criterion: Criterion): Promise<CriterionList> {
-  const [groupEntity, memberEntity] = criterion.entities as [Entity, Entity];
-  const fetchLevel = (entity: Entity) =>
+  const [groupEntity, memberEntity] = criterion.entities as [CatalogueEntity, CatalogueEntity];
+  const fetchLevel = (entity: CatalogueEntity) =>
     catchListError(fetchCatalogueList(search.KIV, entity, createLevelQuery(search, criterion, entity)));
   const groups = await fetchLevel(groupEntity);
   const members = groups.error ? failed : await fetchLevel(memberEntity);
   const error = groups.error ?? members.error;
-  const listContent = createGroupedItems(criterion, error ? [] : groups.records, members.records, search.settings);
+  const listContent = createGroupedListContent(
+    criterion,
+    error ? [] : groups.records,
+    members.records,
+    search.settings,
+  );
   return { ...listContent, error, groups: null };
 }
 

@@ -1,9 +1,9 @@
 import { realEmpty } from "../../../utilities/emptiness.ts";
 import {
   createServicesSelection,
-  findAutoSelectedAreas,
-  findAutoSelectedGroupedItem,
-  findAutoSelectedItem,
+  findAreasToAutoSelect,
+  findGroupedItemToAutoSelect,
+  findItemToAutoSelect,
 } from "../criteria/auto-selection.ts";
 import { COMBINED_CRITERION, DOUBLE_CRITERION } from "../criteria/constants.ts";
 import { findCriterion, hasSelection, isLocationCriterion } from "../criteria/criterion-helpers.ts";
@@ -44,30 +44,30 @@ const hasPendingSelection = ({
     ? previousSelection.values.length > 0
     : previousSelection !== null && !isNoSelection(previousSelection));
 
-async function autoSelectServices(search: Search, criterion: Criterion, list: CriterionList): Promise<void> {
+async function autoSelectGroupedItem(search: Search, criterion: Criterion, list: CriterionList): Promise<void> {
   const { name, prevSelectionCart } = criterion;
   if (prevSelectionCart) {
     restoreManualCart(search, prevSelectionCart);
     if (search.getState().multipleCart.cart.length > 0) return;
   }
-  const selection = findAutoSelectedGroupedItem(criterion, list.data, search.settings);
+  const selection = findGroupedItemToAutoSelect(criterion, list.data, search.settings);
   if (!selection) return;
   if (isGroupedItem(selection) && selection.subItem.bundle_setid)
     await selectBundleActivity(search, selection, formatSelectionTitle(selection), true);
   else autoSelectCriterion(search, name, selection);
 }
 
-/** Selects an item if the list has only one, or if the user had selected it before. */
+/** Selects an item if the user had selected it before, if the app suggests it, or if the list has only one. */
 async function autoSelect(search: Search, criterion: Criterion, list: CriterionList): Promise<void> {
   const { name, type } = criterion;
   if (type === DOUBLE_CRITERION) {
-    await autoSelectServices(search, criterion, list);
+    await autoSelectGroupedItem(search, criterion, list);
   } else if (name === "areas") {
-    const areas = findAutoSelectedAreas(criterion, list.data);
+    const areas = findAreasToAutoSelect(criterion, list.data);
     if (areas.length > 0) autoSelectCriterionCart(search, areas);
   } else {
-    const previousSelection = criterion.prevSelection ?? list.suggested ?? null;
-    const selection = findAutoSelectedItem(
+    const previousSelection = criterion.prevSelection ?? list.suggestedItem ?? null;
+    const selection = findItemToAutoSelect(
       { ...criterion, prevSelection: previousSelection },
       list.data,
       list.groups,
@@ -95,7 +95,7 @@ function updatePrefilledState(search: Search, { name, prevSelection, prevSelecti
     : wantedSelection !== null && isPreviousSelectionSelected(criterion, wantedSelection);
   const isPrefilled = hasSelection(criterion) && criterion.autoSelect && !isWantedSelected;
   dispatch({
-    type: "NOTE_OWN_ANSWER",
+    type: "SET_PREFILLED_STATE",
     name,
     isPrefilled,
     unavailableSelection: isWantedSelected ? null : wantedSelection,
@@ -116,7 +116,9 @@ async function applyLoadedLists(search: Search, { name }: Criterion, lists: Crit
   const currentCriterion = findCriterion(getState().criteria, name);
   const [list] = lists;
   if (!currentCriterion || !list) return;
-  const criterion = list.group ? { ...currentCriterion, prevSelection: list.group } : currentCriterion;
+  const criterion = list.selectedDoctorGroup
+    ? { ...currentCriterion, prevSelection: list.selectedDoctorGroup }
+    : currentCriterion;
   if (name === COMBINED_CRITERION) {
     dispatch({ type: "RECEIVE_RESPONSE_COMBINED", name, response: lists });
     return;
@@ -135,7 +137,7 @@ async function applyLoadedLists(search: Search, { name }: Criterion, lists: Crit
     await autoSelect(search, criterion, list).catch(search.KIV.log);
     // Ignores the suggested last doctor, because the user has not selected that doctor, and other services have another
     // last doctor.
-    const suggested = name === "resources" ? null : (list.suggested ?? null);
+    const suggested = name === "resources" ? null : (list.suggestedItem ?? null);
     updatePrefilledState(search, { ...criterion, prevSelection: criterion.prevSelection ?? suggested });
     clearPreviousSelection(search, name);
     if (name === "activities") void fetchUnavailableServiceTitles(search).catch(search.KIV.log);
@@ -146,8 +148,8 @@ async function applyLoadedLists(search: Search, { name }: Criterion, lists: Crit
 
 /**
  * Fetches the lists of the visible criteria in order, because each list depends on the earlier selections. Requests
- * that no earlier selection can change run in parallel. If the search changes in the meantime, the response is ignored.
- * Returns a function that stops this.
+ * that no earlier selection can change run in parallel. Ignores the response if the search changes in the meantime.
+ * Returns a function that stops the fetching.
  */
 export function startFetchingLists(search: Search): () => void {
   const { store } = search;
@@ -217,6 +219,6 @@ export function startFetchingLists(search: Search): () => void {
   };
 }
 
-/** Fetches a list again that could not be loaded. */
+/** Clears a list that could not be loaded, so that the page fetches it again. */
 export const retryCriterion = ({ dispatch }: Search, name: CriterionName): void =>
   dispatch({ type: "CLEAR_RESPONSE", name });

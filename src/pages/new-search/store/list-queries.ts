@@ -14,21 +14,21 @@ import {
   withoutSingleActivity,
 } from "../criteria/criterion-helpers.ts";
 import { isNoSelection } from "../criteria/criterion-items.ts";
-import type { Criterion, CriterionName, Entity } from "../criteria/criterion-types.ts";
-import { getPendingFields } from "../criteria/search-fields.ts";
-import { isLastAreaSuggestion } from "../criteria/wizard-state.ts";
+import type { CatalogueEntity, Criterion, CriterionName } from "../criteria/criterion-types.ts";
+import { getPendingCriterionFields } from "../criteria/search-fields.ts";
+import { isLastBookedAreaSuggestion } from "../criteria/wizard-state.ts";
 import type { Search } from "./open-search.ts";
 
 type QueryFields = Record<string, unknown>;
 
-/** Removes the position from the query, except for lists that depend on it. */
-const limitPositionFilter = ({ settings }: Search, query: QueryFields, isLocationList: boolean): QueryFields =>
+/** Removes the position from the query, unless the clinic filters this list by position. */
+const omitPositionUnlessNeeded = ({ settings }: Search, query: QueryFields, isLocationList: boolean): QueryFields =>
   settings.filtersByPosition && !isLocationList ? query : withoutCoordinates(query);
 
 const getForcedInsuranceFlag = ({ settings }: Search) => settings.hasInsuranceInUrl && { prefiltered_insurance: 1 };
 
-/** With several services, locations and insurances must fit all of them. */
-function adaptToCart({ searchObject, getState }: Search, { name }: Criterion, query: QueryFields): QueryFields {
+/** If the cart contains several services, asks for locations and insurances that fit all of them. */
+function adaptQueryToCart({ searchObject, getState }: Search, { name }: Criterion, query: QueryFields): QueryFields {
   const { criteria, multipleCart } = getState();
   const { length } = multipleCart.cart;
   if (length === 1) return withoutCartActivities(query);
@@ -38,14 +38,14 @@ function adaptToCart({ searchObject, getState }: Search, { name }: Criterion, qu
 }
 
 /** True if a doctor was selected before the insurance. Insurances without a choice of doctor are then left out. */
-function isDoctorSelectedFirst({ getState }: Search): boolean {
+function isDoctorSelectedBeforeInsurance({ getState }: Search): boolean {
   const { criteria } = getState();
   const { selected } = findCriterion(criteria, "resources") ?? {};
   const isFirst = getCriterionIndex(criteria, "resources") < getCriterionIndex(criteria, "insurances");
   return isFirst && Boolean(selected && !isNoSelection(selected));
 }
 
-const START_FIELDS = [
+const SERVICE_AND_DOCTOR_FIELDS = [
   "typologyid",
   "activityid",
   "all_activityids",
@@ -62,10 +62,17 @@ export function getStartAreaQuery({ getState, settings, startsAtLocation }: Sear
   if (!startsAtLocation) return {};
   const { criteria, originalQuery } = getState();
   const location = findLocationCriterion(criteria);
-  const startsWithOtherCriterion = START_FIELDS.some((field) => !realEmpty(originalQuery.querystring[field]));
-  if (!location || startsWithOtherCriterion || isLocationCriterion(name) || isLastAreaSuggestion(location, settings))
+  const startsWithOtherCriterion = SERVICE_AND_DOCTOR_FIELDS.some(
+    (field) => !realEmpty(originalQuery.querystring[field]),
+  );
+  if (
+    !location ||
+    startsWithOtherCriterion ||
+    isLocationCriterion(name) ||
+    isLastBookedAreaSuggestion(location, settings)
+  )
     return {};
-  const { areaid } = getPendingFields(location);
+  const { areaid } = getPendingCriterionFields(location);
   return realEmpty(areaid) ? {} : { areaid };
 }
 
@@ -92,19 +99,19 @@ export function createListQuery(search: Search, criterion: Criterion): QueryFiel
     };
   }
   query = {
-    ...limitPositionFilter(search, query, name === "areas"),
+    ...omitPositionUnlessNeeded(search, query, name === "areas"),
     ...getStartAreaQuery(search, name),
     ...getForcedInsuranceFlag(search),
   };
   return {
-    ...adaptToCart(search, criterion, query),
-    ...(!criterion.overwriteAPI && additionalFetchParams[name as Entity]),
-    ...(name === "insurances" && isDoctorSelectedFirst(search) && { insurance_showResources: 1 }),
+    ...adaptQueryToCart(search, criterion, query),
+    ...(!criterion.overwriteAPI && additionalFetchParams[name as CatalogueEntity]),
+    ...(name === "insurances" && isDoctorSelectedBeforeInsurance(search) && { insurance_showResources: 1 }),
   };
 }
 
 /** Returns the query for one level of a list with groups. */
-export function createLevelQuery(search: Search, criterion: Criterion, entity: Entity): QueryFields {
+export function createLevelQuery(search: Search, criterion: Criterion, entity: CatalogueEntity): QueryFields {
   const { name, keys, additionalFetchParams } = criterion;
   const isServiceList = name === "activities";
   const query = {
@@ -112,7 +119,7 @@ export function createLevelQuery(search: Search, criterion: Criterion, entity: E
     ...additionalFetchParams[entity],
   };
   const completeQuery = {
-    ...limitPositionFilter(search, query, isGroupedLocationCriterion(name)),
+    ...omitPositionUnlessNeeded(search, query, isGroupedLocationCriterion(name)),
     ...getStartAreaQuery(search, name),
     ...(isServiceList && search.settings.includesBundles && { includeBundles: 1 }),
     ...getForcedInsuranceFlag(search),
@@ -128,5 +135,5 @@ export function createBundleQuery(search: Search, activities: Criterion): QueryF
     ...activities.additionalFetchParams.activities,
     ...getForcedInsuranceFlag(search),
   };
-  return omitKeys(withoutCartActivities(limitPositionFilter(search, query, false)), ["bundle_activityid"]);
+  return omitKeys(withoutCartActivities(omitPositionUnlessNeeded(search, query, false)), ["bundle_activityid"]);
 }

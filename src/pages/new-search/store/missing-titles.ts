@@ -22,7 +22,7 @@ function getUntitledItems(
     ? previousSelection.values
     : ["item" in previousSelection ? previousSelection.subItem : previousSelection];
   const field = items.some(isUngroupedDoctor) ? "resourceid" : idKeyLogic(name, keys, entities[1]);
-  // A suggested location is not in the link, and the page does not mention it.
+  // Leaves out a suggested location, which is not in the link, because the page does not mention it.
   if (!Reflect.get(query, field)) return [];
   return items.flatMap(({ id, title }) => (id && !title ? { name, field, id } : []));
 }
@@ -41,7 +41,7 @@ async function fetchTitle({ KIV, dispatch }: Search, { name, field, id }: Untitl
     ? fetchCatalogueList(KIV, entity, { [field]: id, fields: `${field},${title}` })
     : fetchDistinctResources(KIV, { [field]: id, group_by: field }));
   const foundRecord = records.find((record) => String(record[field]).toLowerCase() === id.toLowerCase());
-  if (foundRecord?.[title]) dispatch({ type: "NAME_WISH", name, id, title: String(foundRecord[title]) });
+  if (foundRecord?.[title]) dispatch({ type: "ADD_SELECTION_TITLE", name, id, title: String(foundRecord[title]) });
 }
 
 /**
@@ -56,7 +56,7 @@ export async function fetchMissingTitles(search: Search): Promise<void> {
 
 /**
  * Fetches the titles of services that are not available. A URL with several services contains only the title of the
- * last one.
+ * selected one.
  */
 export async function fetchUnavailableServiceTitles(search: Search): Promise<void> {
   const { criteria, multipleCart } = search.getState();

@@ -17,7 +17,7 @@ import type { Criterion, SearchAddress } from "../criteria/criterion-types.ts";
 import type { PreselectionFields } from "../criteria/preselection.ts";
 import { getSearchSettings, type SearchSettings } from "../criteria/search-settings.ts";
 import { derivePrescriptionFlow } from "../criteria/wizard-state.ts";
-import { removeRequestedServices, takeRequestedServices } from "../deferred/requested-services.ts";
+import { omitRequestedServices, takeRequestedServiceIds } from "../deferred/requested-services.ts";
 import { type CriteriaSearchState, criteriaSearchReducer, type SearchAction } from "./search-state.ts";
 
 /** The state and settings of one search. Each visit of the page creates a new one. */
@@ -67,9 +67,9 @@ const lowerCaseRegions = (fields: PreselectionFields): PreselectionFields => ({
   ...(typeof fields.region === "string" && { region: fields.region.toLowerCase() }),
 });
 
-/** Returns the location of the patient's last appointment, unless the link already contains a location. */
-function getLastLocationFields(
-  { lastArea, locationName }: SearchSettings,
+/** Returns the location of the patient's last appointment, unless the URL already contains a location. */
+function getLastBookedAreaFields(
+  { lastBookedArea, locationCriterionName }: SearchSettings,
   preselection: PreselectionFields,
   prefilters: PreselectionFields,
 ): PreselectionFields {
@@ -77,19 +77,19 @@ function getLastLocationFields(
     names.every((name) => preselection[name] === undefined && empty(prefilters[name]));
   const toLowerCaseText = (text: string | undefined) => (text ?? "").toLowerCase();
   return {
-    ...(lastArea &&
+    ...(lastBookedArea &&
       areFieldsMissing("areaid", "searchByAddress", "latitude", "province", "region") && {
-        areaid: lastArea.areaid ?? "",
-        ...(locationName === "provinces_areas" && { province: toLowerCaseText(lastArea.province) }),
-        ...(locationName === "regions_areas" && { region: toLowerCaseText(lastArea.region) }),
+        areaid: lastBookedArea.areaid ?? "",
+        ...(locationCriterionName === "provinces_areas" && { province: toLowerCaseText(lastBookedArea.province) }),
+        ...(locationCriterionName === "regions_areas" && { region: toLowerCaseText(lastBookedArea.region) }),
       }),
   };
 }
 
 /** Search fields from the route that stay when a selection changes, although no criterion sets them. */
-const ROUTE_FIELDS = ["userid", "priority", "prescription_code", "user_idnumber", "cache_group"];
+const PERMANENT_ROUTE_FIELDS = ["userid", "priority", "prescription_code", "user_idnumber", "cache_group"];
 
-/** True if the user has typed a part of a prescription's code and has not continued without a prescription. */
+/** True if the user has begun to enter a prescription and has not continued without one. */
 function hasPrescriptionDraft(KIV: Kiv, searchObject: SearchObject, criteria: Criterion[]): boolean {
   const search = searchObject.toJSON();
   const canEnterPrescription = KIV.config.isSearchByPrescriptionCodeEnabled() && !isSearchWithPrescription(KIV, search);
@@ -104,24 +104,24 @@ export function openSearch(KIV: Kiv, querystring = "", forceQuerystring = ""): S
   deletePreviousSearch(KIV);
   updateBookingDraft(KIV, { appointmentCriteria: undefined });
   const configuredSettings = getSearchSettings(KIV);
-  const remainingFields = removeRequestedServices(parseQuery(querystring), takeRequestedServices(KIV));
+  const remainingFields = omitRequestedServices(parseQuery(querystring), takeRequestedServiceIds(KIV));
   const [query, forcedFields] = [
     applyDaysAndHoursOfLink(KIV, applyRouteCriteriaWithoutPrefilled(KIV, remainingFields)),
     parseQuery(forceQuerystring),
   ];
   const routeFields = Object.fromEntries(
-    ROUTE_FIELDS.filter((name) => !empty(query[name])).map((name) => [name, query[name]]),
+    PERMANENT_ROUTE_FIELDS.filter((name) => !empty(query[name])).map((name) => [name, query[name]]),
   );
   const prefilters = lowerCaseRegions({ ...KIV.querystring, ...forcedFields, ...routeFields });
   const queryFields = lowerCaseRegions(query);
   const isForOwner = isForAccountHolder(KIV, prefilters.userid);
   const settings: SearchSettings = {
     ...configuredSettings,
-    lastArea: isForOwner ? configuredSettings.lastArea : undefined,
+    lastBookedArea: isForOwner ? configuredSettings.lastBookedArea : undefined,
   };
   const preselection: PreselectionFields = {
     ...addLastInsuranceUnlessPrescribed(KIV, queryFields, prefilters),
-    ...getLastLocationFields(settings, queryFields, prefilters),
+    ...getLastBookedAreaFields(settings, queryFields, prefilters),
   };
   if (Array.isArray(preselection.areaid) && !settings.allowsSeveralAreas)
     preselection.areaid = preselection.areaid.slice(0, 1);

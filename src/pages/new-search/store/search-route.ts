@@ -7,8 +7,8 @@ import { encodeQuery } from "../../../utilities/query.ts";
 import { hasDeclinedSuggestion } from "../criteria/auto-selection.ts";
 import { idKeyLogic } from "../criteria/criterion-helpers.ts";
 import {
-  CARRIED_FIELDS,
-  createCriterionEvents,
+  createDraftEvents,
+  FIELDS_WITHOUT_CRITERION,
   getPendingSearchFields,
   getSelectedSearchFields,
 } from "../criteria/search-fields.ts";
@@ -22,28 +22,28 @@ const LOCATION_FIELDS = ["areaid", "province", "region", "latitude"];
  * Returns the suggestions that the user has declined, as empty fields such as `insuranceid=`. Otherwise the app would
  * select them again after a reload.
  */
-function getDeclinedFields({ KIV, settings, getState }: Search, searchObject: SearchObject): string[] {
+function getDeclinedQueryParts({ KIV, settings, getState }: Search, searchObject: SearchObject): string[] {
   const isEmptyField = (name: string) => realEmpty(searchObject.get(name));
   const declinedCriteria = getState().criteria.filter(
     (criterion) => !criterion.isHidden && hasDeclinedSuggestion(criterion),
   );
   const names = new Set(declinedCriteria.map(({ name, keys }) => idKeyLogic(name, keys)));
   if (settings.lastInsurance && !isSearchWithPrescription(KIV, searchObject.attributes)) names.add("insuranceid");
-  if (settings.lastArea && LOCATION_FIELDS.every(isEmptyField)) names.add("areaid");
+  if (settings.lastBookedArea && LOCATION_FIELDS.every(isEmptyField)) names.add("areaid");
   return [...names].filter(isEmptyField).map((name) => `${name}=`);
 }
 
 function createSearchRoute(search: Search, searchObject: SearchObject): string {
   const forcedFields = search.getState().originalQuery.forceQuerystring;
   const force = empty(forcedFields) ? "" : `/forceQuery/${encodeQuery(formatNestedQuery(forcedFields))}`;
-  const query = [searchObject.toQuerystringNotEmpty(), ...getDeclinedFields(search, searchObject)]
+  const query = [searchObject.toQuerystringNotEmpty(), ...getDeclinedQueryParts(search, searchObject)]
     .filter(Boolean)
     .join("&");
   return `search/query/${encodeQuery(query || EMPTY_QUERY)}${force}`;
 }
 
 /** Returns the search including the items that will be selected after their lists have loaded. */
-export function getCompleteSearch(search: Search): SearchObject {
+export function getSearchWithPendingSelections(search: Search): SearchObject {
   const complete = search.searchObject.clone();
   const pendingFields = Object.entries(getPendingSearchFields(search.getState().criteria));
   const missingFields = pendingFields.filter(([name, value]) => !realEmpty(value) && realEmpty(complete.get(name)));
@@ -53,16 +53,20 @@ export function getCompleteSearch(search: Search): SearchObject {
 
 /** Returns the route of the slot list for this search. */
 export const getAvailabilitiesRoute = (search: Search): string =>
-  createSearchRoute(search, getCompleteSearch(search)).replace(/^search/, "availabilities");
+  createSearchRoute(search, getSearchWithPendingSelections(search)).replace(/^search/, "availabilities");
 
 /** Saves the search in the URL, so that a reload, a link or the back button restore the selections. */
 export const navigateToSearchQuery = (search: Search, trigger = false): void =>
-  search.KIV.navigate(createSearchRoute(search, getCompleteSearch(search)), { replace: true, trigger }, true);
+  search.KIV.navigate(
+    createSearchRoute(search, getSearchWithPendingSelections(search)),
+    { replace: true, trigger },
+    true,
+  );
 
-/** Saves the selections in the booking draft, which remembers whether the user or the app made them. */
+/** Saves the selections in the booking draft, which also stores whether the user or the app made them. */
 export function saveSelectionsInDraft({ KIV, getState }: Search): void {
   const state = getState();
-  updateDraftCriteria(KIV, ...state.criteria.flatMap((criterion) => createCriterionEvents(criterion, state)));
+  updateDraftCriteria(KIV, ...state.criteria.flatMap((criterion) => createDraftEvents(criterion, state)));
 }
 
 export const serializeSearch = ({ searchObject }: Search): string => JSON.stringify(searchObject.toJSON());
@@ -75,7 +79,7 @@ export function updateSearchObjectFromCriteria(search: Search, shouldReload = fa
   const { KIV, searchObject } = search;
   const state = search.getState();
   const previousSearch = serializeSearch(search);
-  const carriedValues = CARRIED_FIELDS.map((name) => [name, searchObject.get(name)]).filter(
+  const carriedValues = FIELDS_WITHOUT_CRITERION.map((name) => [name, searchObject.get(name)]).filter(
     ([, value]) => !realEmpty(value),
   );
   const prefilters = { ...KIV.querystring, ...state.originalQuery.forceQuerystring };

@@ -38,7 +38,7 @@ export type SearchAction =
   | { type: "CLEAN_BUNDLE" };
 
 /** Creates a reducer with an initial value. Without `reduce` the value never changes. */
-const createReducer =
+const createReducerWithInitialValue =
   <Value>(initialValue: Value, reduce: (value: Value, action: SearchAction) => Value = (value) => value) =>
   (value: Value = initialValue, action: UnknownAction): Value =>
     reduce(value, action as SearchAction);
@@ -73,11 +73,13 @@ function bundle(state: Bundle | null, action: SearchAction): Bundle | null {
 }
 
 export const criteriaSearchReducer = combineReducers({
-  originalQuery: createReducer<OriginalQuery>({ querystring: {}, forceQuerystring: {} }),
-  criteria: createReducer<Criterion[]>([], (criteria, action) => criteriaReducer(criteria, action as CriteriaAction)),
-  criteriaSkeleton: createReducer<CriterionName[]>([]),
-  ui: createReducer({ areaPositionDialogOpen: false, prescriptionFormOpen: false }, ui),
-  multipleCart: createReducer<MultipleCart>({ cart: [], mode: null }, multipleCart),
-  bundle: createReducer<Bundle | null>(null, bundle),
+  originalQuery: createReducerWithInitialValue<OriginalQuery>({ querystring: {}, forceQuerystring: {} }),
+  criteria: createReducerWithInitialValue<Criterion[]>([], (criteria, action) =>
+    criteriaReducer(criteria, action as CriteriaAction),
+  ),
+  criteriaSkeleton: createReducerWithInitialValue<CriterionName[]>([]),
+  ui: createReducerWithInitialValue({ areaPositionDialogOpen: false, prescriptionFormOpen: false }, ui),
+  multipleCart: createReducerWithInitialValue<MultipleCart>({ cart: [], mode: null }, multipleCart),
+  bundle: createReducerWithInitialValue<Bundle | null>(null, bundle),
   searchPatient: searchPatientReducer,
 });

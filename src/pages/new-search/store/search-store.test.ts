@@ -6,8 +6,8 @@ import { createTestWindowStore, fakeKiv } from "../../../core/testing.ts";
 import { decodeQuery, encodeQuery } from "../../../utilities/query.ts";
 import { CRITERION_NO_SELECTION } from "../criteria/constants.ts";
 import { findCriterion } from "../criteria/criterion-helpers.ts";
-import { getSelectionTitle } from "../criteria/criterion-items.ts";
-import type { CriterionName, GroupedItem, PlatformRecord, Selection } from "../criteria/criterion-types.ts";
+import { joinSelectionTitles } from "../criteria/criterion-items.ts";
+import type { CriterionName, CriterionSelection, GroupedItem, PlatformRecord } from "../criteria/criterion-types.ts";
 import { getHiddenSelections, searchButtonEnabled } from "../criteria/wizard-state.ts";
 import { fetchHiddenSelections } from "../deferred/request-from-search.ts";
 import { resetSelectedUser } from "../patient/apply-patient.ts";
@@ -121,7 +121,7 @@ function createClinic({ settings = {}, answer, person }: ClinicOptions = {}) {
     void fetchMissingTitles(search).catch(() => {});
     const close = startFetchingLists(search);
     const criterion = (name: CriterionName) => findCriterion(search.getState().criteria, name);
-    const entry = (name: CriterionName, id: string): Selection => {
+    const entry = (name: CriterionName, id: string): CriterionSelection => {
       for (const item of criterion(name)?.data ?? []) {
         const subItem = item.subData?.find((one) => one.id === id);
         if (subItem) return { item, subItem };
@@ -236,13 +236,13 @@ describe("with grouped doctors", () => {
     await page.settle();
     expect(page.search.searchObject.get("resource_consumerid")).toBe("");
     const getUnavailableTitle = () =>
-      getSelectionTitle(page.criterion("resources")?.unavailableSelection ?? { id: "" });
+      joinSelectionTitles(page.criterion("resources")?.unavailableSelection ?? { id: "" });
     expect(getUnavailableTitle()).toBe("Heart team");
 
     const again = await open(route());
     await again.settle();
     await vi.waitFor(() =>
-      expect(getSelectionTitle(again.criterion("resources")?.unavailableSelection ?? { id: "" })).toBe("Heart team"),
+      expect(joinSelectionTitles(again.criterion("resources")?.unavailableSelection ?? { id: "" })).toBe("Heart team"),
     );
     again.choose("activities", "101");
     await again.settle();
@@ -255,7 +255,7 @@ describe("with grouped doctors", () => {
     await page.settle();
     expect(page.answers().resources).toBe("Select All Resources");
     await vi.waitFor(() =>
-      expect(getSelectionTitle(page.criterion("resources")?.unavailableSelection ?? { id: "" })).toBe("Dr. Rossi"),
+      expect(joinSelectionTitles(page.criterion("resources")?.unavailableSelection ?? { id: "" })).toBe("Dr. Rossi"),
     );
   });
 });
@@ -695,7 +695,7 @@ it.each([
       vi.waitFor(() => {
         const { hasFetched, unavailableSelection: wish } = page.criterion("activities") ?? {};
         const services = page.search.getState().multipleCart.cart.map(({ activityid }) => activityid);
-        expect([hasFetched, services, wish && getSelectionTitle(wish, services)]).toEqual([true, found, missed]);
+        expect([hasFetched, services, wish && joinSelectionTitles(wish, services)]).toEqual([true, found, missed]);
       });
     await expectServices([], null);
     addToCart(page.search, page.entry("activities", "101") as GroupedItem);
@@ -767,7 +767,7 @@ it("replaces the combined criterion by its two criteria", async () => {
   const { open, route } = createClinic({ settings: { kivSecondConfigurationTemplate: "resource" } });
   const page = await open();
   const [, doctors] = page.criterion("COMBINED_CRITERION")?.combinedCriteria ?? [];
-  selectedCombinedCriterion(page.search, "resources", doctors?.data?.[0] as Selection);
+  selectedCombinedCriterion(page.search, "resources", doctors?.data?.[0] as CriterionSelection);
   expect(
     page.search
       .getState()

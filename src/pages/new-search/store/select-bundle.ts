@@ -17,7 +17,7 @@ import {
 
 const toText = (value: unknown) => String(value ?? "");
 
-const toBundle = (response: BundleResponse): Bundle => ({
+const createBundle = (response: BundleResponse): Bundle => ({
   activityid: toText(response.activityid).toLowerCase(),
   activityTitle: toText(response.activityTitle),
   typologyTitle: toText(response.typologyTitle),
@@ -28,7 +28,7 @@ const toBundle = (response: BundleResponse): Bundle => ({
   isHiddenArea: response.isHiddenArea,
 });
 
-const toCartEntry = (record: PlatformRecord): CartEntry => ({
+const createBundleCartEntry = (record: PlatformRecord): CartEntry => ({
   activityid: toText(record.activityid),
   activityTitle: toText(record.activityTitle),
   typologyid: toText(record.typologyid),
@@ -45,7 +45,7 @@ const toCartEntry = (record: PlatformRecord): CartEntry => ({
  */
 export async function selectBundleActivity(
   search: Search,
-  pair: GroupedItem,
+  bundleItem: GroupedItem,
   selectedTitle: string,
   isAutomatic = false,
 ): Promise<void> {
@@ -61,19 +61,21 @@ export async function selectBundleActivity(
     updateSearchObjectFromCriteria(search);
     dispatch({ type: "FAKE_FETCH", name });
   }
-  const bundle = await fetchActivityBundle(KIV, pair.subItem.id, createBundleQuery(search, criterion)).catch(KIV.log);
+  const bundle = await fetchActivityBundle(KIV, bundleItem.subItem.id, createBundleQuery(search, criterion)).catch(
+    KIV.log,
+  );
   // Ignores the response if the user has changed an earlier criterion or left the page.
   if (findCriterion(getState().criteria, name)?.response !== criterion.response || search.isClosed) return;
   if (bundle) {
-    dispatch({ type: "SAVE_BUNDLE_DATA", data: toBundle(bundle) });
-    dispatch({ type: "ADD_BUNDLE", payload: bundle.bundle.map(toCartEntry) });
+    dispatch({ type: "SAVE_BUNDLE_DATA", data: createBundle(bundle) });
+    dispatch({ type: "ADD_BUNDLE", payload: bundle.bundle.map(createBundleCartEntry) });
     dispatch({ type: "SET_CART_MODE", payload: BUNDLE_CART });
     requireLocationForCart(search);
-    applyBookabilityVisibility(search, name, pair);
-    dispatch({ type: isAutomatic ? "AUTO_SELECT" : "SELECT", name, selected: pair, selectedTitle });
+    applyBookabilityVisibility(search, name, bundleItem);
+    dispatch({ type: isAutomatic ? "AUTO_SELECT" : "SELECT", name, selected: bundleItem, selectedTitle });
     updateSearchObjectFromCriteria(search);
   } else {
-    KIV.execute("KIV:alert", { type: "danger", msg: t("Kiv Bundle Not Loaded", [pair.subItem.title]) });
+    KIV.execute("KIV:alert", { type: "danger", msg: t("Kiv Bundle Not Loaded", [bundleItem.subItem.title]) });
   }
   if (!isAutomatic) dispatch({ type: "FETCH_FINISHED", name });
 }

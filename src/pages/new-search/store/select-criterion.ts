@@ -10,10 +10,10 @@ import {
 import { isNoSelection, isPositionOrAddress, noSelectionItem } from "../criteria/criterion-items.ts";
 import {
   type Criterion,
+  type CriterionItem,
   type CriterionName,
-  type Item,
+  type CriterionSelection,
   isGroupedItem,
-  type Selection,
 } from "../criteria/criterion-types.ts";
 import type { Search } from "./open-search.ts";
 import { updateSearchObjectFromCriteria } from "./search-route.ts";
@@ -23,7 +23,7 @@ import {
   clear,
   clearAndUpdateVisibility,
   clearCart,
-  clearLastAreaForDoctor,
+  clearLastBookedAreaForDoctor,
   formatSelectionTitle,
   resetLaterCriteria,
 } from "./selection-updates.ts";
@@ -37,7 +37,7 @@ export interface SelectionOptions {
 export function selectCriterion(
   search: Search,
   name: CriterionName,
-  selection: Selection,
+  selection: CriterionSelection,
   selectedTitle = formatSelectionTitle(selection),
   { insideCriterionCart = false }: SelectionOptions = {},
 ): void {
@@ -50,7 +50,7 @@ export function selectCriterion(
   clearLatestRequestAlert(search.KIV);
   AnalyticsSender.send(ANALYTICS_EVENTS.CRITERION_CHOSEN, { [name]: selectedTitle });
   if (name === "activities") clearCart(search);
-  clearLastAreaForDoctor(search, selection);
+  clearLastBookedAreaForDoctor(search, selection);
   if (isNoSelection(selection)) clear(search, criterion);
   else if (name === "areas" && !isGroupedItem(selection)) {
     search.dispatch({ type: "INSERT_IN_CRITERION_CART", name, values: selection, insideCart: insideCriterionCart });
@@ -64,7 +64,7 @@ export function selectCriterion(
 }
 
 /** Removes one of the selected locations. */
-export function deleteFromCriterionCart(search: Search, area: Item): void {
+export function deleteFromCriterionCart(search: Search, area: CriterionItem): void {
   const name = "areas";
   search.dispatch({ type: "DELETE_FROM_CRITERION_CART", name, selected: area });
   const remainingArea = findCriterion(search.getState().criteria, name)?.cart[0];
@@ -75,10 +75,10 @@ export function deleteFromCriterionCart(search: Search, area: Item): void {
 }
 
 /**
- * Prepares a criterion that was part of a combined one. Adds "no selection" to its list, which combined criteria don't
- * have.
+ * Creates a separate criterion from one that was part of a combined one. Adds "no selection" to its list, which
+ * combined criteria don't have.
  */
-function prepareSingleCriterion({ data, compulsory, labels, ...criterion }: Criterion): Criterion {
+function createUncombinedCriterion({ data, compulsory, labels, ...criterion }: Criterion): Criterion {
   const needsNoSelectionItem = !compulsory && !data?.some(isNoSelection);
   const noSelection = { ...noSelectionItem(labels.notCompulsoryPlaceholder), subData: [] };
   const nearbyItems = (data ?? []).filter(isPositionOrAddress);
@@ -96,7 +96,11 @@ function splitCombinedCriterion(search: Search, name: CriterionName): boolean {
   const otherCriterion = combinedCriteria.find((criterion) => criterion.name !== name);
   if (!selectedCriterion || !otherCriterion) return false;
   search.searchObject.set({ combinedEntity: name });
-  search.dispatch({ type: "REPLACE_CRITERION_AT_INDEX", index, criterion: prepareSingleCriterion(selectedCriterion) });
+  search.dispatch({
+    type: "REPLACE_CRITERION_AT_INDEX",
+    index,
+    criterion: createUncombinedCriterion(selectedCriterion),
+  });
   search.dispatch({
     type: "ADD_CRITERION_AT_INDEX",
     index: reinsertionIndex(otherCriterion.name, name, index, search.getState().criteria, criteriaSkeleton),
@@ -105,11 +109,11 @@ function splitCombinedCriterion(search: Search, name: CriterionName): boolean {
   return true;
 }
 
-/** Selects an item in the combined criterion. */
+/** Replaces the combined criterion by its two criteria, and selects an item in one of them. */
 export function selectedCombinedCriterion(
   search: Search,
   name: CriterionName,
-  selection: Selection,
+  selection: CriterionSelection,
   selectedTitle = formatSelectionTitle(selection),
 ): void {
   if (isNoSelection(selection) || !splitCombinedCriterion(search, name)) return;

@@ -1,5 +1,5 @@
 import { hasDeclinedSuggestion } from "../criteria/auto-selection.ts";
-import { BUNDLE_CART, COMBINED_CRITERION, LAST_AREA_TITLE_FIELD } from "../criteria/constants.ts";
+import { BUNDLE_CART, COMBINED_CRITERION, WORKS_ELSEWHERE_FIELD } from "../criteria/constants.ts";
 import {
   findCriterion,
   findLocationCriterion,
@@ -9,23 +9,23 @@ import {
 import { getGroupedTitle, noSelectionItem, placeholderTitle } from "../criteria/criterion-items.ts";
 import {
   type Criterion,
+  type CriterionItem,
   type CriterionName,
-  type Item,
+  type CriterionSelection,
   isGroupedItem,
-  type Selection,
 } from "../criteria/criterion-types.ts";
 import { getVisibilityChanges } from "../criteria/visibility-changes.ts";
-import { isLastAreaAutoSelected } from "../criteria/wizard-state.ts";
+import { isLastBookedAreaAutoSelected } from "../criteria/wizard-state.ts";
 import type { Search } from "./open-search.ts";
 import { updateSearchObjectFromCriteria } from "./search-route.ts";
 
-export const formatSelectionTitle = (selection: Selection): string =>
+export const formatSelectionTitle = (selection: CriterionSelection): string =>
   isGroupedItem(selection) ? getGroupedTitle(selection.item, selection.subItem) : selection.title;
 
 /** Shows and hides the other criteria that depend on this selection. */
-export function applyBookabilityVisibility(search: Search, name: CriterionName, selection: Selection): void {
-  const { lastArea } = search.settings;
-  for (const action of getVisibilityChanges({ ...search.getState(), lastArea }, name, selection))
+export function applyBookabilityVisibility(search: Search, name: CriterionName, selection: CriterionSelection): void {
+  const { lastBookedArea } = search.settings;
+  for (const action of getVisibilityChanges({ ...search.getState(), lastBookedArea }, name, selection))
     search.dispatch(action);
 }
 
@@ -47,10 +47,10 @@ export function clearAndUpdateVisibility(search: Search, name: CriterionName): v
  * Clears the location of the last appointment if the user selects a doctor who does not work there. The app had only
  * suggested that location.
  */
-export function clearLastAreaForDoctor(search: Search, selection: Selection): void {
+export function clearLastBookedAreaForDoctor(search: Search, selection: CriterionSelection): void {
   const location = findLocationCriterion(search.getState().criteria);
-  const worksElsewhere = !isGroupedItem(selection) && selection.raw?.[LAST_AREA_TITLE_FIELD];
-  if (location && worksElsewhere && isLastAreaAutoSelected(location, search.settings))
+  const worksElsewhere = !isGroupedItem(selection) && selection.raw?.[WORKS_ELSEWHERE_FIELD];
+  if (location && worksElsewhere && isLastBookedAreaAutoSelected(location, search.settings))
     clearAndUpdateVisibility(search, location.name);
 }
 
@@ -76,8 +76,8 @@ export function clearCart(search: Search): void {
   requireLocationForCart(search);
 }
 
-/** Saves the selection, so that it can be selected again if the new list still contains it. */
-function savePreviousSelection({ dispatch, getState }: Search, criterion: Criterion): void {
+/** Copies the selection to `prevSelection`, so that the app can select it again if the new list still contains it. */
+function setPreviousSelection({ dispatch, getState }: Search, criterion: Criterion): void {
   const { name, selected, selectedTitle, cart, labels, isPrefilled, unavailableSelection } = criterion;
   const isChosenByUser = !unavailableSelection && !isPrefilled;
   if (unavailableSelection) dispatch({ type: "SAVE_PREV_SELECTION", name, selected: unavailableSelection });
@@ -99,7 +99,7 @@ function savePreviousSelection({ dispatch, getState }: Search, criterion: Criter
 export function resetLaterCriteria(search: Search, name: CriterionName): void {
   const { criteria } = search.getState();
   for (const laterCriterion of criteria.slice(getCriterionIndex(criteria, name) + 1)) {
-    savePreviousSelection(search, laterCriterion);
+    setPreviousSelection(search, laterCriterion);
     if (laterCriterion.name === "activities") clearCart(search);
     clear(search, laterCriterion);
     search.dispatch({ type: "CLEAR_RESPONSE", name: laterCriterion.name });
@@ -107,14 +107,14 @@ export function resetLaterCriteria(search: Search, name: CriterionName): void {
 }
 
 /** Selects an item without the user: the only one, or the one that the user had selected before. */
-export function autoSelectCriterion(search: Search, name: CriterionName, selected: Selection): void {
-  clearLastAreaForDoctor(search, selected);
+export function autoSelectCriterion(search: Search, name: CriterionName, selected: CriterionSelection): void {
+  clearLastBookedAreaForDoctor(search, selected);
   applyBookabilityVisibility(search, name, selected);
   search.dispatch({ type: "AUTO_SELECT", name, selected, selectedTitle: formatSelectionTitle(selected) });
   updateSearchObjectFromCriteria(search);
 }
 
-export function autoSelectCriterionCart(search: Search, areas: Item[]): void {
+export function autoSelectCriterionCart(search: Search, areas: CriterionItem[]): void {
   search.dispatch({ type: "AUTO_SELECT_CART", name: "areas", cartValue: areas });
   if (areas[0]) applyBookabilityVisibility(search, "areas", areas[0]);
   updateSearchObjectFromCriteria(search);

@@ -1,7 +1,7 @@
-import { findGroupedItems, toCartEntry } from "../criteria/auto-selection.ts";
+import { createServiceCartEntry, findGroupedItems } from "../criteria/auto-selection.ts";
 import { MANUAL_CART } from "../criteria/constants.ts";
 import { findCriterion } from "../criteria/criterion-helpers.ts";
-import { type CartService, type GroupedItem, isGroupedItem } from "../criteria/criterion-types.ts";
+import { type GroupedItem, isGroupedItem, type ServiceReference } from "../criteria/criterion-types.ts";
 import type { Search } from "./open-search.ts";
 import { updateSearchObjectFromCriteria } from "./search-route.ts";
 import {
@@ -14,7 +14,7 @@ import {
 } from "./selection-updates.ts";
 
 function updateSearchAfterCartChange(search: Search): void {
-  search.dispatch({ type: "NOTE_OWN_ANSWER", name: "activities", isPrefilled: false, unavailableSelection: null });
+  search.dispatch({ type: "SET_PREFILLED_STATE", name: "activities", isPrefilled: false, unavailableSelection: null });
   requireLocationForCart(search);
   const { selected } = findCriterion(search.getState().criteria, "activities") ?? {};
   if (selected) applyBookabilityVisibility(search, "activities", selected);
@@ -23,9 +23,9 @@ function updateSearchAfterCartChange(search: Search): void {
 }
 
 /** Adds a service to the cart. The first one starts a search for several services. */
-export function addToCart(search: Search, pair: GroupedItem): void {
+export function addToCart(search: Search, service: GroupedItem): void {
   search.dispatch({ type: "SET_CART_MODE", payload: MANUAL_CART });
-  search.dispatch({ type: "ADD_TO_CART", payload: toCartEntry(pair) });
+  search.dispatch({ type: "ADD_TO_CART", payload: createServiceCartEntry(service) });
   updateSearchAfterCartChange(search);
 }
 
@@ -54,12 +54,12 @@ export function clearServices(search: Search): void {
 }
 
 /** Restores the services that were selected before their list was fetched again. */
-export function restoreManualCart(search: Search, pairs: CartService[]): void {
+export function restoreManualCart(search: Search, services: ServiceReference[]): void {
   const { data } = findCriterion(search.getState().criteria, "activities") ?? {};
-  const foundServices = findGroupedItems(data ?? [], pairs);
+  const foundServices = findGroupedItems(data ?? [], services);
   const [firstService] = foundServices;
   if (!firstService) return;
-  search.dispatch({ type: "RESTORE_MANUAL_CART", cart: foundServices.map(toCartEntry) });
+  search.dispatch({ type: "RESTORE_MANUAL_CART", cart: foundServices.map(createServiceCartEntry) });
   requireLocationForCart(search);
   autoSelectCriterion(search, "activities", firstService);
 }

@@ -4,7 +4,7 @@ import type { CheckinPage } from "../../../core/device/checkin.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { notifyFailure } from "../../../core/page/change-tracker.ts";
 import type { Id } from "../../../core/platform-data.ts";
-import { pageGlobals } from "../../../core/start/globals.ts";
+import { getPageGlobals } from "../../../core/start/globals.ts";
 import { getAppointmentNameWithTime } from "../../../records/appointment-name.ts";
 import { addToCalendar, addToWallet } from "../../../records/calendar-and-wallet.ts";
 import { fetchCodeImage } from "../../../records/checkin-code.ts";
@@ -65,7 +65,7 @@ export class PrintView extends View {
     super({ className: "qv-print" });
     const { legacyid, reservation_legacyid } = reservation.attributes;
     // Global variable for scripts that clinics add to the page.
-    Object.assign(pageGlobals(), { reservation_legacyid: empty(legacyid) ? reservation_legacyid : legacyid });
+    Object.assign(getPageGlobals(), { reservation_legacyid: empty(legacyid) ? reservation_legacyid : legacyid });
     this.listenTo(reservation, "change", () => this.renderIfChanged());
   }
 

@@ -1,6 +1,6 @@
 import { usesNewerPage } from "../../../core/config/newer-pages.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { offerRetry } from "../../../core/navigation/page-problem.ts";
+import { offerRetryIfPageIsMissing } from "../../../core/navigation/page-problem.ts";
 import { goBackToList } from "../../../core/navigation/return-route.ts";
 import type { Id } from "../../../core/platform-data.ts";
 import { NO_RESPONSE } from "../../../core/requests/requests.ts";
@@ -79,7 +79,7 @@ export async function showPrintPage(KIV: Kiv, app: PatientsApp, { querystring, i
   if (response?.result === "OK" && response.return) {
     show(KIV.request("reservation:entity:new").set({ ...response.return, resid: id }));
   } else if (!response || response.exception === NO_RESPONSE) {
-    offerRetry(KIV);
+    offerRetryIfPageIsMissing(KIV);
   } else {
     history.runWithRedirects(() => openConsole(KIV, querystring));
     KIV.execute("KIV:alert", { type: "danger", msg: t("Reservation Not Available") });

@@ -2,7 +2,7 @@ import { act, renderHook } from "@testing-library/react";
 import { expect, it, vi } from "vitest";
 import type { RequestOptions } from "../../../core/requests/request-types.ts";
 import { NO_RESPONSE } from "../../../core/requests/requests.ts";
-import { createSessionKiv } from "../../../core/session/session-testing.ts";
+import { fakeKivWithSession } from "../../../core/session/session-testing.ts";
 import { canRequestRemoval, type RemovalType } from "./removal-request.ts";
 import { savePrivacyOption } from "./settings.ts";
 import { useAutoSavedValue } from "./use-auto-saved-value.ts";
@@ -63,7 +63,7 @@ it.each([
   [undefined, undefined],
 ])("checks the record if there was no response to a consent: %s", async (privacy_promotions, isSaved) => {
   vi.useFakeTimers();
-  const { KIV, signIn } = createSessionKiv();
+  const { KIV, signIn } = fakeKivWithSession();
   signIn({ privacy_promotions: "0" });
   const noResponse = { result: "ERROR", exception: NO_RESPONSE };
   KIV.ajaxRest = (async ({ ajax }: RequestOptions) =>

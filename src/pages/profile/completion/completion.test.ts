@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { createSessionKiv } from "../../../core/session/session-testing.ts";
+import { fakeKivWithSession } from "../../../core/session/session-testing.ts";
 import { complete } from "./index.tsx";
 
 const route = "query/a/summary/9";
@@ -17,7 +17,7 @@ test.each([
   ],
   ["the first page", {}, ""],
 ])("opens %s if the profile is already complete", async (_, storedValues, expectedRoute) => {
-  const { KIV, signIn, changePage } = createSessionKiv();
+  const { KIV, signIn, changePage } = fakeKivWithSession();
   signIn();
   Object.assign(KIV, { getProfileFieldToUpdate: vi.fn(() => []) });
   KIV.localStorage.set(storedValues);

@@ -1,7 +1,7 @@
 import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { afterEach, expect, it, vi } from "vitest";
 import { markPageAsLeft } from "../../../core/page/page-left-check.ts";
-import { createSessionKiv } from "../../../core/session/session-testing.ts";
+import { fakeKivWithSession } from "../../../core/session/session-testing.ts";
 import { KivProvider } from "../../../kit/index.ts";
 import { createExpiredPasswordPage } from "./expired-password-page.tsx";
 
@@ -17,7 +17,7 @@ it.each([
   vi.useFakeTimers();
   const ok = { result: "OK" } as const;
   const responses = { "password/_validatestrength": ok, "users/7/_password": ok };
-  const { KIV, changePage, signIn } = createSessionKiv({ responses });
+  const { KIV, changePage, signIn } = fakeKivWithSession({ responses });
   signIn({ pwd_expired: 1 });
   Object.assign(KIV, { constants: {}, isValidationEnabled: () => false });
   const { container } = render(<KivProvider value={KIV}>{createExpiredPasswordPage(false)}</KivProvider>);

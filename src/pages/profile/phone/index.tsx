@@ -1,6 +1,6 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { submitChange } from "../../../core/page/change-tracker.ts";
-import { saveCodeReceiver, sendVerificationCode } from "../../../core/session/verification-code.ts";
+import { saveCodeReceiverKind, sendVerificationCode } from "../../../core/session/verification-code.ts";
 import { createKitView } from "../../../kit/index.ts";
 import { t } from "../../../translations/translator.ts";
 import { type FormField, type FormHandle, ProfileForm } from "../form/index.tsx";
@@ -34,7 +34,7 @@ async function savePhone(KIV: Kiv, phone: string, form: FormHandle): Promise<voi
       if (state !== "made") return requestContext.notify(alert);
       form.markSaved();
       // An exception means that the platform has sent a code already.
-      if (response?.exception) saveCodeReceiver(KIV, phone);
+      if (response?.exception) saveCodeReceiverKind(KIV, phone);
       else sendVerificationCode(KIV);
       const msg = response?.exception ? t("Admin First Access KIV Insert Vcode") : alert.msg;
       KIV.changePage("login", "vcode", { alert: { type: "success", msg } });

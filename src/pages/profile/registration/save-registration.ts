@@ -7,7 +7,7 @@ import { type Id, isFlagOn, type ResponseEnvelope } from "../../../core/platform
 import { NO_RESPONSE } from "../../../core/requests/requests.ts";
 import { restoreSessionCookie } from "../../../core/session/browser-session.ts";
 import { getClinicSignInRoute } from "../../../core/session/insurer-portal.ts";
-import { pageGlobals } from "../../../core/start/globals.ts";
+import { getPageGlobals } from "../../../core/start/globals.ts";
 import { registerSpidUser } from "../../../records/user-requests.ts";
 import { extractForgotPasswordOptions, type ForgotPasswordResponse } from "../../../services/forgot-password.ts";
 import { showChoiceDialog } from "../../../shell/choice-dialog.ts";
@@ -80,7 +80,7 @@ function openOneTimeSession(
   if (!requestContext.isStillOnPage()) return handleLeftRegistration(KIV, requestContext);
   const validated = Math.floor(getTimestamp());
   KIV.setSession(sessionid, { ...toUserRecord(data), userid: memberid, memberid, validated, onetime_user: 1 });
-  const forcedPage = pageGlobals().customerConfig?.forcePageAfterLogin;
+  const forcedPage = getPageGlobals().customerConfig?.forcePageAfterLogin;
   // Returns to the slots of a link or to a pending request, instead of starting a new search.
   const shouldReturn = ["availabilities", "search"].includes(getReturnRoute(KIV).page);
   if (forcedPage) KIV.changePage(forcedPage);

@@ -1,5 +1,5 @@
 import type { Kiv, UserFields } from "../../../core/kiv.ts";
-import { deleteSentDraft, NEW_FAMILY_MEMBER_DRAFT, saveDraft } from "../../../core/memory/drafts.ts";
+import { deleteSentDraft, NEW_FAMILY_MEMBER_DRAFT_NAME, saveDraft } from "../../../core/memory/drafts.ts";
 import {
   getReturnRoute,
   returnsToSlots,
@@ -68,7 +68,7 @@ export async function addPendingFamilyMember(
     return continueSignIn();
   }
   // Saves the typed data as a draft, so that the user can correct them in the form.
-  saveDraft(KIV, NEW_FAMILY_MEMBER_DRAFT, familyMember as Parameters<typeof saveDraft>[2]);
+  saveDraft(KIV, NEW_FAMILY_MEMBER_DRAFT_NAME, familyMember as Parameters<typeof saveDraft>[2]);
   if (KIV.isLoginCodePending()) {
     // The verification code comes first, because a password alone must not allow changes to the family.
     saveOuterReturnRoute(KIV);
@@ -77,7 +77,7 @@ export async function addPendingFamilyMember(
 
   const existingId = isSignedInUser === false && (await findFamilyMemberByName(KIV, familyMember));
   if (existingId) {
-    deleteSentDraft(KIV, NEW_FAMILY_MEMBER_DRAFT, familyMember);
+    deleteSentDraft(KIV, NEW_FAMILY_MEMBER_DRAFT_NAME, familyMember);
     saveCompletionDraft(KIV, existingId, familyMember);
     setPatientOfBooking(KIV, existingId);
     return KIV.goToAnchorPage(null, "profile");
@@ -99,7 +99,7 @@ export async function addPendingFamilyMember(
     onOutcomeKnown({ state, response, currentRecord }) {
       const id = currentRecord?.id ?? (response && getCreatedPersonId(response));
       if (state !== "made") return;
-      deleteSentDraft(KIV, NEW_FAMILY_MEMBER_DRAFT, familyMember);
+      deleteSentDraft(KIV, NEW_FAMILY_MEMBER_DRAFT_NAME, familyMember);
       if (id) KIV.updateLoggedUserDataParents(id, fields);
     },
     show({ state, response, currentRecord }, alert) {

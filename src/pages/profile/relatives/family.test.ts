@@ -1,6 +1,6 @@
 import { afterEach, expect, it, vi } from "vitest";
 import { pendingChanges } from "../../../core/page/pending-changes.ts";
-import { createSessionKiv } from "../../../core/session/session-testing.ts";
+import { fakeKivWithSession } from "../../../core/session/session-testing.ts";
 import { fakeKiv } from "../../../core/testing.ts";
 import type { View } from "../../../screen/index.ts";
 import { extendPhrases } from "../../../translations/translator.ts";
@@ -123,7 +123,7 @@ async function saveTwice(
 ) {
   vi.useFakeTimers();
   pendingChanges.clear();
-  const { KIV, signIn } = createSessionKiv();
+  const { KIV, signIn } = fakeKivWithSession();
   signIn({ parents: { 2: "Leo Ruiz" } });
   const calls: string[] = [];
   let isAdded = isAddedAfter.first;
@@ -184,7 +184,7 @@ it.each([
 ])("if the user says '%s' about %s, adds only another person", async (answer, fname, expectedCalls, expectedPage) => {
   pendingChanges.clear();
   extendPhrases({ "Kiv Relative Other": "Add %{0}" });
-  const { KIV, signIn } = createSessionKiv();
+  const { KIV, signIn } = fakeKivWithSession();
   signIn({ fname: "Ana", lname: "D'Angelo", parents: {} });
   const changeRequests: string[] = [];
   KIV.ajaxRest = (async ({ searchPath, ajax }: { searchPath: string; ajax: { options: { method: string } } }) => {

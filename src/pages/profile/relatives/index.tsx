@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import { NEW_FAMILY_MEMBER_DRAFT } from "../../../core/memory/drafts.ts";
+import { NEW_FAMILY_MEMBER_DRAFT_NAME } from "../../../core/memory/drafts.ts";
 import { getPendingChanges } from "../../../core/page/pending-change-storage.ts";
 import { createKitView, useKiv } from "../../../kit/index.ts";
 import { useRerenderOnFamilyChange } from "../../../kit/use-rerender.ts";
@@ -83,7 +83,7 @@ function FamilyMemberForm({ familyMember }: { familyMember?: UserFields }) {
     <ProfileForm
       settings={getFamilyMemberSettings(KIV, accountHolder, familyMember)}
       user={familyMember ?? {}}
-      draft={familyMember ? `relative-${familyMember.id}` : NEW_FAMILY_MEMBER_DRAFT}
+      draft={familyMember ? `relative-${familyMember.id}` : NEW_FAMILY_MEMBER_DRAFT_NAME}
       onSubmit={(submission, form) => saveFamilyMember(KIV, familyMember, submission, form)}
       onCancel={() => leaveFamily(KIV)}
       slots={{

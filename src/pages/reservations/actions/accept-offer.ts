@@ -2,10 +2,10 @@ import { getEarlierAppointmentTermsText } from "../../../records/earlier-appoint
 import { isReservationStartPast, isUnacceptedOffer } from "../../../records/reservation-status.ts";
 import { t } from "../../../translations/translator.ts";
 import { getMarkupText } from "../../../utilities/text.ts";
-import { findReplacedReservation } from "../appointment-texts.ts";
+import { findReplaceableReservation } from "../appointment-texts.ts";
 import { replaceAppointment } from "../thunks.ts";
 import type { AppointmentAction } from "./appointment-action.ts";
-import { refuse } from "./refuse-offer.tsx";
+import { refuseOfferAction } from "./refuse-offer.tsx";
 
 /** Accepts an earlier slot and cancels the later appointment that it replaces. */
 export const replace: AppointmentAction = {
@@ -18,9 +18,9 @@ export const replace: AppointmentAction = {
     const terms = getEarlierAppointmentTermsText(
       KIV,
       reservation,
-      findReplacedReservation(reservation, reservations.data),
+      findReplaceableReservation(reservation, reservations.data),
     );
-    const expiryText = refuse.isShown(KIV, reservation) ? "" : t("Kiv Offer Lapses");
+    const expiryText = refuseOfferAction.isShown(KIV, reservation) ? "" : t("Kiv Offer Lapses");
     return [questionText, terms, expiryText].filter(Boolean).join(" ");
   },
   run: ({ KIV, reservation, dispatch }) => void dispatch(replaceAppointment(KIV, reservation)),

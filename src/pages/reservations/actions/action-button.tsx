@@ -16,11 +16,11 @@ export function ActionButton({ action, reservation }: ActionButtonProps) {
   return Control ? (
     <Control name={action.name} reservation={reservation} />
   ) : (
-    <PlainButton action={action} reservation={reservation} />
+    <StandardActionButton action={action} reservation={reservation} />
   );
 }
 
-function PlainButton({ action, reservation }: ActionButtonProps) {
+function StandardActionButton({ action, reservation }: ActionButtonProps) {
   const KIV = useKiv();
   const { getState } = useStore<ReservationsState>();
   const dispatch = useReservationsDispatch();
@@ -52,7 +52,7 @@ function PlainButton({ action, reservation }: ActionButtonProps) {
         </div>
       )}
       <UiButton
-        {...action.look}
+        {...action.buttonStyle}
         icon={action.icon}
         width={KIV.config.isMobile() ? "100%" : undefined}
         disabled={action.isDisabled?.(reservation)}

@@ -4,8 +4,8 @@ import type { UiIconName } from "../../../kit/index.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import type { ReservationsState, ReservationsStore } from "../store.ts";
 
-/** The block of the appointment's page that contains the action's button. */
-export type ActionBlock = "offer" | "header" | "call" | "price" | "attendance" | "changes" | "links" | "receipt";
+/** The section of the appointment's page that contains the action's button. */
+export type ActionSection = "offer" | "header" | "call" | "price" | "attendance" | "changes" | "links" | "receipt";
 
 export interface ActionContext {
   KIV: Kiv;
@@ -25,10 +25,10 @@ export interface ActionDialogProps {
 /** An action that a patient can take for an appointment. Each action has its own file and is listed in `index.ts`. */
 export interface AppointmentAction {
   name: string;
-  place: ActionBlock;
+  place: ActionSection;
   label(KIV: Kiv, reservation: ReservationFields): string;
   icon?: UiIconName;
-  look?: { type?: "solid" | "light" | "text"; danger?: boolean };
+  buttonStyle?: { type?: "solid" | "light" | "text"; danger?: boolean };
   isShown(KIV: Kiv, reservation: ReservationFields): boolean;
   isDisabled?(reservation: ReservationFields): boolean;
   /** Returns a text that is shown above the button. */

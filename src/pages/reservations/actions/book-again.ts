@@ -30,7 +30,7 @@ export const canBeBookedAgain = (KIV: Kiv, reservation: ReservationFields): bool
   !isBookAgainHidden(KIV) &&
   (isReservationFinished(KIV, reservation) || isReservationCancelled(reservation)) &&
   isReservationNotDeferred(reservation) &&
-  // Excludes an earlier slot that was only offered, because the later appointment is still booked.
+  // Excludes an offered earlier slot, because the patient's later appointment is still booked.
   empty(reservation.replaceable_resid) &&
   KIV.config.isSettingOn("usersReserve");
 
@@ -42,7 +42,7 @@ const getVisibleDoctorId = (KIV: Kiv, reservation: ReservationFields) =>
  * Returns the route of a search for the same service, doctor and location. Returns undefined if the portal does not
  * know the service.
  */
-export function getSearchRoute(KIV: Kiv, reservation: ReservationFields): string | undefined {
+export function getSimilarSearchRoute(KIV: Kiv, reservation: ReservationFields): string | undefined {
   const { typologyid, activityid, areaid, province, region } = reservation;
   const resourceid = getVisibleDoctorId(KIV, reservation);
   if (KIV.config.isPortalInstance() && empty(activityid)) return undefined;
@@ -61,7 +61,7 @@ export function getSearchRoute(KIV: Kiv, reservation: ReservationFields): string
 }
 
 export async function openSimilarSearch(KIV: Kiv, reservation: ReservationFields): Promise<void> {
-  const route = getSearchRoute(KIV, reservation);
+  const route = getSimilarSearchRoute(KIV, reservation);
   if (KIV.isFromKEZ111()) {
     await signOutAndSearch(KIV, route);
     return;
@@ -74,7 +74,7 @@ export async function openSimilarSearch(KIV: Kiv, reservation: ReservationFields
   KIV.changePage("search", route && isForFamilyMember ? `${route}&userid=${encodePathSegment(patient)}` : route);
 }
 
-export const bookAgain: AppointmentAction = {
+export const bookAgainAction: AppointmentAction = {
   name: "book-again",
   place: "header",
   label: () => t("KIV Book Again"),

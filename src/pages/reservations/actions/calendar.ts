@@ -13,8 +13,8 @@ export const calendar: AppointmentAction = {
   place: "header",
   label: () => t("Kiv Download Agenda Attachment"),
   icon: "CalendarPlusLight",
-  look: { type: "text" },
-  // Hidden on a kiosk, because the file would stay on the device.
+  buttonStyle: { type: "text" },
+  // Hides the button on a kiosk, because the calendar file would stay on the device.
   isShown: (KIV, reservation) =>
     !KIV.isKioskKiv() && !isReservationStartPast(KIV, reservation) && !isReservationCancelled(reservation),
   // Adds no address to a video appointment, even if the clinic shows the address in the app.

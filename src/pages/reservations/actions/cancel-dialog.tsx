@@ -34,7 +34,8 @@ export function CancelDialog({ reservation: pageReservation, open, onClose }: Ac
     if (!open) return;
     let isOpen = true;
     setRefreshed(false);
-    // Sends the request like a change. Otherwise the app would suggest another search if the clinic's system fails.
+    // Passes a request context, as changes do. Without it, an error of the clinic's system would offer another search,
+    // which would not help here.
     const requestContext = createRequestContext(KIV, { subjectName: "" });
     fetchLatestReservation(KIV, pageReservation.resid ?? "", { background: true, requestContext }).then((response) => {
       if (!isOpen) return;

@@ -18,7 +18,7 @@ export const cancel: AppointmentAction = {
   place: "changes",
   label: () => t("Cancel Reservation"),
   icon: "TrashCanLight",
-  look: { type: "light", danger: true },
+  buttonStyle: { type: "light", danger: true },
   isShown: (KIV, reservation) =>
     (KIV.isFromKEZ111() || !KIV.isOneTimeUser()) &&
     isPageBlockVisible(KIV, "cancel_button") &&

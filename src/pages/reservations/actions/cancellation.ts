@@ -18,8 +18,11 @@ import { requestCancellation } from "../requests.ts";
 import type { ReservationsThunk } from "../store.ts";
 import { cancelAppointment } from "../thunks.ts";
 
-/** Returns a text about another paid appointment of the set. It is cancelled too, and its money may be lost. */
-function getOtherPaidText(KIV: Kiv, otherReservation: ReservationFields): string {
+/**
+ * Returns a text which says that another paid appointment of the set is cancelled too, and how much of its price is
+ * refunded.
+ */
+function getOtherPaidAppointmentText(KIV: Kiv, otherReservation: ReservationFields): string {
   const refund = getRefundIfCancelledNow(KIV, otherReservation);
   const text = t("Kiv Cancelled Too Paid", [escapeMarkup(getServiceTitle(KIV, otherReservation))]);
   return typeof refund === "object" ? `${text} ${t("Kiv Cancelled Too Refund", [refund.amount])}` : text;
@@ -60,14 +63,14 @@ function getConsequencesText(
   const otherCount = Object.keys(reservation.bundle_set_info ?? {}).length - 1;
   const texts = [
     refundInfo,
-    ...paidOthers.map((otherReservation) => getOtherPaidText(KIV, otherReservation)),
+    ...paidOthers.map((otherReservation) => getOtherPaidAppointmentText(KIV, otherReservation)),
     t("Delete Bundle Confirmation", [otherCount]),
   ];
   return texts.filter(Boolean).join("<br><br>");
 }
 
 /** Asks the clinic to cancel. The appointment stays unchanged until the clinic has processed the request. */
-const requestClinicCancellation = (KIV: Kiv, reservation: ReservationFields) =>
+const submitCancellationRequest = (KIV: Kiv, reservation: ReservationFields) =>
   submitChange(KIV, clinicRequestChange, {
     ...getAppointmentSubjectFields(KIV, reservation),
     data: {},
@@ -82,6 +85,6 @@ export const cancelOrRequestCancellation =
   (KIV: Kiv, reservation: ReservationFields, reason: Id): ReservationsThunk =>
   async (dispatch) => {
     if (isCancellationImmediate(reservation)) await dispatch(cancelAppointment(KIV, reservation, reason));
-    else if (empty(reservation.deferred_cancel_url)) await requestClinicCancellation(KIV, reservation);
+    else if (empty(reservation.deferred_cancel_url)) await submitCancellationRequest(KIV, reservation);
     else handleFormRedirection(KIV, createCancelDeferredForm(KIV, reservation as DeferredCancellation));
   };

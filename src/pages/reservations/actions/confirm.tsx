@@ -70,7 +70,7 @@ function question(KIV: Kiv, reservation: ReservationFields, from: string[] = [])
 const getRescheduledText = (KIV: Kiv, reservation: ReservationFields): string =>
   addNewTimeToMsg(KIV, reservation, t("Kiv Admin Move Arrived"));
 
-function RescheduledDialog({ reservation, open, onClose }: ActionDialogProps) {
+function ConfirmNewTimeDialog({ reservation, open, onClose }: ActionDialogProps) {
   const KIV = useKiv();
   const dispatch = useReservationsDispatch();
   const confirmNewTime = () => {
@@ -117,5 +117,5 @@ export const confirm: AppointmentAction = {
     if (Number(currentReservation.is_confirmable) === confirmable) openDialog();
     else KIV.execute("KIV:alert", { type: "warning", msg: getRescheduledText(KIV, currentReservation) });
   },
-  Dialog: RescheduledDialog,
+  Dialog: ConfirmNewTimeDialog,
 };

@@ -15,10 +15,10 @@ import { t } from "../../../translations/translator.ts";
 import type { AppointmentAction } from "./appointment-action.ts";
 
 /**
- * Returns whether the first custom button is allowed on the clinic's own booking page. If the new setting is missing,
- * an older one applies.
+ * Returns whether the page may show the first custom button. Only the clinic's own booking page can hide it. If the new
+ * setting is missing there, an older one applies.
  */
-function isFirstButtonAllowed(KIV: Kiv): boolean {
+function isFirstCustomButtonAllowed(KIV: Kiv): boolean {
   const blocks = KIV.config.getInstanceConfig("kez111Buttons")?.print_reservation ?? {};
   return isPageBlockVisible(KIV, "custom_button" in blocks ? "custom_button" : "download_invoice_button");
 }
@@ -76,7 +76,7 @@ function TokenLinkButton({ name, reservation }: { name: string; reservation: Res
   );
 }
 
-const createCustomLink = (button: CustomButton, isAllowed: (KIV: Kiv) => boolean): AppointmentAction => ({
+const createCustomLinkAction = (button: CustomButton, isAllowed: (KIV: Kiv) => boolean): AppointmentAction => ({
   name: button,
   place: "links",
   label: (KIV, reservation) => getCustomButtonLabel(KIV, button, reservation),
@@ -85,7 +85,7 @@ const createCustomLink = (button: CustomButton, isAllowed: (KIV: Kiv) => boolean
 });
 
 /** Buttons for the clinic's own pages about an appointment, such as the invoice. */
-export const customLinks = [
-  createCustomLink("reservationCustomButton", isFirstButtonAllowed),
-  createCustomLink("reservationCustomButton2", (KIV) => isPageBlockVisible(KIV, "custom_button2")),
+export const customLinkActions = [
+  createCustomLinkAction("reservationCustomButton", isFirstCustomButtonAllowed),
+  createCustomLinkAction("reservationCustomButton2", (KIV) => isPageBlockVisible(KIV, "custom_button2")),
 ];

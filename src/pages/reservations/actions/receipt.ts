@@ -12,15 +12,17 @@ declare module "../../../core/config/instance-settings.ts" {
   }
 }
 
-export const receipt: AppointmentAction = {
+export const receiptAction: AppointmentAction = {
   name: "receipt",
   place: "receipt",
   label: () => t("Kiv Reservation Print Button"),
   icon: "PrintLight",
-  look: { type: "text" },
+  buttonStyle: { type: "text" },
   isShown: (KIV) =>
     !KIV.isKioskKiv() && !KIV.config.isMobile() && KIV.config.isSettingOn("kivShowReservationPrintButton"),
-  /** Loads the code for the PDF only now, because the code and its fonts are large. */
+  /**
+   * Prints the appointment. Loads the code for the PDF only after the click, because the code and its fonts are large.
+   */
   async run({ KIV, reservation: shownReservation, dispatch, getState }) {
     const isPageLeft = createPageLeftCheck();
     // Fetches the appointment first, because the page may be outdated. Visitors cannot fetch it, but they have only

@@ -8,17 +8,17 @@ import { getCancellationRefusal } from "../../../records/cancellation-rules.ts";
 import { fetchLatestReservation } from "../../../records/reservation-requests.ts";
 import { isUnacceptedOffer } from "../../../records/reservation-status.ts";
 import { t } from "../../../translations/translator.ts";
-import { findReplacedReservation, formatAppointmentStart } from "../appointment-texts.ts";
+import { findReplaceableReservation, formatAppointmentStart } from "../appointment-texts.ts";
 import { useReservationsDispatch, useReservationsState } from "../store.ts";
 import { refuseOffer } from "../thunks.ts";
 import type { ActionDialogProps, AppointmentAction } from "./appointment-action.ts";
 import { cancel } from "./cancel.tsx";
 
-function RefuseDialog({ reservation, open, onClose }: ActionDialogProps) {
+function RefuseOfferDialog({ reservation, open, onClose }: ActionDialogProps) {
   const KIV = useKiv();
   const dispatch = useReservationsDispatch();
   const laterReservation = useReservationsState(({ reservations }) =>
-    findReplacedReservation(reservation, reservations.data),
+    findReplaceableReservation(reservation, reservations.data),
   );
   const textId = useId();
   const confirmRefusal = () => {
@@ -52,12 +52,13 @@ function RefuseDialog({ reservation, open, onClose }: ActionDialogProps) {
  * Refuses an earlier slot that the clinic has offered. Without an answer, the offer expires and the later appointment
  * stays booked.
  */
-export const refuse: AppointmentAction = {
+export const refuseOfferAction: AppointmentAction = {
   name: "refuse",
   place: "offer",
   label: () => t("Kiv Offer Refuse"),
-  look: { type: "light" },
-  // Follows the rules for cancellations, because the platform treats a refusal as a cancellation.
+  buttonStyle: { type: "light" },
+  // Shows the button only if the patient may cancel the appointment, because the platform treats a refusal as a
+  // cancellation.
   isShown: (KIV, reservation) =>
     isUnacceptedOffer(reservation) &&
     cancel.isShown(KIV, reservation) &&
@@ -76,5 +77,5 @@ export const refuse: AppointmentAction = {
     invalidateData(KIV, "appointments");
     KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Offer Over") });
   },
-  Dialog: RefuseDialog,
+  Dialog: RefuseOfferDialog,
 };

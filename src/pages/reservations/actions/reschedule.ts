@@ -6,12 +6,12 @@ import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import type { AppointmentAction } from "./appointment-action.ts";
 
-export const reschedule: AppointmentAction = {
+export const rescheduleAction: AppointmentAction = {
   name: "reschedule",
   place: "changes",
   label: () => t("Kiv Reschedule Button"),
   icon: "ClockRotateLeftLight",
-  look: { type: "light" },
+  buttonStyle: { type: "light" },
   isShown: (KIV, reservation) =>
     (KIV.isFromKEZ111() || !KIV.isOneTimeUser()) &&
     isPageBlockVisible(KIV, "reschedule_button") &&
@@ -27,8 +27,9 @@ export const reschedule: AppointmentAction = {
     const { checkinConfigs, additionalData, userid } = getState();
     KIV.localStorage.set("last_reservation_modified_checkin_configs", checkinConfigs);
     KIV.localStorage.set("last_reservation_modified_kiv_configurations", additionalData.kiv_configurations);
-    // In a portal, uses the id of the user whose list is shown, because the appointment contains the clinic's id of the
-    // patient. Elsewhere uses the appointment's id, because the list contains the whole family.
+    // In a portal, the appointment contains the clinic's id of the patient, so the search needs the id of the user
+    // whose list is shown. Elsewhere the list contains the whole family, so the search needs the patient's id from the
+    // appointment.
     const patient = KIV.config.isPortalInstance() || KIV.isFromKEZ111() ? userid : reservation.memberid;
     startRescheduling(KIV, reservation, { userid: patient ?? "" });
   },

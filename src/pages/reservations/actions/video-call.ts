@@ -35,7 +35,6 @@ const hasVideoCall = (KIV: Kiv, reservation: ReservationFields) =>
 const isToday = (KIV: Kiv, reservation: ReservationFields) =>
   isDateToday(KIV, getReservationStartDate(KIV, reservation));
 
-/** Returns whether the appointment has a video call on a later day. */
 export const isCallOnLaterDay = (KIV: Kiv, reservation: ReservationFields): boolean =>
   hasVideoCall(KIV, reservation) && !isToday(KIV, reservation) && !isReservationStartPast(KIV, reservation);
 

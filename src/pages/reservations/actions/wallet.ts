@@ -11,11 +11,11 @@ declare module "../../../core/config/instance-settings.ts" {
   }
 }
 
-export const wallet: AppointmentAction = {
+export const walletAction: AppointmentAction = {
   name: "wallet",
   place: "header",
   label: () => t("Kiv Add To Wallet"),
-  look: { type: "light" },
+  buttonStyle: { type: "light" },
   isShown: (KIV, reservation) =>
     KIV.config.isMobile() &&
     isAppleDevice() &&

@@ -12,9 +12,9 @@ import {
   useReservationsDispatch,
   useReservationsState,
 } from "../store.ts";
-import { getCheckinConfiguration, getCheckinState } from "./checkin-display.ts";
+import { getCheckinConfiguration, getCheckinTiming } from "./checkin-display.ts";
 import { CheckinHint } from "./checkin-hint.tsx";
-import { isNearby } from "./patient-location.ts";
+import { isPatientNearClinic } from "./patient-location.ts";
 
 /** Lets patients check in near the clinic, within a time limit before and after the start of the appointment. */
 export function CheckinButton({ reservation, returnCount }: { reservation: ReservationFields; returnCount: number }) {
@@ -25,11 +25,11 @@ export function CheckinButton({ reservation, returnCount }: { reservation: Reser
     reservation,
     useReservationsState((state) => state.checkinConfigs),
   );
-  const checkinState = getCheckinState(KIV, reservation, configuration);
+  const checkinTiming = getCheckinTiming(KIV, reservation, configuration);
   const isForced = !empty(KIV.querystring.checkin_demo);
   const [proximity, setProximity] = useState<"near" | "far" | "unknown" | undefined>(isForced ? "near" : undefined);
   const [isLoading, setLoading] = useState(false);
-  const isOpen = isForced || checkinState === "open";
+  const isOpen = isForced || checkinTiming === "open";
   const hasCoordinates = !empty(reservation.latitude) && !empty(reservation.longitude);
 
   // Checks the patient's location when the page opens, when the user returns to it, and when the check-in starts.
@@ -37,7 +37,7 @@ export function CheckinButton({ reservation, returnCount }: { reservation: Reser
   // biome-ignore lint/correctness/useExhaustiveDependencies: the patient may have moved meanwhile
   useEffect(() => {
     if (!isForced && isOpen && hasCoordinates)
-      isNearby(KIV, initialData.current.reservation, initialData.current.configuration).then((isNear) =>
+      isPatientNearClinic(KIV, initialData.current.reservation, initialData.current.configuration).then((isNear) =>
         setProximity(isNear === undefined ? "unknown" : isNear ? "near" : "far"),
       );
   }, [KIV, isForced, isOpen, hasCoordinates, returnCount]);
@@ -69,8 +69,8 @@ export function CheckinButton({ reservation, returnCount }: { reservation: Reser
       {proximity === "near" && isOpen && <CheckinHint>{t("KIV Checkin Button Instructions")}</CheckinHint>}
       {proximity === "far" && <CheckinHint>{t("KIV Checkin Button Disabled For Proximity")}</CheckinHint>}
       {proximity === "unknown" && isOpen && <CheckinHint>{t("KIV Checkin Position Unknown")}</CheckinHint>}
-      {!isForced && checkinState === "tooLate" && <CheckinHint>{t("KIV Go To Desk To Checkin")}</CheckinHint>}
-      {!isForced && checkinState === "tooEarly" && (
+      {!isForced && checkinTiming === "tooLate" && <CheckinHint>{t("KIV Go To Desk To Checkin")}</CheckinHint>}
+      {!isForced && checkinTiming === "tooEarly" && (
         <CheckinHint>
           {t("KIV Checkin Button Disabled For Time", [configuration.checkinMaxMinutesBeforeAppointment])}
         </CheckinHint>

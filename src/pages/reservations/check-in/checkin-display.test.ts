@@ -3,7 +3,7 @@ import { createCalendarEvent } from "../../../records/calendar-and-wallet.ts";
 import type { CheckinConfiguration } from "../../../records/checkin-code.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { createShellKiv } from "../../../shell/testing.ts";
-import { getCheckinDisplay, getCheckinState } from "./checkin-display.ts";
+import { getCheckinDisplay, getCheckinTiming } from "./checkin-display.ts";
 
 const reservation = {
   resid: "5",
@@ -71,7 +71,7 @@ test.each([
 ])("at %s UTC, after the change to winter time, the check-in is %s", (time, expectedState) => {
   vi.setSystemTime(`2026-10-25T${time}:00Z`);
   const limits = { checkinMaxMinutesBeforeAppointment: 30, checkinMaxAdvanceTime: "15" };
-  expect(getCheckinState(createClinicKiv(), reservation, limits)).toBe(expectedState);
+  expect(getCheckinTiming(createClinicKiv(), reservation, limits)).toBe(expectedState);
 });
 
 test("creates a calendar event with the right time in every time zone", () => {

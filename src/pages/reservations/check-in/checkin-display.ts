@@ -14,10 +14,10 @@ import { toWholeNumber } from "../../../utilities/numbers.ts";
 import type { ReservationsState } from "../store.ts";
 
 export interface CheckinDisplay {
-  /** Shows the code, or after the check-in where the patient has to go. */
+  /** Whether the page shows the check-in code, or after the check-in where the patient has to go. */
   isCodeVisible: boolean;
   isButtonVisible: boolean;
-  /** The code will appear after the payment. */
+  /** Whether the patient has to pay first. The page then says that the code will appear after the payment. */
   payBefore: boolean;
   code: CheckinCodeInfo;
 }
@@ -29,10 +29,10 @@ export const getCheckinConfiguration = (
 ): CheckinConfiguration => configurations[KIV.getDBNameById(resid ?? "")] ?? {};
 
 /**
- * Returns false if the appointment is over or cancelled, or if the patient has checked in without getting further
- * instructions.
+ * Returns whether the page can show the check-in: only for an appointment at the clinic that is not over or cancelled.
+ * After the check-in, returns true only if the patient has received further instructions.
  */
-const canCheckIn = (KIV: Kiv, reservation: ReservationFields): boolean =>
+const canShowCheckin = (KIV: Kiv, reservation: ReservationFields): boolean =>
   isOnSiteReservation(reservation) &&
   isPatientExpected(reservation) &&
   !isReservationBeforeToday(KIV, reservation) &&
@@ -47,7 +47,7 @@ export function getCheckinDisplay(
   const configuration = getCheckinConfiguration(KIV, reservation, configurations);
   const code = getCheckinCodeInfo(KIV, reservation, configuration);
   const hiddenDisplay = { isCodeVisible: false, isButtonVisible: false, payBefore: false, code };
-  if ((!code.visibility && !code.payBefore) || !canCheckIn(KIV, reservation)) return hiddenDisplay;
+  if ((!code.visibility && !code.payBefore) || !canShowCheckin(KIV, reservation)) return hiddenDisplay;
 
   const isAllowed = (action: "view" | "submit") =>
     KIV.getLoggedUser().isUserCertified() || KIV.config.isExternalUserAllowed(KIV, "checkin", action);
@@ -61,17 +61,17 @@ export function getCheckinDisplay(
   return { isCodeVisible, isButtonVisible, payBefore: !code.visibility && (isCodeVisible || isButtonVisible), code };
 }
 
-export type CheckinState = "open" | "tooEarly" | "tooLate";
+export type CheckinTiming = "open" | "tooEarly" | "tooLate";
 
 /**
  * Returns "open" if the patient can check in now, otherwise whether it is too early or too late. A limit that the
  * clinic has not set is ignored.
  */
-export function getCheckinState(
+export function getCheckinTiming(
   KIV: Kiv,
   reservation: ReservationFields,
   { checkinMaxMinutesBeforeAppointment, checkinMaxAdvanceTime }: CheckinConfiguration,
-): CheckinState {
+): CheckinTiming {
   const minutesLeft = (getReservationStartDate(KIV, reservation).getTime() - Date.now()) / 60_000;
   if (minutesLeft > toWholeNumber(checkinMaxMinutesBeforeAppointment)) return "tooEarly";
   return -minutesLeft > toWholeNumber(checkinMaxAdvanceTime) ? "tooLate" : "open";

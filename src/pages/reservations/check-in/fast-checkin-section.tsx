@@ -15,7 +15,7 @@ import { isMobileApp } from "../../../utilities/browser.ts";
 import { getMarkupText } from "../../../utilities/text.ts";
 import { closeCheckedInBanner, useReservationsDispatch, useReservationsState } from "../store.ts";
 import { CheckinButton } from "./checkin-button.tsx";
-import { getCheckinConfiguration, getCheckinDisplay, getCheckinState } from "./checkin-display.ts";
+import { getCheckinConfiguration, getCheckinDisplay, getCheckinTiming } from "./checkin-display.ts";
 import { CheckinHint } from "./checkin-hint.tsx";
 import { requestLocationAccess } from "./patient-location.ts";
 
@@ -32,7 +32,7 @@ export function FastCheckinSection({ reservation, returnCount }: CheckinProps) {
   if (!isCodeVisible && !isButtonVisible && !payBefore) return null;
   // Asks for the location only when the check-in is open, not days before.
   const isCheckinOpen =
-    getCheckinState(KIV, reservation, getCheckinConfiguration(KIV, reservation, configurations)) === "open";
+    getCheckinTiming(KIV, reservation, getCheckinConfiguration(KIV, reservation, configurations)) === "open";
   return (
     <section className="qv-appointment__options" data-e2eid="reservation-checkin">
       <UiDivider />
@@ -43,7 +43,7 @@ export function FastCheckinSection({ reservation, returnCount }: CheckinProps) {
         <>
           {isButtonVisible &&
             (isCheckinOpen ? (
-              <SelfCheckin reservation={reservation} returnCount={returnCount} />
+              <CheckinButtonOrLocationPrompt reservation={reservation} returnCount={returnCount} />
             ) : (
               <CheckinButton reservation={reservation} returnCount={returnCount} />
             ))}
@@ -63,8 +63,10 @@ export function FastCheckinSection({ reservation, returnCount }: CheckinProps) {
   );
 }
 
-/** Requires the device's location, because patients can check in only at the clinic. */
-function SelfCheckin({ reservation, returnCount }: CheckinProps) {
+/**
+ * Asks for access to the device's location before showing the button, because patients can check in only at the clinic.
+ */
+function CheckinButtonOrLocationPrompt({ reservation, returnCount }: CheckinProps) {
   const KIV = useKiv();
   const [hasLocationAccess, setHasLocationAccess] = useState<boolean>();
   // biome-ignore lint/correctness/useExhaustiveDependencies: the settings may have changed meanwhile

@@ -5,15 +5,15 @@ import { isMobileApp } from "../../../utilities/browser.ts";
 import { myPositionIn } from "../../../utilities/distance.ts";
 import { toWholeNumber } from "../../../utilities/numbers.ts";
 
-const isGranted = (status: string) => status === "granted" || status === "granted-in-use";
+const isPermissionGranted = (status: string) => status === "granted" || status === "granted-in-use";
 
-/** Returns whether the app can use the patient's location. Asks for the permission if nobody has asked before. */
+/** Returns whether the app can use the patient's location. Asks for the permission if the app has not asked before. */
 export async function requestLocationAccess(KIV: Kiv): Promise<boolean> {
   const { permissions } = KIV.bridge;
   if (!isMobileApp()) return (await getCurrentCoordinates(KIV)) !== undefined;
   const requestPermission = async () => {
     const status = await permissions.locationStatus();
-    return isGranted(status === "not-requested" ? await permissions.requestLocation() : status);
+    return isPermissionGranted(status === "not-requested" ? await permissions.requestLocation() : status);
   };
   const results = await Promise.all(
     [permissions.isLocationOn, requestPermission].map((check) => check().catch(() => false)),
@@ -32,7 +32,7 @@ async function getCurrentCoordinates(KIV: Kiv) {
 }
 
 /** Returns whether the patient is near the clinic, or undefined if the location is unknown. */
-export async function isNearby(
+export async function isPatientNearClinic(
   KIV: Kiv,
   { latitude, longitude }: ReservationFields,
   { minDistanceToSelfCheckin }: CheckinConfiguration,

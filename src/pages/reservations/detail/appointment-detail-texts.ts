@@ -17,7 +17,8 @@ import { areaName } from "../appointment-texts.ts";
 
 /** Texts of the appointment's page. Texts that do not apply are empty. */
 
-const getFirstText = (...texts: (string | null | undefined)[]): string => texts.find((text) => !empty(text)) ?? "";
+const getFirstNonEmptyText = (...texts: (string | null | undefined)[]): string =>
+  texts.find((text) => !empty(text)) ?? "";
 
 export const typologyTitle = (KIV: Kiv, reservation: ReservationFields): string =>
   KIV.isFromKEZ111() ? "" : (reservation.typologyTitle ?? "");
@@ -42,7 +43,7 @@ export const formatStreetAddress = (KIV: Kiv, reservation: ReservationFields): s
     : "";
 
 export const getLocationPhone = (KIV: Kiv, reservation: ReservationFields): string =>
-  isAddressVisible(KIV, reservation) ? getFirstText(reservation.area_phone) : "";
+  isAddressVisible(KIV, reservation) ? getFirstNonEmptyText(reservation.area_phone) : "";
 
 export function getMapCoordinates(
   KIV: Kiv,
@@ -53,7 +54,10 @@ export function getMapCoordinates(
   return { lat: Number.parseFloat(String(latitude)), lng: Number.parseFloat(String(longitude)) };
 }
 
-export const getPreparationText = (KIV: Kiv, reservation: ReservationFields): { title: string; text: string } => ({
+export const getPreparationTitleAndText = (
+  KIV: Kiv,
+  reservation: ReservationFields,
+): { title: string; text: string } => ({
   title: t("Kiv Appointment Service Requirements"),
   text: isPageBlockVisible(KIV, "reservation_preparation_button") ? getPreparationNotice(KIV, reservation) : "",
 });
@@ -65,10 +69,13 @@ export function getVisibleInsuranceId(KIV: Kiv, reservation: ReservationFields):
 }
 
 /** Returns all information that the patient should read before the appointment. */
-export const getInformationTexts = (KIV: Kiv, reservation: ReservationFields): { title: string; text: string }[] =>
+export const getBeforeAppointmentInformation = (
+  KIV: Kiv,
+  reservation: ReservationFields,
+): { title: string; text: string }[] =>
   [
     { title: t("Kiv Appointment Service Info"), text: getServiceDescription(KIV, reservation) },
-    getPreparationText(KIV, reservation),
+    getPreparationTitleAndText(KIV, reservation),
     { title: t("Kiv Resource Announcement"), text: resourceNotice(KIV, reservation) },
     {
       title: t("Kiv Insurance Instructions Reservation"),

@@ -14,14 +14,14 @@ import { empty } from "../../../utilities/emptiness.ts";
 import { getPaymentDeadlineText, getPaymentInstructions } from "../price/payment-instructions.ts";
 import { isPaymentPending } from "../price/pending-payment.ts";
 
-const isCertified = (KIV: Kiv) => KIV.getLoggedUser().isUserCertified();
+const isUserCertified = (KIV: Kiv) => KIV.getLoggedUser().isUserCertified();
 
 /** Asks unverified patients to bring a document. Returns an empty text for phone, video and past appointments. */
 function getVerificationNotice(KIV: Kiv, reservation: ReservationFields): string {
   const isExpected = isPatientExpected(reservation) && !isReservationFinished(KIV, reservation);
   if (!isOnSiteReservation(reservation) || !isExpected) return "";
   const canCheckIn = ["view", "submit"].every((action) => KIV.config.isExternalUserAllowed(KIV, "checkin", action));
-  return isCertified(KIV) || canCheckIn ? "" : t("KIV No Certified User Banner Print");
+  return isUserCertified(KIV) || canCheckIn ? "" : t("KIV No Certified User Banner Print");
 }
 
 function needsPaymentMethod(KIV: Kiv, reservation: ReservationFields): boolean {
@@ -32,7 +32,7 @@ function needsPaymentMethod(KIV: Kiv, reservation: ReservationFields): boolean {
     // One-time users have no profile in which a payment method could be stored.
     !KIV.isOneTimeUser() &&
     !KIV.isFromKEZ111() &&
-    (isCertified(KIV) || KIV.config.isExternalUserAllowed(KIV, "payments", "savingMethod"))
+    (isUserCertified(KIV) || KIV.config.isExternalUserAllowed(KIV, "payments", "savingMethod"))
   );
 }
 
@@ -44,7 +44,7 @@ function getAdditionalInformation(KIV: Kiv, reservation: ReservationFields): str
   return (KIV.config.isPortalInstance() && reservation.printReservationAdditionalInfo) || "";
 }
 
-/** Returns a text about the money of a cancelled appointment, until it is refunded. */
+/** Returns a text about the payment of a cancelled appointment, until the money is refunded. */
 function getCancelledPaymentNotice(KIV: Kiv, reservation: ReservationFields): string {
   const paymentText = getUnrefundedPaymentText(KIV, reservation);
   return paymentText || (isPaymentPending(KIV, reservation) ? t("Kiv Payment Under Way Cancelled") : "");
@@ -59,7 +59,7 @@ function getPaymentNotice(KIV: Kiv, reservation: ReservationFields): string {
   return instructions && `${getPaymentDeadlineText(KIV, reservation)} ${instructions}`.trim();
 }
 
-/** Shows the clinic's important notices above the appointment. */
+/** Shows notices above the appointment, for example how to pay or which document to bring. */
 export function AppointmentNotices({ reservation }: { reservation: ReservationFields }) {
   const KIV = useKiv();
   const notices = [

@@ -12,8 +12,8 @@ import { empty } from "../../../utilities/emptiness.ts";
 import { ActionList } from "../actions/action-list.tsx";
 import { cancel } from "../actions/cancel.tsx";
 import { confirm } from "../actions/confirm.tsx";
-import { getBlockActions } from "../actions/index.ts";
-import { reschedule } from "../actions/reschedule.ts";
+import { getSectionActions } from "../actions/index.ts";
+import { rescheduleAction } from "../actions/reschedule.ts";
 import { isCallOnLaterDay } from "../actions/video-call.ts";
 import { useReservationsState } from "../store.ts";
 
@@ -24,7 +24,7 @@ export const isUpcoming = (KIV: Kiv, reservation: ReservationFields) =>
  * Lets the patient confirm the appointment during the clinic's confirmation period, unless it was booked only a moment
  * ago.
  */
-export function AttendanceConfirmation({ reservation }: { reservation: ReservationFields }) {
+export function ConfirmAttendanceButton({ reservation }: { reservation: ReservationFields }) {
   const KIV = useKiv();
   const recentlyBookedResid = useReservationsState((state) => state.recentlyBookedResid);
   const canConfirm =
@@ -43,13 +43,13 @@ export const LaterVideoCallHint = ({ reservation }: { reservation: ReservationFi
     </UiText>
   );
 
-/** Shows from when on the patient can confirm. */
-export function LaterConfirmationHint({ reservation }: { reservation: ReservationFields }) {
+/** Shows the time from which the patient can confirm the appointment. */
+export function ConfirmableFromHint({ reservation }: { reservation: ReservationFields }) {
   const KIV = useKiv();
   const note = useReservationsState((state) => confirm.note?.(KIV, reservation, state));
   const isLater = Number(reservation.is_confirmable) === ReservationConfirmability.confirmableOutOfTimeWindow;
   if (!note || !isLater || !isUpcoming(KIV, reservation)) return null;
-  if (!getBlockActions(KIV, reservation, "attendance").includes(confirm)) return null;
+  if (!getSectionActions(KIV, reservation, "attendance").includes(confirm)) return null;
   return (
     <UiText size="medium" color="text_light">
       {note}
@@ -58,8 +58,8 @@ export function LaterConfirmationHint({ reservation }: { reservation: Reservatio
 }
 
 /** Shows links to the clinic's own pages about the appointment. */
-export function CustomLinks({ reservation }: { reservation: ReservationFields }) {
-  if (getBlockActions(useKiv(), reservation, "links").length === 0) return null;
+export function CustomLinksBlock({ reservation }: { reservation: ReservationFields }) {
+  if (getSectionActions(useKiv(), reservation, "links").length === 0) return null;
   return (
     <section className="qv-appointment__options">
       <UiDivider />
@@ -72,7 +72,7 @@ export function CustomLinks({ reservation }: { reservation: ReservationFields })
 }
 
 export function ReceiptBlock({ reservation }: { reservation: ReservationFields }) {
-  if (getBlockActions(useKiv(), reservation, "receipt").length === 0) return null;
+  if (getSectionActions(useKiv(), reservation, "receipt").length === 0) return null;
   return (
     <>
       <UiDivider />
@@ -90,11 +90,12 @@ export function ReceiptBlock({ reservation }: { reservation: ReservationFields }
 export function AppointmentOptions({ reservation }: { reservation: ReservationFields }) {
   const KIV = useKiv();
   if (!isUpcoming(KIV, reservation) || isUnacceptedOffer(reservation)) return null;
-  const changes = getBlockActions(KIV, reservation, "changes");
-  const canOnlyReschedule = changes.includes(reschedule) && !changes.includes(cancel);
+  const changes = getSectionActions(KIV, reservation, "changes");
+  const canOnlyReschedule = changes.includes(rescheduleAction) && !changes.includes(cancel);
   // Explains that rescheduling is not possible here. Otherwise patients might cancel because they expect to get another
   // slot.
-  const canOnlyCancel = changes.includes(cancel) && !changes.includes(reschedule) && empty(reservation.checked_in);
+  const canOnlyCancel =
+    changes.includes(cancel) && !changes.includes(rescheduleAction) && empty(reservation.checked_in);
   return (
     <section className="qv-appointment__options">
       <UiDivider />

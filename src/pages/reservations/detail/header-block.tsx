@@ -3,7 +3,7 @@ import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import {
   activityTitle,
   formatAppointmentStart,
-  getPictureUrl,
+  getDoctorOrLocationPictureUrl,
   insuranceTitle,
   resourceName,
 } from "../appointment-texts.ts";
@@ -49,7 +49,7 @@ function AppointmentFacts({ reservation }: { reservation: ReservationFields }) {
       </UiText>
       {(doctor || speciality) && (
         <UiAvatarText
-          imgSrc={getPictureUrl(KIV, reservation)}
+          imgSrc={getDoctorOrLocationPictureUrl(KIV, reservation)}
           title={doctor || speciality}
           text={doctor && speciality}
           e2eid="print-resource-name"

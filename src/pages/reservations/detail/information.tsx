@@ -3,20 +3,20 @@ import { UiDivider, UiTitleText, useKiv } from "../../../kit/index.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { getInformationTexts, getPreparationText } from "./appointment-detail-texts.ts";
+import { getBeforeAppointmentInformation, getPreparationTitleAndText } from "./appointment-detail-texts.ts";
 import { isUpcoming } from "./appointment-options.tsx";
 
 /** Shows the preparation for an upcoming appointment (such as fasting) near the date. */
 export function PreparationBlock({ reservation }: { reservation: ReservationFields }) {
   const KIV = useKiv();
-  const preparation = getPreparationText(KIV, reservation);
+  const preparation = getPreparationTitleAndText(KIV, reservation);
   return isUpcoming(KIV, reservation) && !empty(preparation.text) && <UiTitleText {...preparation} />;
 }
 
-export function InformationBlock({ reservation }: { reservation: ReservationFields }) {
+export function BeforeAppointmentInformation({ reservation }: { reservation: ReservationFields }) {
   const KIV = useKiv();
-  const titleAbove = isUpcoming(KIV, reservation) && getPreparationText(KIV, reservation).title;
-  const texts = getInformationTexts(KIV, reservation).filter(({ title }) => title !== titleAbove);
+  const titleAbove = isUpcoming(KIV, reservation) && getPreparationTitleAndText(KIV, reservation).title;
+  const texts = getBeforeAppointmentInformation(KIV, reservation).filter(({ title }) => title !== titleAbove);
   if (texts.length === 0) return null;
   return (
     <>

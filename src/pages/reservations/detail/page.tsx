@@ -1,6 +1,6 @@
 import { useEffect } from "react";
 import type { Id } from "../../../core/platform-data.ts";
-import { pageGlobals } from "../../../core/start/globals.ts";
+import { getPageGlobals } from "../../../core/start/globals.ts";
 import { UiCard, UiFlexBox, UiPrintFrame, UiSpinner, useKiv } from "../../../kit/index.ts";
 import { useRerenderOnPendingChange } from "../../../kit/use-rerender.ts";
 import { savePendingOneTimeBooking } from "../../../records/pending-one-time-bookings.ts";
@@ -12,33 +12,33 @@ import { FadeTransition300, PageBackButton, useHeaderBackButton } from "../../..
 import { empty } from "../../../utilities/emptiness.ts";
 import { ActionList } from "../actions/action-list.tsx";
 import { activityTitle } from "../appointment-texts.ts";
-import { getCheckinConfiguration, getCheckinState } from "../check-in/checkin-display.ts";
+import { getCheckinConfiguration, getCheckinTiming } from "../check-in/checkin-display.ts";
 import { CheckedInBanner, FastCheckinSection } from "../check-in/fast-checkin-section.tsx";
 import { useReturnCount } from "../check-in/use-return-count.ts";
 import { useReservationWithPendingPayment } from "../price/pending-payment.ts";
 import { PriceBlock } from "../price/price-block.tsx";
 import { useReservationsDispatch, useReservationsState } from "../store.ts";
 import { clearSelectedReservation, loadReservationsIfNeeded } from "../thunks.ts";
+import { AcceptOfferDialog } from "./accept-offer-dialog.tsx";
 import { AppPromotion } from "./app-promotion.tsx";
 import { AppointmentNotices } from "./appointment-notices.tsx";
 import {
   AppointmentOptions,
-  AttendanceConfirmation,
-  CustomLinks,
-  LaterConfirmationHint,
+  ConfirmAttendanceButton,
+  ConfirmableFromHint,
+  CustomLinksBlock,
   LaterVideoCallHint,
   ReceiptBlock,
 } from "./appointment-options.tsx";
 import { DocumentsBlock } from "./documents-block.tsx";
 import { HeaderBlock } from "./header-block.tsx";
-import { BookingNote, InformationBlock, PreparationBlock } from "./information.tsx";
+import { BeforeAppointmentInformation, BookingNote, PreparationBlock } from "./information.tsx";
 import { LocationBlock } from "./location-block.tsx";
-import { ReplaceDialog } from "./replace-dialog.tsx";
 import "./detail.css";
 
 declare module "../../../core/start/globals.ts" {
   interface KivGlobals {
-    /** The clinic's own id of the open appointment, for scripts of the parent page. */
+    /** The clinic's own id of the appointment on the page, for scripts of the parent page. */
     reservation_legacyid?: Id | null;
   }
 }
@@ -46,7 +46,6 @@ declare module "../../../core/start/globals.ts" {
 interface ReservationPrintPageProps {
   resid: Id;
   onBack: () => void;
-  /** Text of the back button. */
   backText: string;
 }
 
@@ -66,23 +65,23 @@ export function ReservationPrintPage({ resid, onBack, backText }: ReservationPri
   useEffect(() => {
     if (!reservation) return;
     const { legacyid, reservation_legacyid } = reservation;
-    pageGlobals().reservation_legacyid = empty(legacyid) ? reservation_legacyid : legacyid;
+    getPageGlobals().reservation_legacyid = empty(legacyid) ? reservation_legacyid : legacyid;
   }, [reservation]);
 
   if (requesting || !reservation) return <UiSpinner />;
   return (
     <FadeTransition300 in className="qv-appointment">
       <AppointmentDetails key={reservation.resid} reservation={reservation} onBack={onBack} backText={backText} />
-      <ReplaceDialog key={reservation.resid} reservation={reservation} />
+      <AcceptOfferDialog key={reservation.resid} reservation={reservation} />
     </FadeTransition300>
   );
 }
 
-interface AppointmentProps extends Pick<ReservationPrintPageProps, "onBack" | "backText"> {
+interface AppointmentDetailsProps extends Pick<ReservationPrintPageProps, "onBack" | "backText"> {
   reservation: ReservationFields;
 }
 
-function AppointmentDetails({ reservation: storedReservation, onBack, backText }: AppointmentProps) {
+function AppointmentDetails({ reservation: storedReservation, onBack, backText }: AppointmentDetailsProps) {
   const KIV = useKiv();
   const reservation = useReservationWithPendingPayment(storedReservation);
   useEffect(() => savePendingOneTimeBooking(KIV, reservation), [KIV, reservation]);
@@ -91,7 +90,7 @@ function AppointmentDetails({ reservation: storedReservation, onBack, backText }
   useRerenderOnPendingChange();
   const configurations = useReservationsState((state) => state.checkinConfigs);
   const configuration = getCheckinConfiguration(KIV, reservation, configurations);
-  const isCheckinOpen = getCheckinState(KIV, reservation, configuration) === "open";
+  const isCheckinOpen = getCheckinTiming(KIV, reservation, configuration) === "open";
   const isPayable = isPayButtonVisible(KIV, reservation);
   const { status_class, status_text } = getReservationStatusTag(KIV, reservation);
   const patient = KIV.isFromKEZ111() ? reservation.fname : getPatientCompleteName(reservation);
@@ -112,20 +111,20 @@ function AppointmentDetails({ reservation: storedReservation, onBack, backText }
               <ActionList place="call" reservation={reservation} />
               <LaterVideoCallHint reservation={reservation} />
               {isCheckinOpen && <FastCheckinSection reservation={reservation} returnCount={returnCount} />}
-              <AttendanceConfirmation reservation={reservation} />
+              <ConfirmAttendanceButton reservation={reservation} />
               {isPayable && <PriceBlock reservation={reservation} />}
               <AppointmentOptions reservation={reservation} />
               <div className="qv-appointment__header-actions">
                 <ActionList place="header" reservation={reservation} />
               </div>
               {!isCheckinOpen && <FastCheckinSection reservation={reservation} returnCount={returnCount} />}
-              <LaterConfirmationHint reservation={reservation} />
+              <ConfirmableFromHint reservation={reservation} />
               {!isPayable && <PriceBlock reservation={reservation} />}
-              <InformationBlock reservation={reservation} />
+              <BeforeAppointmentInformation reservation={reservation} />
               <LocationBlock reservation={reservation} />
               <DocumentsBlock reservation={reservation} />
               <BookingNote reservation={reservation} />
-              <CustomLinks reservation={reservation} />
+              <CustomLinksBlock reservation={reservation} />
               <ReceiptBlock reservation={reservation} />
             </div>
           </UiPrintFrame>

@@ -11,12 +11,12 @@ import { refreshReservations } from "../thunks.ts";
 import { ReservationPrintPage } from "./page.tsx";
 import { takePreloadedReservation } from "./preloaded-reservation.ts";
 
-interface AppointmentRoute {
+interface AppointmentRouteParams {
   userid?: Id;
   resid?: Id | null;
   /**
-   * The page from which the user came: "home", "cancel" (list of cancelled appointments) or "first" (if the clinic has
-   * no list). Empty for the normal list.
+   * The page to which the back button leads: "home", "cancel" (list of cancelled appointments) or "first" (the first
+   * active page, for clinics without a list and a home page). Empty for the normal list.
    */
   fromPage?: string | null;
 }
@@ -24,7 +24,7 @@ interface AppointmentRoute {
 export function showAppointment(
   KIV: Kiv,
   app: ReservationsApp,
-  { userid: requestedUserId, resid, fromPage }: AppointmentRoute,
+  { userid: requestedUserId, resid, fromPage }: AppointmentRouteParams,
 ): void {
   if (!resid || empty(resid)) {
     KIV.changePage("reservations");

@@ -2,7 +2,7 @@ import { isFlagOn } from "../../../core/platform-data.ts";
 import { UiButton, useKiv } from "../../../kit/index.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { saveListPosition } from "../../../shell/list-position.ts";
-import { bookAgain, canBeBookedAgain, openSimilarSearch } from "../actions/book-again.ts";
+import { bookAgainAction, canBeBookedAgain, openSimilarSearch } from "../actions/book-again.ts";
 
 export function BookAgainButton({ reservation }: { reservation: ReservationFields }) {
   const KIV = useKiv();
@@ -15,7 +15,7 @@ export function BookAgainButton({ reservation }: { reservation: ReservationField
   return (
     <div className="qv-appointment-card__action">
       <UiButton type="light" onClick={openSearch} e2eid={`book-again-button-${reservation.resid}`}>
-        {bookAgain.label(KIV, reservation)}
+        {bookAgainAction.label(KIV, reservation)}
       </UiButton>
     </div>
   );

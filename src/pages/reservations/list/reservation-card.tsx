@@ -12,9 +12,9 @@ import { empty } from "../../../utilities/emptiness.ts";
 import { getServiceName } from "../../../utilities/service-name.ts";
 import {
   areaName,
-  findReplacedReservation,
+  findReplaceableReservation,
   formatAppointmentStart,
-  getPictureUrl,
+  getDoctorOrLocationPictureUrl,
   insuranceTitle,
   resourceName,
 } from "../appointment-texts.ts";
@@ -23,7 +23,7 @@ import { useReservationWithPendingPayment } from "../price/pending-payment.ts";
 import { useReservationsState } from "../store.ts";
 import { BookAgainButton } from "./book-again-button.tsx";
 
-/** Returns the formatted price, or an empty text if the clinic hides prices. */
+/** Returns the formatted price, or an empty text if the appointment is free or the clinic hides prices. */
 export function getPriceText(KIV: Kiv, reservation: ReservationFields): string {
   const price = finalPrice(reservation);
   return canShowPrice(KIV, reservation) && !isFree(price) ? formatPrice(KIV, price) : "";
@@ -46,7 +46,7 @@ export function ReservationCard({ reservation: listedReservation, isCancelList }
   const locationName = empty(reservation.areaTitle) || !empty(reservation.isHiddenArea) ? "" : areaName(reservation);
   const replacedReservation = useReservationsState(
     ({ reservations }) =>
-      isUnacceptedOffer(listedReservation) && findReplacedReservation(listedReservation, reservations.data),
+      isUnacceptedOffer(listedReservation) && findReplaceableReservation(listedReservation, reservations.data),
   );
   const lines = [
     [replacedReservation && t("Kiv Visit Offered For", [formatAppointmentStart(KIV, replacedReservation)])],
@@ -66,7 +66,7 @@ export function ReservationCard({ reservation: listedReservation, isCancelList }
   return (
     <article id={`res-${resid}`} className={`qv-appointment-card ${status_class}`} data-e2eid={`res-${resid}`}>
       <div className="qv-appointment-card__summary">
-        <img className="qv-appointment-card__picture" src={getPictureUrl(KIV, reservation)} alt="" />
+        <img className="qv-appointment-card__picture" src={getDoctorOrLocationPictureUrl(KIV, reservation)} alt="" />
         <div className="qv-appointment-card__texts">
           <h3 className="qv-appointment-card__date">
             {/* The button's click area covers the whole card. */}

@@ -5,7 +5,7 @@ import { useRerenderOnFamilyChange } from "../../../kit/use-rerender.ts";
 import { getFullName } from "../../../records/user-fields.ts";
 import { t } from "../../../translations/translator.ts";
 import { encodePathSegment } from "../../../utilities/path-segment.ts";
-import { setUser, useReservationsDispatch, useReservationsState } from "../store.ts";
+import { setListUser, useReservationsDispatch, useReservationsState } from "../store.ts";
 import { loadReservationsIfNeeded } from "../thunks.ts";
 
 /** Loads the selector only when it is needed, because only portals show it on this page. */
@@ -35,7 +35,7 @@ export function UserSelector() {
               const route = value === user.id ? listRoute : `${listRoute}/userid/${encodePathSegment(value)}`;
               // Saves the selected person in the URL, so that a reload or the back button shows the same person.
               KIV.navigate(route, { replace: true }, true);
-              dispatch(setUser(value));
+              dispatch(setListUser(value));
               dispatch(loadReservationsIfNeeded(KIV));
             }}
           />

@@ -11,7 +11,12 @@ import { refreshReservations } from "../thunks.ts";
 import { ReservationsList } from "./reservations-list.tsx";
 
 /** Shows upcoming and past appointments. The cancel list shows upcoming and cancelled ones. */
-export function showList(KIV: Kiv, app: ReservationsApp, requestedUserId: Id | undefined, isCancelList = false): void {
+export function showReservationsList(
+  KIV: Kiv,
+  app: ReservationsApp,
+  requestedUserId: Id | undefined,
+  isCancelList = false,
+): void {
   const [userid, route] = [getListUserId(KIV, requestedUserId), KIV.getCurrentRoute()];
   if (userid !== requestedUserId)
     KIV.navigate(isCancelList ? "reservations/cancel" : "reservations", { replace: true });

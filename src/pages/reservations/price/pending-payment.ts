@@ -51,14 +51,14 @@ export function useReservationWithPendingPayment(reservation: ReservationFields)
   return updatedReservation;
 }
 
-/** Confirms a payment once, after the patient has returned from the provider's page. */
-function usePaymentConfirmation(key: string, isTaken: boolean, isCancelled: boolean): void {
+/** Shows an alert once when the clinic has received a payment that the patient has made in this browser. */
+function useNotifyPaymentReceived(key: string, isReceived: boolean, isCancelled: boolean): void {
   const KIV = useKiv();
   useEffect(() => {
-    if (isCancelled || !isTaken || !findPendingPayment(KIV, key)) return;
+    if (isCancelled || !isReceived || !findPendingPayment(KIV, key)) return;
     deletePendingPayment(KIV, key);
     KIV.execute("KIV:alert", { type: "success", msg: t("Kiv Payment Arrived") });
-  }, [KIV, key, isTaken, isCancelled]);
+  }, [KIV, key, isReceived, isCancelled]);
 }
 
 /** Polls a pending payment and updates the page when it arrives, so that the patient does not pay twice. */
@@ -73,7 +73,7 @@ export function usePendingPaymentPolling(reservation: ReservationFields): void {
     (isCancelled || !isUnpaid || isPayButtonVisible(KIV, reservation)) &&
     isPaymentPending(KIV, reservation) &&
     findPendingPayment(KIV, key) !== undefined;
-  usePaymentConfirmation(key, isPaymentReceived(reservation), isCancelled);
+  useNotifyPaymentReceived(key, isPaymentReceived(reservation), isCancelled);
 
   useEffect(() => {
     if (!isPending) return;

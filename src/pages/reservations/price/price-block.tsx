@@ -3,7 +3,7 @@ import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { getOnlinePriceRows, isPayButtonVisible } from "../../../records/reservation-payment.ts";
 import { ActionList } from "../actions/action-list.tsx";
 import { usePendingPaymentPolling } from "./pending-payment.ts";
-import { getPaymentRows, getReservationPriceRows, isPriceVisible } from "./price-rows.ts";
+import { getPaymentDetailRows, getReservationPriceRows, isPriceVisible } from "./price-rows.ts";
 import "./price.css";
 
 export function PriceBlock({ reservation }: { reservation: ReservationFields }) {
@@ -15,7 +15,7 @@ export function PriceBlock({ reservation }: { reservation: ReservationFields }) 
     ? [
         ...getReservationPriceRows(KIV, reservation),
         ...getOnlinePriceRows(KIV, reservation),
-        ...getPaymentRows(KIV, reservation),
+        ...getPaymentDetailRows(KIV, reservation),
       ]
     : [];
   return (

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { createShellKiv } from "../../../shell/testing.ts";
-import { getPaymentRows, getReservationPriceRows } from "./price-rows.ts";
+import { getPaymentDetailRows, getReservationPriceRows } from "./price-rows.ts";
 
 const { KIV } = createShellKiv({ config: { getCurrencySymbol: () => "€" } });
 const line = ({ label, values }: { label: string; values: string[] }) => `${label}: ${values.join(", ")}`;
@@ -106,5 +106,5 @@ test.each<[string, ReservationFields, string[]]>([
   ["cash", { ...paid, paymentid: "cash", payment_info: '{"cash": {}}' }, []],
   ["details that cannot be read", { ...paid, payment_info: "{" }, []],
 ])("the payment rows of %s", (_case, reservation, rows) =>
-  expect(getPaymentRows(KIV, reservation).map(line)).toEqual(rows),
+  expect(getPaymentDetailRows(KIV, reservation).map(line)).toEqual(rows),
 );

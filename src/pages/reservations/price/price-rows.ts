@@ -13,10 +13,10 @@ export const getReservationPriceRows = (KIV: Kiv, reservation: ReservationFields
   getPriceRows(KIV, reservation, { start: t("KIV Price Start"), total: t("Total: price") });
 
 /**
- * Returns the details of an online payment, such as its transaction number. Returns no rows for a payment at the
- * clinic, which has its own receipt.
+ * Returns the details of a completed online payment, such as its transaction number. Returns no rows for a payment at
+ * the clinic, which has its own receipt.
  */
-export function getPaymentRows(KIV: Kiv, reservation: ReservationFields): PriceRow[] {
+export function getPaymentDetailRows(KIV: Kiv, reservation: ReservationFields): PriceRow[] {
   const { payment_info_date, paymentid } = reservation;
   const payment = getPaymentDetails(reservation);
   if (!payment || paymentid === "cash" || !isPaymentSettled(reservation)) return [];

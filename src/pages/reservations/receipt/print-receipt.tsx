@@ -7,12 +7,15 @@ import { createReceiptContent } from "./receipt-content.ts";
 import { ReservationPdfDocument } from "./receipt-document.tsx";
 
 /** The browser's PDF viewer needs this time after the frame has loaded before it can print. */
-const VIEWER_START_DELAY_MS = 1000;
+const PDF_VIEWER_START_DELAY_MS = 1000;
 
 let discardPreviousReceipt: (() => void) | undefined;
 
-/** Removes the receipt when the user leaves the page, so that the next user of the device cannot see it. */
-function discardWhenPageLeft(frame: HTMLIFrameElement): void {
+/**
+ * Removes the previous receipt now, and this receipt when the user leaves the page, so that the next user of the device
+ * cannot see it.
+ */
+function discardReceiptWhenPageLeft(frame: HTMLIFrameElement): void {
   discardPreviousReceipt?.();
   const discard = () => {
     window.removeEventListener("hashchange", discard);
@@ -28,12 +31,12 @@ async function print(url: string): Promise<void> {
   const frame = document.createElement("iframe");
   frame.style.cssText = "position: fixed; right: 0; bottom: 0; visibility: hidden;";
   frame.src = url;
-  discardWhenPageLeft(frame);
+  discardReceiptWhenPageLeft(frame);
   await new Promise((resolve) => {
     frame.addEventListener("load", resolve, { once: true });
     document.body.append(frame);
   });
-  await new Promise((resolve) => setTimeout(resolve, VIEWER_START_DELAY_MS));
+  await new Promise((resolve) => setTimeout(resolve, PDF_VIEWER_START_DELAY_MS));
   frame.contentWindow?.focus();
   frame.contentWindow?.print();
 }

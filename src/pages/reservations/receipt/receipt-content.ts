@@ -16,13 +16,13 @@ import { activityTitle, insuranceTitle, resourceName } from "../appointment-text
 import { getCheckinDisplay } from "../check-in/checkin-display.ts";
 import {
   areaAddress,
-  getInformationTexts,
+  getBeforeAppointmentInformation,
   getLocationName,
   getLocationPhone,
   getServiceTitle,
 } from "../detail/appointment-detail-texts.ts";
 import { getPaymentDeadlineText, getPaymentInstructions } from "../price/payment-instructions.ts";
-import { getPaymentRows, getReservationPriceRows, isPriceVisible } from "../price/price-rows.ts";
+import { getPaymentDetailRows, getReservationPriceRows, isPriceVisible } from "../price/price-rows.ts";
 import type { ReservationsState } from "../store.ts";
 import { loadImageAsDataUrl } from "./receipt-images.ts";
 import { parseRichText } from "./rich-text.ts";
@@ -90,16 +90,16 @@ export async function createReceiptContent(
       getPaymentInstructions(KIV, reservation),
     ].filter(Boolean),
     prices: isPriceVisible(KIV, reservation)
-      ? [...getReservationPriceRows(KIV, reservation), ...getPaymentRows(KIV, reservation)]
+      ? [...getReservationPriceRows(KIV, reservation), ...getPaymentDetailRows(KIV, reservation)]
       : [],
     checkin: hasCode
       ? { type: code.type, text: code.msg ?? "", code: code.checkin_code_displayed ?? "", image: codeImage }
       : undefined,
-    sections: [...getInformationTexts(KIV, reservation), ...notes].map(({ title, text }) => ({
+    sections: [...getBeforeAppointmentInformation(KIV, reservation), ...notes].map(({ title, text }) => ({
       title,
       paragraphs: parseRichText(text),
     })),
-    // Omits our name if the clinic uses only its own brand.
+    // Omits "Powered by Velquin" if the clinic uses only its own brand.
     footer: config.isSettingOn("whiteKiv", true) ? "" : t("Powered by Velquin"),
   };
 }

@@ -14,7 +14,7 @@ import type { Paragraph, TextRun } from "./rich-text.ts";
 const { colors } = uiTheme;
 const MAX_WORD_PART_LENGTH = 24;
 /** A list item with fewer characters is not split between two pages. */
-const MAX_UNSPLIT_ITEM_LENGTH = 600;
+const MAX_UNSPLIT_LIST_ITEM_LENGTH = 600;
 
 Font.register({
   family: "Roboto",
@@ -33,7 +33,7 @@ Font.registerHyphenationCallback((word) =>
     .map((string) => ({ string, hyphen: null })),
 );
 
-const heading = { fontFamily: "Work Sans", fontWeight: 600, color: colors.text } as const;
+const headingStyle = { fontFamily: "Work Sans", fontWeight: 600, color: colors.text } as const;
 
 const styles = StyleSheet.create({
   page: {
@@ -47,17 +47,17 @@ const styles = StyleSheet.create({
   },
   head: { flexDirection: "row", justifyContent: "space-between", alignItems: "flex-end", gap: 20 },
   logo: { maxWidth: 150, maxHeight: 60, objectFit: "contain" },
-  clinic: { ...heading, fontSize: 16 },
+  clinic: { ...headingStyle, fontSize: 16 },
   patient: { flex: 1, textAlign: "right" },
-  title: { ...heading, fontSize: 12 },
+  title: { ...headingStyle, fontSize: 12 },
   when: { flexDirection: "row", flexWrap: "wrap", alignItems: "center", gap: 8 },
-  date: { ...heading, fontSize: 14 },
+  date: { ...headingStyle, fontSize: 14 },
   tag: { padding: "4 6", borderRadius: 4, fontSize: 10, lineHeight: 1 },
   line: { borderBottom: `1 solid ${colors.bright_gray}` },
   row: { flexDirection: "row", justifyContent: "space-between", gap: 20, paddingVertical: 4 },
   value: { maxWidth: "60%", alignItems: "flex-end", textAlign: "right" },
   checkin: { flexDirection: "row", alignItems: "center", gap: 20 },
-  code: { ...heading, fontSize: 20, textAlign: "center" },
+  code: { ...headingStyle, fontSize: 20, textAlign: "center" },
   section: { gap: 3 },
   paragraph: { flexDirection: "row", gap: 6 },
   link: { color: "inherit", textDecoration: "underline" },
@@ -72,13 +72,13 @@ const styles = StyleSheet.create({
   },
 });
 
-interface ReceiptDocumentProps {
+interface ReservationPdfDocumentProps {
   content: ReceiptContent;
   /** Additional fonts for characters that the default font does not contain. */
   fonts: string[];
 }
 
-export const ReservationPdfDocument = ({ content, fonts }: ReceiptDocumentProps) => (
+export const ReservationPdfDocument = ({ content, fonts }: ReservationPdfDocumentProps) => (
   <Document title={content.title} author={content.clinic} language={content.language}>
     <Page size="A4" style={[styles.page, { fontFamily: ["Roboto", ...fonts] }]}>
       <ReceiptHeader {...content} />
@@ -123,7 +123,7 @@ const AppointmentSection = ({ date, status, lines }: ReceiptContent) => (
   <View style={styles.section}>
     <View style={styles.when}>
       <Text style={styles.date}>{date}</Text>
-      {status && <Text style={[styles.tag, getTagColors(status)]}>{status.text}</Text>}
+      {status && <Text style={[styles.tag, getStatusTagColors(status)]}>{status.text}</Text>}
     </View>
     {lines.map((line) => (
       <Text key={line}>{line}</Text>
@@ -131,7 +131,7 @@ const AppointmentSection = ({ date, status, lines }: ReceiptContent) => (
   </View>
 );
 
-function getTagColors({ color, background }: NonNullable<ReceiptContent["status"]>) {
+function getStatusTagColors({ color, background }: NonNullable<ReceiptContent["status"]>) {
   const backgroundColor = colors[background] ?? "#ffffff";
   return { backgroundColor, color: getReadableColor(colors[color] ?? "#000000", backgroundColor) };
 }
@@ -174,7 +174,7 @@ function CheckinSection({ type, text, code, image }: NonNullable<ReceiptContent[
 }
 
 const isShortParagraph = (runs: TextRun[]) =>
-  runs.reduce((length, { text }) => length + text.length, 0) < MAX_UNSPLIT_ITEM_LENGTH;
+  runs.reduce((length, { text }) => length + text.length, 0) < MAX_UNSPLIT_LIST_ITEM_LENGTH;
 
 const RichParagraph = ({ runs, listMarker, isTitle }: Paragraph) => (
   <View

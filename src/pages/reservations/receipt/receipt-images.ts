@@ -1,5 +1,8 @@
-/** Large enough for a sharp print, because images are small on the receipt. */
-const MAX_SIDE_PX = 600;
+/**
+ * Larger images are reduced to this width or height. This is enough for a sharp print, because images are small on the
+ * receipt.
+ */
+const MAX_IMAGE_SIDE_PX = 600;
 
 async function load(url: string): Promise<HTMLImageElement> {
   const image = new Image();
@@ -17,7 +20,7 @@ export async function loadImageAsDataUrl(url: string | null | undefined): Promis
   if (!url) return undefined;
   try {
     const image = await load(url);
-    const scale = Math.min(1, MAX_SIDE_PX / Math.max(image.naturalWidth, image.naturalHeight));
+    const scale = Math.min(1, MAX_IMAGE_SIDE_PX / Math.max(image.naturalWidth, image.naturalHeight));
     const canvas = document.createElement("canvas");
     canvas.width = Math.round(image.naturalWidth * scale);
     canvas.height = Math.round(image.naturalHeight * scale);
@@ -28,11 +31,10 @@ export async function loadImageAsDataUrl(url: string | null | undefined): Promis
   }
 }
 
-/** Converts any CSS color to hexadecimal format. */
 export function convertToHexColor(color: string): string {
   const context = document.createElement("canvas").getContext("2d");
   if (!context) return "#000000";
   context.fillStyle = color;
-  // The browser returns semi-transparent colors as "rgba(…)". They are replaced by black.
+  // The browser returns semi-transparent colors as "rgba(…)". The receipt uses black instead.
   return context.fillStyle.startsWith("#") ? context.fillStyle : "#000000";
 }

@@ -18,19 +18,19 @@ export interface Paragraph {
 
 type TextStyle = Omit<TextRun, "text">;
 
-const BLOCK_TAG_NAMES =
+const SPACE_SEPARATED_BLOCK_TAGS =
   "ADDRESS ARTICLE BLOCKQUOTE DIV DL DT DD FOOTER H1 H2 H3 H4 H5 H6 HEADER LI OL P PRE SECTION TABLE TR UL";
-const BLOCK_TAGS = new Set(BLOCK_TAG_NAMES.split(" "));
-const TITLE_TAG_PATTERN = /^H[1-6]$/;
+const BLOCK_TAGS = new Set(SPACE_SEPARATED_BLOCK_TAGS.split(" "));
+const HEADING_TAG_PATTERN = /^H[1-6]$/;
 const SKIPPED_TAGS = new Set(["SCRIPT", "STYLE", "TEMPLATE", "HEAD", "TITLE"]);
-const BOLD_PATTERN = /^(?:bold|[6-9]00)/;
+const BOLD_WEIGHT_PATTERN = /^(?:bold|[6-9]00)/;
 const SAFE_URL_PATTERN = /^(?:https?|mailto|tel):/i;
 
 function getTextStyle(element: Element, parentStyle: TextStyle): TextStyle {
   const { tagName } = element;
   const href = tagName === "A" ? (element.getAttribute("href") ?? "") : "";
   const { color, fontWeight, fontStyle, textDecoration } = (element as HTMLElement).style ?? {};
-  const isBold = BOLD_PATTERN.test(fontWeight) || ["B", "STRONG", "TH"].includes(tagName);
+  const isBold = BOLD_WEIGHT_PATTERN.test(fontWeight) || ["B", "STRONG", "TH"].includes(tagName);
   return {
     ...parentStyle,
     ...(isBold && { isBold }),
@@ -77,8 +77,8 @@ export function parseRichText(markup: string): Paragraph[] {
       const isBlock = BLOCK_TAGS.has(child.tagName);
       if (isBlock || child.tagName === "BR") currentParagraph = undefined;
       const listMarker = getListMarker(child);
-      if (listMarker || TITLE_TAG_PATTERN.test(child.tagName))
-        startParagraph({ listMarker, isTitle: TITLE_TAG_PATTERN.test(child.tagName) || undefined });
+      if (listMarker || HEADING_TAG_PATTERN.test(child.tagName))
+        startParagraph({ listMarker, isTitle: HEADING_TAG_PATTERN.test(child.tagName) || undefined });
       addNode(child, getTextStyle(child, style));
       if (child.tagName === "TD" || child.tagName === "TH") addText(" ", style);
       if (isBlock) currentParagraph = undefined;

@@ -3,7 +3,7 @@ import { Provider } from "react-redux";
 import { expect, test, vi } from "vitest";
 import { KivProvider } from "../../../../kit/kiv-context.ts";
 import { createShellKiv } from "../../../../shell/testing.ts";
-import { OperationsContext } from "../context.ts";
+import { SummaryOperationsContext } from "../context.ts";
 import { createSummaryStore } from "../store.ts";
 import { createSummaryOperations } from "../summary-operations.ts";
 import { AgendaSummaryActions } from "./agenda-summary-actions.tsx";
@@ -30,9 +30,9 @@ test("lets a doctor cancel an appointment on a tablet, which is neither a phone 
   render(
     <KivProvider value={KIV}>
       <Provider store={store}>
-        <OperationsContext value={createSummaryOperations(KIV, store)}>
+        <SummaryOperationsContext value={createSummaryOperations(KIV, store)}>
           <AgendaSummaryActions onStart={async () => {}} />
-        </OperationsContext>
+        </SummaryOperationsContext>
       </Provider>
     </KivProvider>,
   );

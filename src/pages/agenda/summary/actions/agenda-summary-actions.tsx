@@ -13,23 +13,23 @@ import { canOnlyColleaguesChange } from "../../../../staff/staff-permissions.ts"
 import { t } from "../../../../translations/translator.ts";
 import { empty } from "../../../../utilities/emptiness.ts";
 import { getPatientIdOrNull, isOwnAppointment } from "../appointment-patient.ts";
-import { useOperations, useReservation } from "../context.ts";
+import { useReservation, useSummaryOperations } from "../context.ts";
 import { useSummaryState } from "../store.ts";
 import { PRESCRIPTION_PROVIDERS } from "../widgets/widget-operations.ts";
+import { CancelAndNoShowMenu, NoShowButton } from "./cancel-and-no-show-menu.tsx";
 import { CustomButtonDialog } from "./custom-button.tsx";
-import { NoShowButton, SummaryActionsMenu } from "./summary-actions-menu.tsx";
 
 interface AgendaSummaryActionsProps {
   onStart: () => Promise<void>;
   /** Opens the dialog for the result of a video appointment. Undefined if there is nothing to enter. */
-  onOutcome?: () => void;
+  onEnterOutcome?: () => void;
 }
 
 /** Shows all actions that a doctor can take for an appointment. */
-export function AgendaSummaryActions({ onStart, onOutcome }: AgendaSummaryActionsProps) {
+export function AgendaSummaryActions({ onStart, onEnterOutcome }: AgendaSummaryActionsProps) {
   const KIV = useKiv();
   const reservation = useReservation();
-  const { setSendLinkModalVisibility } = useOperations();
+  const { setSendLinkModalVisibility } = useSummaryOperations();
   const [isStarting, setStarting] = useState(false);
   const canAct = KIV.config.canAdvancedResourceSeeRelatedActions(KIV, reservation.resourceid ?? "");
   const colleagueHint = canOnlyColleaguesChange(KIV, reservation, canAct) && (
@@ -60,8 +60,8 @@ export function AgendaSummaryActions({ onStart, onOutcome }: AgendaSummaryAction
           {t("Kiv Resource Start Video Consultation")}
         </UiButton>
       )}
-      {onOutcome && (
-        <UiButton type="light" width="100%" onClick={onOutcome} e2eid="video-outcome">
+      {onEnterOutcome && (
+        <UiButton type="light" width="100%" onClick={onEnterOutcome} e2eid="video-outcome">
           {t("KIV Summary Enter Outcome")}
         </UiButton>
       )}
@@ -74,11 +74,11 @@ export function AgendaSummaryActions({ onStart, onOutcome }: AgendaSummaryAction
       <HealthRecordButton />
       <CustomButtonDialog />
       <NewAppointmentButton />
-      {/* Stays available for a patient marked as no-show, who may still arrive. */}
+      {/* The button that calls the patient in stays available after a no-show, because the patient may still arrive. */}
       {!isReservationCancelled(reservation) && <SummonPatientButton isPrimary={isSummonPrimary} />}
       {!KIV.config.isMobile() && !isCancelledOrNoShow && (
         <div className="qv-agenda-visit__endings">
-          {canStaffCancel(KIV, reservation) ? <SummaryActionsMenu icon="CaretDownSolid" /> : <NoShowButton />}
+          {canStaffCancel(KIV, reservation) ? <CancelAndNoShowMenu icon="CaretDownSolid" /> : <NoShowButton />}
         </div>
       )}
       {colleagueHint}
@@ -88,7 +88,7 @@ export function AgendaSummaryActions({ onStart, onOutcome }: AgendaSummaryAction
 
 function PrescriptionButton() {
   const KIV = useKiv();
-  const { addPrescriptionScript } = useOperations();
+  const { addPrescriptionScript } = useSummaryOperations();
   const isLoading = useSummaryState((state) => state.prescriptionButtonLoader);
   const provider = KIV.config.getInstanceConfig("defaultPrescriptionProvider") ?? "";
   if (!PRESCRIPTION_PROVIDERS.includes(provider)) return null;
@@ -108,7 +108,7 @@ function PrescriptionButton() {
 
 function HealthRecordButton() {
   const KIV = useKiv();
-  const { addEhrScript } = useOperations();
+  const { addEhrScript } = useSummaryOperations();
   const reservation = useReservation();
   const isLoading = useSummaryState((state) => state.ehrButtonLoader);
   const provider = KIV.config.getInstanceConfig("defaultEhrProvider") ?? "";
@@ -133,7 +133,7 @@ function NewAppointmentButton() {
   if (!KIV.TM.isMenuPageVisibileForUserRole("search")) return null;
   const startFollowUpBooking = () => {
     saveOngoingAppointment(KIV, reservation);
-    // Keeps the patient's insurance, because the price depends on it.
+    // Passes the insurance of this appointment to the new booking, because the price depends on the insurance.
     const insuranceid = getInsuranceId(KIV, reservation);
     startBooking(
       KIV,
@@ -150,7 +150,7 @@ function NewAppointmentButton() {
 
 function SummonPatientButton({ isPrimary }: { isPrimary: boolean }) {
   const KIV = useKiv();
-  const { callPatient } = useOperations();
+  const { callPatient } = useSummaryOperations();
   const isLoading = useSummaryState((state) => state.callPatientLoader);
   if (!KIV.config.isSettingOn("enableKivSummonPatientButton")) return null;
   return (

@@ -6,15 +6,15 @@ import { ConfirmActionDialog, ContentDialog, SvgSpinner } from "../../../../shel
 import { formatStaffRefund, getRefundPercent } from "../../../../staff/staff-cancellation.ts";
 import { t } from "../../../../translations/translator.ts";
 import { escapeMarkup } from "../../../../utilities/text.ts";
-import { cancelLabel } from "../actions/summary-actions-menu.tsx";
+import { cancelLabel } from "../actions/cancel-and-no-show-menu.tsx";
 import { getPatientAndAppointmentTime } from "../appointment-patient.ts";
-import { useOperations, useReservation } from "../context.ts";
+import { useReservation, useSummaryOperations } from "../context.ts";
 import { useSummaryState } from "../store.ts";
 
 export function SummaryCancelDialog() {
   const KIV = useKiv();
   const reservation = useReservation();
-  const { cancelReservation, setCancelReservationDialogVisibility } = useOperations();
+  const { cancelReservation, setCancelReservationDialogVisibility } = useSummaryOperations();
   const isOpen = useSummaryState((state) => state.dialogCancelReservationVisibility);
   const isSending = useSummaryState((state) => state.cancelReservationRequest);
   const isFullRefund = getRefundPercent(KIV, reservation) === 100;
@@ -56,7 +56,7 @@ export function SummaryCancelDialog() {
 export function SummaryNoShowDialog() {
   const KIV = useKiv();
   const reservation = useReservation();
-  const { updateReservations, setNoShowupDialogVisibility } = useOperations();
+  const { updateReservations, setNoShowupDialogVisibility } = useSummaryOperations();
   return (
     <ConfirmActionDialog
       open={useSummaryState((state) => state.noShowupDialogVisibility)}

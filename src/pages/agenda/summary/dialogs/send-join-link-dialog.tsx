@@ -6,25 +6,29 @@ import type { ReservationFields } from "../../../../records/reservation-fields.t
 import { ContentDialog, SvgSpinner } from "../../../../shell/components/index.ts";
 import { t } from "../../../../translations/translator.ts";
 import { getPatientNameAndBirthday } from "../appointment-patient.ts";
-import { useOperations, useReservation } from "../context.ts";
+import { useReservation, useSummaryOperations } from "../context.ts";
 import { useSummaryState } from "../store.ts";
 
-interface Channel {
+interface JoinLinkChannel {
   value: string;
   label: string;
-  /** Missing for push messages, which need no phone number or email address. */
-  address?: { value: string; placeholder: string };
+  /** The input for the phone number or email address. Missing for push messages, which need neither. */
+  recipientField?: { value: string; placeholder: string };
 }
 
 /** Returns the channels through which the clinic can send the link of a video appointment. */
-export function getLinkChannels(KIV: Kiv, { email, phone }: ReservationFields): Channel[] {
+export function getJoinLinkChannels(KIV: Kiv, { email, phone }: ReservationFields): JoinLinkChannel[] {
   const { config } = KIV;
   const phoneRecipient = { value: phone ?? "", placeholder: t("Kiv Mobile Placeholder") };
   return [
-    { value: "email", label: t("email"), address: { value: email ?? "", placeholder: t("Kiv Email Placeholder") } },
-    { value: "sms", label: t("SMS"), address: phoneRecipient },
+    {
+      value: "email",
+      label: t("email"),
+      recipientField: { value: email ?? "", placeholder: t("Kiv Email Placeholder") },
+    },
+    { value: "sms", label: t("SMS"), recipientField: phoneRecipient },
     ...(config.isSettingOn("whatsappEnabled")
-      ? [{ value: "whatsapp", label: t("Whatsapp"), address: phoneRecipient }]
+      ? [{ value: "whatsapp", label: t("Whatsapp"), recipientField: phoneRecipient }]
       : []),
     ...(config.isSettingOn("pushEnabled") ? [{ value: "push", label: t("Push") }] : []),
   ];
@@ -33,16 +37,16 @@ export function getLinkChannels(KIV: Kiv, { email, phone }: ReservationFields): 
 export function SendJoinLinkDialog() {
   const KIV = useKiv();
   const reservation = useReservation();
-  const { sendLinkRequest, setSendLinkModalVisibility } = useOperations();
+  const { sendLinkRequest, setSendLinkModalVisibility } = useSummaryOperations();
   const isOpen = useSummaryState((state) => state.dialogSendLinkVisibility);
   const isSending = useSummaryState((state) => state.sendingLinkRequesting);
-  const channels = getLinkChannels(KIV, reservation);
+  const channels = getJoinLinkChannels(KIV, reservation);
   const [selectedChannel, setSelectedChannel] = useState("email");
   // Leaves the field empty for doctors who may not see the patient's contacts. The link then goes to the hidden
   // contact, unless the doctor enters another one.
   const areContactsHidden = shouldHidePatientContacts(KIV);
-  const getPrefilledRecipient = (channel: Channel | undefined) =>
-    areContactsHidden ? "" : (channel?.address?.value ?? "");
+  const getPrefilledRecipient = (channel: JoinLinkChannel | undefined) =>
+    areContactsHidden ? "" : (channel?.recipientField?.value ?? "");
   /** Undefined until the doctor types something. Until then the field follows the patient's record. */
   const [typedRecipient, setTypedRecipient] = useState<string>();
   const id = useId();
@@ -53,9 +57,12 @@ export function SendJoinLinkDialog() {
     setSelectedChannel(value);
     setTypedRecipient(undefined);
   };
-  const hiddenRecipient = areContactsHidden ? channel?.address?.value : "";
+  const hiddenRecipient = areContactsHidden ? channel?.recipientField?.value : "";
   const send = () =>
-    void sendLinkRequest({ select: selectedChannel, ...(channel?.address && { input: recipient || hiddenRecipient }) });
+    void sendLinkRequest({
+      select: selectedChannel,
+      ...(channel?.recipientField && { input: recipient || hiddenRecipient }),
+    });
   return (
     <ContentDialog KIV={KIV} open={isOpen} title={t("Kiv Resource Send Join Link Title")} disableBackdropClick>
       {isSending ? (
@@ -81,7 +88,7 @@ export function SendJoinLinkDialog() {
                 ))}
               </select>
             </div>
-            {channel?.address && (
+            {channel?.recipientField && (
               <div>
                 <label className="qv-label" htmlFor={`${id}address`}>
                   {t("Kiv Resource Send Join Link Recipient")}
@@ -92,7 +99,9 @@ export function SendJoinLinkDialog() {
                   name="address"
                   type={selectedChannel === "email" ? "email" : "tel"}
                   autoComplete="off"
-                  placeholder={hiddenRecipient ? t("Kiv Resource Send Join Link Unread") : channel.address.placeholder}
+                  placeholder={
+                    hiddenRecipient ? t("Kiv Resource Send Join Link Unread") : channel.recipientField.placeholder
+                  }
                   value={recipient}
                   onChange={({ target }) => setTypedRecipient(target.value)}
                 />

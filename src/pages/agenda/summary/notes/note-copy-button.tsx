@@ -3,8 +3,7 @@ import { t } from "../../../../translations/translator.ts";
 import { copyText } from "../../../../utilities/copy-text.ts";
 
 interface NoteCopyButtonProps {
-  /** Selector of the element whose text is copied. */
-  target: string;
+  copiedElementSelector: string;
   disabled: boolean;
   onCopied: () => void;
 }
@@ -13,16 +12,16 @@ const getElementText = (element: HTMLElement | null): string =>
   // biome-ignore lint/performance/useDomNodeTextContent: lines stay lines
   element instanceof HTMLTextAreaElement ? element.value : (element?.innerText ?? "");
 
-export function NoteCopyButton({ target, disabled, onCopied }: NoteCopyButtonProps) {
+export function NoteCopyButton({ copiedElementSelector, disabled, onCopied }: NoteCopyButtonProps) {
   const copy = async () => {
-    const text = getElementText(document.querySelector<HTMLElement>(target));
+    const text = getElementText(document.querySelector<HTMLElement>(copiedElementSelector));
     if (await copyText(text, t("KIV Copy Note"))) onCopied();
   };
   return (
     <button
       type="button"
       className={`ui-square-button copyButton${disabled ? " qv-pointer-disabled" : ""}`}
-      data-clipboard-target={target}
+      data-clipboard-target={copiedElementSelector}
       aria-label={t("KIV Copy Note")}
       aria-disabled={disabled || undefined}
       onClick={() => !disabled && void copy()}

@@ -6,16 +6,15 @@ import { isSameText, type ResourceNote } from "../note.ts";
 
 const getNoteDraftName = (resid: Id, note?: Pick<ResourceNote, "id">) => `note-${resid}-${note?.id ?? "new"}`;
 
-/** Returns the names of all note drafts of an appointment. */
 const getNoteDraftNames = (KIV: Kiv, resid: Id): string[] =>
   getDraftNames(KIV).filter((name) => name.startsWith(`note-${resid}-`));
 
 /**
- * Saves and loads the drafts of an appointment's notes. `about` returns the patient and time of the appointment. The
- * draft stores them, because the page may not be able to fetch them later.
+ * Creates functions that save and load the drafts of an appointment's notes. Each draft also contains the patient and
+ * time (`getSubjectName`), because the page may not be able to fetch them later.
  */
-export const createNoteDraftStorage = (KIV: Kiv, resid: Id, about = () => "") => ({
-  all: () =>
+export const createNoteDraftStorage = (KIV: Kiv, resid: Id, getSubjectName = () => "") => ({
+  loadAll: () =>
     getNoteDraftNames(KIV, resid).map((name) => loadDraft(KIV, name) as { text?: string; subjectName?: string }),
   deleteAll(): void {
     for (const name of getNoteDraftNames(KIV, resid)) deleteDraft(KIV, name);
@@ -47,7 +46,7 @@ export const createNoteDraftStorage = (KIV: Kiv, resid: Id, about = () => "") =>
   keep(text: string, note?: ResourceNote): void {
     if (text === (note?.body ?? "")) deleteDraft(KIV, getNoteDraftName(resid, note));
     else {
-      const draft = { text, before: this.before(note), subjectName: about() };
+      const draft = { text, before: this.before(note), subjectName: getSubjectName() };
       saveDraft(KIV, getNoteDraftName(resid, note), draft, undefined, {
         kind: "note",
         route: getDoctorSummaryRoute(resid),

@@ -18,7 +18,7 @@ export function OrphanedNoteDrafts() {
   );
   const [isCopied, setCopied] = useState(false);
   const [isDeleting, setDeleting] = useState(false);
-  const unsavedDrafts = drafts.all().filter(({ text }) => text);
+  const unsavedDrafts = drafts.loadAll().filter(({ text }) => text);
   if (unsavedDrafts.length === 0) return null;
   const combinedText = unsavedDrafts.map(({ text }) => text).join("\n\n");
   const deleteDrafts = () => {

@@ -20,7 +20,10 @@ interface ResourceNoteDialogProps {
   drafts: NoteDrafts;
   /** Why the last attempt to save failed. */
   failureText?: string;
-  /** Called when the user starts to edit. From then on, the note stays as the user has read it. */
+  /**
+   * Called with the shown note when the user starts to edit. The editor keeps this text even if a colleague changes the
+   * note.
+   */
   onEdit: (note: ResourceNote) => void;
   onSave: (text: string) => Promise<void>;
   onDelete: () => void;
@@ -77,7 +80,11 @@ export function ResourceNoteDialog(props: ResourceNoteDialogProps) {
           />
           <div className="qv-agenda-visit__note-tools">
             <span className="qv-agenda-visit__hint">{shownNote.createDate}</span>
-            <NoteCopyButton target="#note" disabled={!shownNote.body.trim()} onCopied={showCopiedNotice} />
+            <NoteCopyButton
+              copiedElementSelector="#note"
+              disabled={!shownNote.body.trim()}
+              onCopied={showCopiedNotice}
+            />
             {canEdit && (
               <>
                 <button
@@ -150,7 +157,7 @@ function NoteEditor({
       />
       <div role="alert">{failureText && <UiNotice type="danger">{failureText}</UiNotice>}</div>
       <UiDialog.Footer>
-        <NoteCopyButton target="#newNote" disabled={!text.trim()} onCopied={onCopied} />
+        <NoteCopyButton copiedElementSelector="#newNote" disabled={!text.trim()} onCopied={onCopied} />
         <UiButton width={KIV.config.isMobile() ? "100%" : undefined} loading={isSaving} onClick={() => void save()}>
           {t("KIV Save Note")}
         </UiButton>

@@ -7,9 +7,9 @@ import { SvgSpinner } from "../../../../shell/components/index.ts";
 import { getDoctorSummaryRoute } from "../../../../staff/ongoing-appointment.ts";
 import { t } from "../../../../translations/translator.ts";
 import { getPatientAndAppointmentTime } from "../appointment-patient.ts";
-import { useOperations } from "../context.ts";
+import { useSummaryOperations } from "../context.ts";
 import { getNotePlainText, isSameText, type ResourceNote } from "../note.ts";
-import { getNoteSubject } from "../note-changes.ts";
+import { getNoteChangeSubject } from "../note-changes.ts";
 import { type SummaryState, useSummaryState } from "../store.ts";
 import { DeleteNoteDialog } from "./delete-note-dialog.tsx";
 import { createNoteDraftStorage } from "./note-drafts.ts";
@@ -18,7 +18,7 @@ import { ResourceNoteDialog } from "./resource-note-dialog.tsx";
 
 export function ResourceNotesSection() {
   const KIV = useKiv();
-  const { addResourceNote, updateResourceNote, deleteResourceNote, getResourceNotes } = useOperations();
+  const { addResourceNote, updateResourceNote, deleteResourceNote, getResourceNotes } = useSummaryOperations();
   const resid = useSummaryState((state) => state.reservationid);
   const { loader, data, hasLoadFailed } = useSummaryState((state) => state.resourceNotes);
   const { getState } = useStore<SummaryState>();
@@ -43,7 +43,7 @@ export function ResourceNotesSection() {
     setOpen(false);
   };
 
-  // Opens the unsaved note if the user has chosen to continue writing it instead of signing out.
+  // Opens the unsaved note if the sign-out has warned the user about it, and the user has chosen to continue writing.
   // biome-ignore lint/correctness/useExhaustiveDependencies: once the notes are known
   useEffect(() => {
     if (loader || hasLoadFailed || KIV.localStorage.memory.get("noteToOpen") !== getDoctorSummaryRoute(resid)) return;
@@ -54,8 +54,8 @@ export function ResourceNotesSection() {
   }, [loader, hasLoadFailed]);
 
   /**
-   * Saves the text of the open note. If that fails and the dialog is closed, it opens again. If the user has opened
-   * another note meanwhile, that one stays open.
+   * Saves the text of the open note. If this fails after the user has closed the dialog, opens the note again, unless
+   * the user has opened another note.
    */
   const save = async (text: string) => {
     const note = selected;
@@ -84,7 +84,8 @@ export function ResourceNotesSection() {
   };
 
   const getFailureText = () => {
-    if (pendingChanges.get(getNoteSubject(resid, selected?.id))?.state === "unknown") return t("KIV Note Unknown");
+    if (pendingChanges.get(getNoteChangeSubject(resid, selected?.id))?.state === "unknown")
+      return t("KIV Note Unknown");
     const currentNote = data.find(({ id }) => id === selected?.id);
     if (!currentNote || isSameText(currentNote.body, drafts.before(selected))) return t("KIV Note Kept");
     return t("KIV Note Changed Meanwhile", [getNotePlainText(currentNote.body)]);
@@ -142,7 +143,6 @@ export function ResourceNotesSection() {
 
 interface ResourceNoteRowProps {
   note: ResourceNote;
-  /** The note has a draft that is not saved yet. */
   hasDraft: boolean;
   onClick: () => void;
 }

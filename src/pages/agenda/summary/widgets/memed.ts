@@ -6,8 +6,8 @@ import { parseAccentColor } from "../../../../utilities/accent-color.ts";
 
 type ModuleEventHandler<Payload> = (payload?: Payload) => void;
 
-/** The functions of the service's script that the app uses. */
-interface MemedModules {
+/** Reports when a module of the Memed script has started or was closed. */
+interface MemedModuleEvents {
   event: {
     add(name: "core:moduleInit", handler: ModuleEventHandler<{ name?: string }>): void;
     add(name: "core:moduleHide", handler: ModuleEventHandler<{ moduleName?: string }>): void;
@@ -25,19 +25,19 @@ interface MemedHub {
 
 declare global {
   interface Window {
-    MdSinapsePrescricao?: MemedModules;
+    MdSinapsePrescricao?: MemedModuleEvents;
     MdHub?: MemedHub;
   }
 }
 
 const PRESCRIPTION_MODULE = "plataforma.prescricao";
 /** If the module does not start within this time, the app reports an error. */
-const MODULE_TIMEOUT_MS = 30_000;
+const MODULE_START_TIMEOUT_MS = 30_000;
 
 interface MemedOptions {
   token: string;
   patient: ReservationFields;
-  /** Checked again after the script has loaded, because the doctor may have left the page. */
+  /** Returns false if the doctor has left the page while the script was loading. */
   isStillNeeded(): boolean;
   onHide(): void;
   onPrinted(prescription: string | number): void;
@@ -45,14 +45,14 @@ interface MemedOptions {
 }
 
 let scriptElement: HTMLScriptElement | undefined;
-let stopWatchingSession = () => {};
+let stopWaitingForSessionEnd = () => {};
 
 /**
  * Reloads the app when the session ends. Otherwise the service's window would cover the sign-in page and still show the
  * prescription. The current alert is saved and shown again after the reload.
  */
-function reloadAfterSessionEnd(KIV: Kiv): void {
-  stopWatchingSession();
+function reloadWhenSessionEnds(KIV: Kiv): void {
+  stopWaitingForSessionEnd();
   const reloadApp = () => {
     const alert = getAlertOptions(KIV.alertRegion);
     if (alert) KIV.localStorage.set("alert", alert);
@@ -60,7 +60,7 @@ function reloadAfterSessionEnd(KIV: Kiv): void {
   };
   const onEnd = () => void KIV.once("route:action", reloadApp);
   KIV.vent.once("session:reset", onEnd);
-  stopWatchingSession = () => void KIV.vent.off("session:reset", onEnd);
+  stopWaitingForSessionEnd = () => void KIV.vent.off("session:reset", onEnd);
 }
 
 /** Opens the prescription service. Rejects if its window does not appear. */
@@ -78,11 +78,11 @@ export async function openMemed(
   if (!isStillNeeded()) return;
 
   return new Promise((resolve, reject) => {
-    const timer = setTimeout(() => reject(new Error("The prescription module did not start")), MODULE_TIMEOUT_MS);
+    const timer = setTimeout(() => reject(new Error("The prescription module did not start")), MODULE_START_TIMEOUT_MS);
     const modules = window.MdSinapsePrescricao;
     modules?.event.add("core:moduleHide", (module) => {
       if (module?.moduleName !== PRESCRIPTION_MODULE) return;
-      stopWatchingSession();
+      stopWaitingForSessionEnd();
       callbacks.onHide();
     });
     modules?.event.add("core:moduleInit", async (module) => {
@@ -105,7 +105,7 @@ export async function openMemed(
       }
       resolve();
       if (!isStillNeeded()) return;
-      reloadAfterSessionEnd(KIV);
+      reloadWhenSessionEnds(KIV);
       hub.module.show(PRESCRIPTION_MODULE);
       hub.event.add("prescricaoImpressa", (event) => event?.prescricao?.id && callbacks.onPrinted(event.prescricao.id));
       hub.event.add("prescricaoExcluida", (prescriptionId) => prescriptionId && callbacks.onDeleted(prescriptionId));

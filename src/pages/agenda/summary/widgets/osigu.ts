@@ -5,7 +5,7 @@ import type { ReservationFields } from "../../../../records/reservation-fields.t
 import { loadConfiguredScript } from "../../../../services/provider-script.ts";
 import { parseAccentColor } from "../../../../utilities/accent-color.ts";
 import { empty } from "../../../../utilities/emptiness.ts";
-import type { PrescriptionAccess } from "../settings.ts";
+import type { PrescriptionCredentials } from "../settings.ts";
 import { createPanelContent, openServicePanel } from "./panel.ts";
 
 declare global {
@@ -14,13 +14,13 @@ declare global {
   }
 }
 
-const WIDGET_ID = "osigu_widget";
+const WIDGET_ELEMENT_ID = "osigu_widget";
 
 /**
- * Returns the clinic's own access data if they are complete, otherwise the default ones. The sandbox always uses its
- * own defaults.
+ * Returns the clinic's own API key and secret if both are set, otherwise the default ones. For the sandbox, always
+ * returns the sandbox's defaults.
  */
-function getAccessData(KIV: Kiv, { use_sandbox, apikey_frontend, apisecret_frontend }: PrescriptionAccess) {
+function getOsiguCredentials(KIV: Kiv, { use_sandbox, apikey_frontend, apisecret_frontend }: PrescriptionCredentials) {
   const scripts = KIV.config.getInstanceConfig("prescriptionScripts");
   const defaultAccess = isFlagOn(use_sandbox) ? scripts?.["osigu-sandbox"] : scripts?.osigu;
   const hasOwnAccess = !isFlagOn(use_sandbox) && !empty(apikey_frontend) && !empty(apisecret_frontend);
@@ -35,10 +35,10 @@ export function createWidgetOptions(KIV: Kiv, medicalLicenseNumber: string, pati
   const getVisibleContact = (value?: string | null) => (areContactsVisible && value && !empty(value) ? value : "");
   const birthdayText = getVisibleContact(birthday);
   return {
-    containerId: WIDGET_ID,
+    containerId: WIDGET_ELEMENT_ID,
     primaryColor: parseAccentColor(KIV.config.getInstanceConfig("kiv_buttonBckgnd")),
     errorColor: "#ee6f6f",
-    ...getAccessData(KIV, KIV.config.getInstanceConfig("prescriptionSoftwares")?.osigu ?? {}),
+    ...getOsiguCredentials(KIV, KIV.config.getInstanceConfig("prescriptionSoftwares")?.osigu ?? {}),
     locale: "es",
     doctor: { medicalLicenseNumber, countryCode: "MX" },
     patient: {
@@ -72,7 +72,7 @@ export async function openOsigu(
     KIV,
     "osigu_widget_container",
     patient,
-    [createPanelContent(KIV, "div", WIDGET_ID)],
+    [createPanelContent(KIV, "div", WIDGET_ELEMENT_ID)],
     () => scriptElement.remove(),
   );
   try {

@@ -10,8 +10,8 @@ import "./panel.css";
 registerIcons({ times: faXmark });
 
 /**
- * Opens an external service in a panel that covers the whole app. Returns a function that closes it. The panel also
- * closes when the session ends, because it shows patient data.
+ * Opens an external service in a panel that covers the whole app. Returns a function that closes the panel. The panel
+ * also closes when the session ends, because it shows patient data.
  */
 export function openServicePanel(
   KIV: Kiv,

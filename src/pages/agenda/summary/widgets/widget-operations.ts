@@ -3,7 +3,7 @@ import { openUrlWhenReady } from "../../../../services/open-url-when-ready.ts";
 import { t } from "../../../../translations/translator.ts";
 import { isWebUrl } from "../../../../utilities/url-checks.ts";
 import { deletePrescription, requestHealthRecordUrl, requestPrescriptionToken, savePrescription } from "../requests.ts";
-import type { SummaryContext } from "../summary-operations.ts";
+import type { SummaryDependencies } from "../summary-operations.ts";
 import { openMemed } from "./memed.ts";
 import { openNexodata } from "./nexodata.ts";
 import { openOsigu } from "./osigu.ts";
@@ -13,7 +13,7 @@ export const PRESCRIPTION_PROVIDERS = ["memed", "osigu", "nexodata"];
 export interface WidgetOperations {
   /** Opens the prescription service for the patient. */
   addPrescriptionScript(provider: string): Promise<void>;
-  /** Opens the patient's health record at the service. */
+  /** Opens the patient's health record on the website of the external service. */
   addEhrScript(provider: string): Promise<void>;
 }
 
@@ -26,19 +26,19 @@ export function createWidgetOperations({
   notify,
   getRequestContext,
   isPageLeft,
-}: SummaryContext): WidgetOperations {
+}: SummaryDependencies): WidgetOperations {
   const getReservation = () => store.getState().reservation.data;
   const notifyError = () => notify("danger", t("Something went wrong."));
 
   /**
-   * Returns false after the doctor has left the page. Otherwise the prescription would open over another patient's
-   * page.
+   * Returns false after the doctor has left the page or signed out, so that the prescription does not open over another
+   * patient's page.
    */
   const isStillNeeded = () => !isPageLeft() && KIV.isLoggedIn();
 
   /**
-   * Adds or deletes the prescription among the appointment's documents, as the doctor has printed or deleted it at the
-   * service.
+   * Adds a prescription that the doctor has printed to the appointment's documents, or deletes it there if the doctor
+   * has deleted it at the service.
    */
   const syncMemedPrescription = async (
     { resourceid, resid }: ReturnType<typeof getReservation>,
@@ -87,7 +87,7 @@ export function createWidgetOperations({
     nexodata: (url) => openNexodata(KIV, url, getReservation()),
   };
 
-  /** Returns the value of a successful response. Otherwise it shows the error and returns undefined. */
+  /** Returns the value of a successful response. Otherwise shows the error and returns undefined. */
   const getValueOrNotify = <Value>(response: ResponseEnvelope<Value> | undefined): Value | undefined => {
     if (response?.result === "OK") return response.return;
     if (response) notify("danger", response.msg);

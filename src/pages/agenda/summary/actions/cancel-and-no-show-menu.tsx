@@ -17,7 +17,7 @@ import { isReservationCancelled, isReservationNoShow } from "../../../../records
 import { getRefundPercent } from "../../../../staff/staff-cancellation.ts";
 import { t } from "../../../../translations/translator.ts";
 import { toWholeNumber } from "../../../../utilities/numbers.ts";
-import { useOperations, useReservation } from "../context.ts";
+import { useReservation, useSummaryOperations } from "../context.ts";
 
 export const cancelLabel = (KIV: Kiv, reservation: ReservationFields): string =>
   getRefundPercent(KIV, reservation) > 0 ? t("Kiv Resource Cancel Refund") : t("Kiv Resource Cancel");
@@ -25,7 +25,7 @@ export const cancelLabel = (KIV: Kiv, reservation: ReservationFields): string =>
 export function SummaryCancelButton({ onClick }: { onClick?: () => void }) {
   const KIV = useKiv();
   const reservation = useReservation();
-  const { setCancelReservationDialogVisibility } = useOperations();
+  const { setCancelReservationDialogVisibility } = useSummaryOperations();
   if (!canStaffCancel(KIV, reservation)) return null;
   const isMobile = KIV.config.isMobile();
   return (
@@ -45,7 +45,7 @@ export function SummaryCancelButton({ onClick }: { onClick?: () => void }) {
 
 export function NoShowButton({ link, onClick }: { link?: boolean; onClick?: () => void }) {
   const { meeting_status } = useReservation();
-  const { setNoShowupDialogVisibility } = useOperations();
+  const { setNoShowupDialogVisibility } = useSummaryOperations();
   return (
     <UiButton
       type={link ? "text" : "light"}
@@ -61,11 +61,11 @@ export function NoShowButton({ link, onClick }: { link?: boolean; onClick?: () =
   );
 }
 
-interface ActionsMenuProps extends ClickOutsideProps {
+interface CancelAndNoShowButtonsProps extends ClickOutsideProps {
   icon: UiIconName;
 }
 
-function ActionsMenu({ icon, open, onClick, hocRef }: ActionsMenuProps) {
+function CancelAndNoShowButtons({ icon, open, onClick, hocRef }: CancelAndNoShowButtonsProps) {
   const isMobile = useKiv().config.isMobile();
   const [buttonElement, setButtonElement] = useState<HTMLElement | null>(null);
   const reservation = useReservation();
@@ -98,5 +98,8 @@ function ActionsMenu({ icon, open, onClick, hocRef }: ActionsMenuProps) {
   );
 }
 
-/** Opens a menu with the actions that end an appointment, so that they are not tapped by accident. */
-export const SummaryActionsMenu = withClickOutside(ActionsMenu);
+/**
+ * Shows the actions that end an appointment. On a phone, the menu contains both actions, so that they are not tapped by
+ * accident. On larger screens, the cancel button is next to the menu.
+ */
+export const CancelAndNoShowMenu = withClickOutside(CancelAndNoShowButtons);

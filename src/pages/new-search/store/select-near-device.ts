@@ -1,18 +1,18 @@
 import { locateDevice } from "../../../services/device-position.ts";
 import { COMBINED_CRITERION } from "../criteria/constants.ts";
 import { findCriterion } from "../criteria/criterion-helpers.ts";
-import type { Criterion, Item } from "../criteria/criterion-types.ts";
+import type { Criterion, CriterionItem } from "../criteria/criterion-types.ts";
 import type { Search } from "./open-search.ts";
 
 /**
  * Selects a search near the device's position. The card shows a spinner in the meantime. A dialog explains what to do
  * if the position is not available.
  */
-export async function selectNearby(
+export async function selectNearDevice(
   search: Search,
   { name, insideCombined }: Criterion,
-  item: Item,
-  selectItem: (item: Item) => void,
+  item: CriterionItem,
+  selectItem: (item: CriterionItem) => void,
 ): Promise<void> {
   const { dispatch, getState } = search;
   const cardName = insideCombined ? COMBINED_CRITERION : name;

@@ -6,7 +6,7 @@ import type { Id } from "../platform-data.ts";
 import { isPageAllowedForLink } from "../session/link-session.ts";
 
 /** Functions that open a patient's appointments. Staff see them on other pages than patients do. */
-export interface ShortcutMembers {
+export interface AppointmentNavigationMembers {
   goToPrintReservation(
     reservationId: Id,
     userid?: Id,
@@ -22,7 +22,7 @@ export interface CommonViewModule {
   goToPage(event: Event, target?: HTMLElement): void;
 }
 
-export function createShortcutMembers(KIV: Kiv): ShortcutMembers {
+export function createAppointmentNavigationMembers(KIV: Kiv): AppointmentNavigationMembers {
   const openPage = (page: string, route: string, alert?: AlertOptions | null, force = false) =>
     KIV.changePage(page, route, { alert, force });
   const patientQuery = (userid?: Id) => `query/${encodeQuery(userid ? `&userid=${encodePathSegment(userid)}` : "&")}`;

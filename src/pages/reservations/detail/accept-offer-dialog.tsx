@@ -6,7 +6,7 @@ import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { isReservationActive, isReservationStartPast } from "../../../records/reservation-status.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { findReplacedReservation } from "../appointment-texts.ts";
+import { findReplaceableReservation } from "../appointment-texts.ts";
 import { useReservationsDispatch, useReservationsState } from "../store.ts";
 import { replaceAppointment } from "../thunks.ts";
 
@@ -14,13 +14,13 @@ import { replaceAppointment } from "../thunks.ts";
  * Asks whether an offered earlier slot should replace the later appointment. Opens for patients who follow the clinic's
  * link to the offer.
  */
-export function ReplaceDialog({ reservation }: { reservation: ReservationFields }) {
+export function AcceptOfferDialog({ reservation }: { reservation: ReservationFields }) {
   const KIV = useKiv();
   const dispatch = useReservationsDispatch();
   const [open, setOpen] = useState(false);
   const textId = useId();
   const laterReservation = useReservationsState(({ reservations }) =>
-    findReplacedReservation(reservation, reservations.data),
+    findReplaceableReservation(reservation, reservations.data),
   );
   const questionText = reservation.replace_reservation_text;
   const isOfferValid =

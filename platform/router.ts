@@ -19,18 +19,18 @@ import { endpoints } from "./resources/index.ts";
 import { cancelUnpaidAppointments } from "./resources/unpaid-appointments.ts";
 import type { PlatformOptions, PlatformState } from "./server.ts";
 
-type PlatformContext = Context<{ Bindings: HttpBindings }>;
+type HonoContext = Context<{ Bindings: HttpBindings }>;
 
-const localOrigin = /^https?:\/\/(localhost|127\.0\.0\.1)(:\d+)?$/;
+const localOriginPattern = /^https?:\/\/(localhost|127\.0\.0\.1)(:\d+)?$/;
 
 /**
  * Translates the response to Italian if the request asks for Italian. Requests without a language get the clinic's
  * default language.
  */
-const translateResponse = (context: PlatformContext, { settings }: Clinic, envelope: unknown): unknown =>
+const translateResponse = (context: HonoContext, { settings }: Clinic, envelope: unknown): unknown =>
   (context.req.query("lang") || settings.defaultLanguage) === "it" ? translateToItalian(envelope) : envelope;
 
-const fail = (context: PlatformContext, clinic: Clinic, failure: Failure): Response => {
+const fail = (context: HonoContext, clinic: Clinic, failure: Failure): Response => {
   if (failure.drop) {
     context.env.outgoing.destroy();
     return RESPONSE_ALREADY_SENT;
@@ -47,18 +47,15 @@ const fail = (context: PlatformContext, clinic: Clinic, failure: Failure): Respo
   return Response.json(translateResponse(context, clinic, envelope), { status });
 };
 
-const createCrashEnvelope = (error: unknown): Envelope => {
+const logCrashAndCreateEnvelope = (error: unknown): Envelope => {
   console.error(error);
   return { result: "EXCEPTION", exception: "STAND_IN_BROKEN", msg: `The local platform failed: ${String(error)}` };
 };
 
-export const createApp = (state: PlatformState, options: PlatformOptions) => {
-  const app = new Hono<{ Bindings: HttpBindings }>();
+export const createPlatformRouter = (state: PlatformState, options: PlatformOptions) => {
+  const router = new Hono<{ Bindings: HttpBindings }>();
 
-  const handleCall = async (
-    context: PlatformContext,
-    request: Pick<IncomingCall, "api" | "name">,
-  ): Promise<Response> => {
+  const handleCall = async (context: HonoContext, request: Pick<IncomingCall, "api" | "name">): Promise<Response> => {
     const { method } = context.req;
     const label = `${method} ${request.api === "function" ? "fn=" : ""}${request.name}`;
     const query = new URL(context.req.url).search.slice(1);
@@ -99,14 +96,14 @@ export const createApp = (state: PlatformState, options: PlatformOptions) => {
       envelope = endpointResponse;
     } catch (error) {
       if (!(error instanceof Refusal)) console.error(label);
-      envelope = error instanceof Refusal ? error.envelope : createCrashEnvelope(error);
+      envelope = error instanceof Refusal ? error.envelope : logCrashAndCreateEnvelope(error);
       isAppMistake = !(error instanceof Refusal) || error.isAppMistake;
     }
-    const sentEnvelope = options.plain ? envelope : varyResponse(envelope);
+    const sentEnvelope = options.skipsResponseVariants ? envelope : varyResponse(envelope);
     return logCall(context.json(translateResponse(context, state.clinic, sentEnvelope)), envelope, isAppMistake);
   };
 
-  app.use("*", async (context, next) => {
+  router.use("*", async (context, next) => {
     await next();
     if (!context.res.headers.has("cache-control")) context.header("cache-control", "no-store");
     // Security headers like those of a clinic's web server: files that patients have uploaded must not run scripts in
@@ -116,31 +113,31 @@ export const createApp = (state: PlatformState, options: PlatformOptions) => {
       context.header("content-security-policy", "script-src 'none'; form-action 'none'; frame-src 'none'");
     }
   });
-  app.use(
+  router.use(
     "*",
     cors({
-      origin: (origin) => (localOrigin.test(origin) ? origin : null),
+      origin: (origin) => (localOriginPattern.test(origin) ? origin : null),
       credentials: true,
       allowHeaders: ["Authorization", "Content-Type", "Cache-Control"],
       allowMethods: ["GET", "POST", "PUT", "DELETE"],
     }),
   );
 
-  app.use("*", compress());
+  router.use("*", compress());
 
-  app.use("*", (_, next) => {
+  router.use("*", (_, next) => {
     cancelUnpaidAppointments(state.clinic);
     return next();
   });
 
-  // Accepts control orders only from local pages, because any website in the developer's browser could send a form
-  // here.
-  app.use("/_control", async (context, next) => {
+  // Rejects control requests from other websites. Otherwise any website in the developer's browser could change this
+  // platform.
+  router.use("/_control", async (context, next) => {
     const origin = context.req.header("origin");
-    if (origin === undefined || localOrigin.test(origin)) return next();
+    if (origin === undefined || localOriginPattern.test(origin)) return next();
     return context.json({ result: "ERROR", msg: `Orders from ${origin} are not taken.` }, 403);
   });
-  app.post("/_control", async (context) => {
+  router.post("/_control", async (context) => {
     try {
       state.control(JSON.parse((await context.req.text()) || "{}") as Control);
       return context.json({ result: "OK" });
@@ -148,21 +145,21 @@ export const createApp = (state: PlatformState, options: PlatformOptions) => {
       return context.json({ result: "ERROR", msg: text((error as Error).message) }, 400);
     }
   });
-  app.get("/_control/log", (context) => context.json(state.log));
+  router.get("/_control/log", (context) => context.json(state.log));
 
-  app.all("/json.php", (context) => handleCall(context, { api: "function", name: context.req.query("fn") ?? "" }));
+  router.all("/json.php", (context) => handleCall(context, { api: "function", name: context.req.query("fn") ?? "" }));
   for (const file of ["token.php", "guest.php", "backoffice.php"]) {
-    app.all(`/${file}`, (context) => {
+    router.all(`/${file}`, (context) => {
       const name = [file, context.req.query("service"), context.req.query("fn")].filter(Boolean).join("/");
       return handleCall(context, { api: "service", name });
     });
   }
-  app.all("/api/v3/*", (context) => {
+  router.all("/api/v3/*", (context) => {
     const [dbName = "", ...path] = new URL(context.req.url).pathname.split("/").slice(3);
     const name = isKnownDbName(dbName) ? path.join("/") : `api/v3/${dbName}/${path.join("/")}`;
     return handleCall(context, { api: "rest", name });
   });
 
-  addPages(app, state, options);
-  return app;
+  addPages(router, state, options);
+  return router;
 };
