@@ -4,7 +4,7 @@
  * that only the platform's responses take time.
  */
 import type { CDPSession, Page } from "playwright-core";
-import { builtApp, launchBrowser, signIn } from "../e2e/browser.ts";
+import { builtAppFolder, launchBrowser, signIn } from "../e2e/browser.ts";
 import { startPlatform } from "../platform/server.ts";
 import { sleep } from "../src/utilities/promises.ts";
 import { createRenderTimerScript } from "./render-timer.ts";
@@ -52,7 +52,7 @@ async function tapAndMeasureRender(
   return { time: await renderTime, files };
 }
 
-const platform = await startPlatform({ port: 0, dist: builtApp });
+const platform = await startPlatform({ port: 0, dist: builtAppFolder });
 const browser = await launchBrowser();
 try {
   const stepSelectors = {

@@ -7,7 +7,7 @@ import { cp, mkdtemp, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { gzipSync } from "node:zlib";
-import { builtApp, launchBrowser } from "../e2e/browser.ts";
+import { builtAppFolder, launchBrowser } from "../e2e/browser.ts";
 import { startPlatform } from "../platform/server.ts";
 import { measureLoadOnSlowPhone } from "./slow-phone.ts";
 
@@ -15,7 +15,7 @@ const rounds = 7;
 const maxTimeRatio = 1.05;
 
 const appCopyFolder = await mkdtemp(join(tmpdir(), "clinic-app-"));
-await cp(builtApp, appCopyFolder, { recursive: true });
+await cp(builtAppFolder, appCopyFolder, { recursive: true });
 const barePageScript = `const filling = "${randomBytes(300 * 1024).toString("base64")}";
 fetch("/json.php?fn=check_recache&dbName=demo_clinic&version=1.1&lang=en&client=mobile").then(async (response) => {
   await response.text();

@@ -2,7 +2,7 @@
  * Measures how long a list of 5,000 services takes to open and to react to typing, with the processor speed of a phone.
  */
 import type { Page } from "playwright-core";
-import { builtApp, launchBrowser } from "../e2e/browser.ts";
+import { builtAppFolder, launchBrowser } from "../e2e/browser.ts";
 import { startPlatform } from "../platform/server.ts";
 import { measureBaseline } from "./baseline.ts";
 
@@ -49,7 +49,7 @@ const measureListUpdate = (page: Page, selector: string, typedText?: string): Pr
 /** Takes the fastest round, because other programs on this machine can only make a round slower. */
 const getFastestTime = (values: number[]) => Math.round(Math.min(...values));
 
-const platform = await startPlatform({ port: 0, dist: builtApp });
+const platform = await startPlatform({ port: 0, dist: builtAppFolder });
 const browser = await launchBrowser();
 try {
   const clinicSettings = { kivSecondConfigurationTemplate: "", kivServicesGroupingType: 1 };

@@ -3,7 +3,7 @@
  * and to scroll. Uses the processor speed of a phone.
  */
 import type { Page } from "playwright-core";
-import { builtApp, launchBrowser, signIn } from "../e2e/browser.ts";
+import { builtAppFolder, launchBrowser, signIn } from "../e2e/browser.ts";
 import { demoVerificationCode } from "../platform/demo/people.ts";
 import { startPlatform } from "../platform/server.ts";
 import { BASELINE_BUTTON_COUNT, measureButtonCreation } from "./baseline.ts";
@@ -71,7 +71,7 @@ async function createCpuTimer(page: Page) {
 
 const getMedian = (values: number[]) => Math.round(values.sort((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0);
 
-const platform = await startPlatform({ port: 0, dist: builtApp });
+const platform = await startPlatform({ port: 0, dist: builtAppFolder });
 const browser = await launchBrowser();
 const results: Record<string, { opens: number; scrolls: number; baseline: number }> = {};
 try {

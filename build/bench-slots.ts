@@ -3,7 +3,7 @@
  * for rendering a week compared with a minimal loop that creates as many buttons.
  */
 import type { Page } from "playwright-core";
-import { builtApp, launchBrowser, signIn } from "../e2e/browser.ts";
+import { builtAppFolder, launchBrowser, signIn } from "../e2e/browser.ts";
 import { type Platform, startPlatform } from "../platform/server.ts";
 import { measureBaseline } from "./baseline.ts";
 import { createRenderTimerScript } from "./render-timer.ts";
@@ -129,7 +129,7 @@ async function measureSearchAndRendering(page: Page, platform: Platform, slotLoa
   };
 }
 
-const platform = await startPlatform({ port: 0, dist: builtApp });
+const platform = await startPlatform({ port: 0, dist: builtAppFolder });
 const browser = await launchBrowser();
 try {
   const page = await browser.newPage({ viewport: { width: 1280, height: 860 } });

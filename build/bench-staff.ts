@@ -1,6 +1,6 @@
 /** Measures how long the page is blocked while staff open a doctor's full day or a patient with a long history. */
 import type { Page } from "playwright-core";
-import { builtApp, launchBrowser, signIn } from "../e2e/browser.ts";
+import { builtAppFolder, launchBrowser, signIn } from "../e2e/browser.ts";
 import { createAppointment, pending } from "../platform/resources/appointment.ts";
 import { appointments } from "../platform/resources/appointments-store.ts";
 import { startPlatform } from "../platform/server.ts";
@@ -14,7 +14,7 @@ const maxTimeRatio = 3;
 const MINUTE_SECONDS = 60;
 const DAY_SECONDS = 86_400;
 
-const platform = await startPlatform({ port: 0, dist: builtApp });
+const platform = await startPlatform({ port: 0, dist: builtAppFolder });
 const { clinic } = platform;
 const today = Math.floor(clinic.wallSeconds() / DAY_SECONDS) * DAY_SECONDS;
 const addAppointment = (userid: string, start: number, isPast: boolean) => {

@@ -117,7 +117,7 @@ export const chunks: Rolldown.CodeSplittingOptions = {
           "kit/display/highlight-text.tsx",
           "shell/components/reservation-documents.tsx",
           "shell/components/confirm-action-dialog.tsx",
-          "shell/components/screen-card.tsx",
+          "shell/components/sign-in-step-card.tsx",
         ],
       ),
       minShareCount: 2,

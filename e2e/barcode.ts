@@ -2,7 +2,7 @@ import { mkdtempSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 
-/** Code 39: five bars and the four gaps between them for each character; "w" is wide, "n" narrow. */
+/** The widths of the five bars and four gaps of each character in a Code 39 barcode. "w" is wide, "n" is narrow. */
 const barPatterns: Record<string, string> = {
   "0": "nnnwwnwnn",
   "1": "wnnwnnnnw",
@@ -18,36 +18,44 @@ const barPatterns: Record<string, string> = {
   "*": "nwnnwnwnn",
 };
 
-const BAR_WIDTH = 4;
-const IMAGE_SIZE = 1200;
-const WHITE = 235;
-const BLACK = 16;
+const NARROW_BAR_WIDTH_PX = 4;
+const IMAGE_SIZE_PX = 1200;
+const WHITE_BRIGHTNESS = 235;
+const BLACK_BRIGHTNESS = 16;
 
-/** Returns the brightness of one row of pixels across the barcode, centred in the image. */
+/**
+ * Returns one row of pixels across the barcode, which is centred in the image. Each byte is the brightness of a pixel.
+ */
 function createBarcodeRow(code: string): Buffer {
   const bars = [...`*${code}*`].flatMap((letter) => {
     const pattern = barPatterns[letter];
     if (!pattern) throw new Error(`The test knows no bars for "${letter}"`);
     const widths = [...pattern].map((width) => (width === "w" ? 3 : 1));
-    return [...widths, 1].map((width, index) => Buffer.alloc(width * BAR_WIDTH, index % 2 === 0 ? BLACK : WHITE));
+    return [...widths, 1].map((width, index) =>
+      Buffer.alloc(width * NARROW_BAR_WIDTH_PX, index % 2 === 0 ? BLACK_BRIGHTNESS : WHITE_BRIGHTNESS),
+    );
   });
-  const line = Buffer.alloc(IMAGE_SIZE, WHITE);
+  const line = Buffer.alloc(IMAGE_SIZE_PX, WHITE_BRIGHTNESS);
   const barPixels = Buffer.concat(bars);
-  barPixels.copy(line, (IMAGE_SIZE - barPixels.length) >> 1);
+  barPixels.copy(line, (IMAGE_SIZE_PX - barPixels.length) >> 1);
   return line;
 }
 
 /** Writes a video of a barcode for the browser's fake camera, and returns the file's path. */
-export function createBarcodeVideo(code: string): string {
-  const [line, blankLine] = [createBarcodeRow(code), Buffer.alloc(IMAGE_SIZE, WHITE)];
-  const rows = Array.from({ length: IMAGE_SIZE }, (_, row) =>
-    Math.abs(row - IMAGE_SIZE / 2) < 150 ? line : blankLine,
+export function writeBarcodeVideo(code: string): string {
+  const [line, blankLine] = [createBarcodeRow(code), Buffer.alloc(IMAGE_SIZE_PX, WHITE_BRIGHTNESS)];
+  const rows = Array.from({ length: IMAGE_SIZE_PX }, (_, row) =>
+    Math.abs(row - IMAGE_SIZE_PX / 2) < 150 ? line : blankLine,
   );
-  const frame = Buffer.concat([Buffer.from("FRAME\n"), ...rows, Buffer.alloc(IMAGE_SIZE ** 2 / 2, 128)]);
+  const frame = Buffer.concat([Buffer.from("FRAME\n"), ...rows, Buffer.alloc(IMAGE_SIZE_PX ** 2 / 2, 128)]);
   const file = join(mkdtempSync(join(tmpdir(), "camera-")), "barcode.y4m");
   writeFileSync(
     file,
-    Buffer.concat([Buffer.from(`YUV4MPEG2 W${IMAGE_SIZE} H${IMAGE_SIZE} F10:1 Ip A1:1 C420jpeg\n`), frame, frame]),
+    Buffer.concat([
+      Buffer.from(`YUV4MPEG2 W${IMAGE_SIZE_PX} H${IMAGE_SIZE_PX} F10:1 Ip A1:1 C420jpeg\n`),
+      frame,
+      frame,
+    ]),
   );
   return file;
 }

@@ -5,7 +5,7 @@ import { extname, join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type Platform, startPlatform } from "../platform/server.ts";
 import { createTestClient } from "../platform/testing.ts";
-import { builtApp, launchBrowser, signIn } from "./browser.ts";
+import { builtAppFolder, launchBrowser, signIn } from "./browser.ts";
 
 const contentTypes: Record<string, string> = {
   ".css": "text/css",
@@ -27,7 +27,7 @@ const getServerUrl = () => `http://localhost:${(server.address() as AddressInfo)
 
 /** Reads the headers that the guide recommends for the start page. */
 async function readRecommendedHeaders(): Promise<[string, string][]> {
-  const scripts = /"(.*)"/.exec(await readFile(join(builtApp, "scripts.conf"), "utf8"))?.[1] ?? "";
+  const scripts = /"(.*)"/.exec(await readFile(join(builtAppFolder, "scripts.conf"), "utf8"))?.[1] ?? "";
   const startPage = /location = \/kiv\/index\.php \{([\s\S]*?)\n {2}\}/.exec(guide)?.[1] ?? "";
   return [...startPage.matchAll(/add_header (\S+) "(.*)";/g)].map(([, name = "", value = ""]) => [
     name,
@@ -43,7 +43,7 @@ beforeAll(async () => {
   });
   const headers = await readRecommendedHeaders();
   expect(headers.map(([name]) => name)).toContain("Content-Security-Policy");
-  const page = (await readFile(join(builtApp, "index.html"), "utf8")).replace(
+  const page = (await readFile(join(builtAppFolder, "index.html"), "utf8")).replace(
     "<!-- page-globals -->",
     '<script src="/kiv/clinic.js"></script>',
   );
@@ -58,7 +58,7 @@ beforeAll(async () => {
         .setHeader("content-type", "text/javascript")
         .end(`window.KIV_globals = ${JSON.stringify(clinic)}`);
     } else if (pathname.startsWith("/kiv/") && !proxiedPaths.some((path) => pathname.startsWith(path))) {
-      const file = await readFile(join(builtApp, pathname.slice("/kiv/".length))).catch(() => undefined);
+      const file = await readFile(join(builtAppFolder, pathname.slice("/kiv/".length))).catch(() => undefined);
       outgoingResponse.writeHead(file ? 200 : 404, {
         "content-type": contentTypes[extname(pathname)] ?? "application/octet-stream",
       });

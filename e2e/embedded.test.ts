@@ -4,7 +4,7 @@ import type { Locator } from "playwright-core";
 import { expect, test } from "vitest";
 import { getByTestId, phone, setUpBrowserTests, sizes } from "./setup.ts";
 
-const app = setUpBrowserTests({ partitionsStores: true });
+const app = setUpBrowserTests({ partitionsStorage: true });
 
 /** Opens a clinic's page with the app in a frame that is as high as the whole list of appointments. */
 async function embedded(viewport: typeof phone, route = "#reservations/print/7003") {

@@ -58,7 +58,7 @@ test.each(versionsAndViewports)(
     await recordPages.acceptTerms(page);
     await page.getByLabel("Report number").waitFor();
     await expectAccessible(page);
-    await recordPages.enterIdentity(page);
+    await recordPages.enterWrongThenRightNumber(page);
     const code = page.getByLabel("Code", { exact: true });
     // The page is covered until the code has been sent.
     await page.getByText("We have sent a code").waitFor();
@@ -71,7 +71,7 @@ test.each(versionsAndViewports)(
     await page.keyboard.type(demoVerificationCode);
     await page.keyboard.press("Enter");
 
-    await waitForRoute(page, recordPages.list);
+    await waitForRoute(page, recordPages.episodeListRoute);
     await page.getByText("Cholesterol test").waitFor();
     await expectAccessible(page);
     await recordPages.openResult(page);
@@ -93,7 +93,7 @@ test.each(versionsAndViewports)(
 test.each(healthRecordVersions)("each page of %s shows the same content after a reload", async (_, recordPages) => {
   const page = await openHealthRecord(recordPages);
   await page.getByText("Cholesterol test").waitFor();
-  for (const [route, text] of Object.entries(recordPages.pages)) {
+  for (const [route, text] of Object.entries(recordPages.textsByRoute)) {
     await goTo(page, recordPages, ANNA_ROUTE + route);
     await page.getByText(text).first().waitFor();
     await page.reload();
@@ -214,7 +214,7 @@ test.each(versionsAndViewports)(
     await enterCode(page);
     await isOpened();
     await page.locator(viewport === phone ? ".qv-page-action-action" : ".ui-back-button").click();
-    await waitForRoute(page, recordPages.list);
+    await waitForRoute(page, recordPages.episodeListRoute);
     await expect.poll(() => isInViewport(row)).toBe(true);
   },
 );
@@ -271,7 +271,7 @@ test.each(healthRecordVersions)(
 test.each(versionsAndViewports)(
   "a patient pays for a document and opens it in %s",
   async (_, recordPages, viewport) => {
-    const page = await openHealthRecord(recordPages, recordPages.episode("8304"), viewport);
+    const page = await openHealthRecord(recordPages, recordPages.getEpisodeRoute("8304"), viewport);
     await page.getByText("No longer available").waitFor();
     await expectAccessible(page);
     await recordPages.requestDocument(page);
@@ -300,7 +300,7 @@ test.each(healthRecordVersions)("%s also shows old episodes without categories",
   await page.getByText("There are no documents for this appointment").waitFor();
   await expectAccessible(page);
   for (const id of ["8323", "8326"]) {
-    await goTo(page, recordPages, `dossier/user/1012${recordPages.list}`);
+    await goTo(page, recordPages, `dossier/user/1012${recordPages.episodeListRoute}`);
     await page.locator(`[data-episode="${id}"], [data-e2eid="episode-${id}"]`).click();
     // Clicks inside the document list, because the previous list has rows with the same name until the episode has
     // loaded.
@@ -327,7 +327,7 @@ test.each(healthRecordVersions)(
     await button(page, /^Pay €/).click();
     const pendingPaymentMessage = page.getByText(/After that you can open the document/);
     await pendingPaymentMessage.waitFor();
-    await goTo(page, recordPages, `dossier/user/1017${recordPages.episode("8001")}`);
+    await goTo(page, recordPages, `dossier/user/1017${recordPages.getEpisodeRoute("8001")}`);
     await pendingPaymentMessage.waitFor();
     expect(await page.getByText(/€ 60/).count()).toBe(0);
     await goTo(page, recordPages, "dossier/user/1017/documents/8202");
@@ -349,7 +349,7 @@ test.each(healthRecordVersions)(
     });
     const page = await openHealthRecord(recordPages);
     await page.getByText("Cholesterol test").waitFor();
-    await goTo(page, recordPages, `dossier/user/1002${recordPages.list}`);
+    await goTo(page, recordPages, `dossier/user/1002${recordPages.episodeListRoute}`);
     const dialog = page.getByRole("dialog");
     const checkForDocuments = async () => {
       await button(page, "Check for new documents").click();
@@ -514,17 +514,17 @@ describe("no document of another person is shown", () => {
     expect([leoTexts.includes("Cholesterol"), leoTexts.includes("Vaccination")]).toEqual([false, true]);
   });
 
-  test.each(healthRecordVersions)("for a guessed id or after signing out in %s", async (_, front) => {
-    const page = await openHealthRecord(front, "/documents/9201");
+  test.each(healthRecordVersions)("for a guessed id or after signing out in %s", async (_, recordPages) => {
+    const page = await openHealthRecord(recordPages, "/documents/9201");
     await button(page, "Open").waitFor();
-    await goTo(page, front, "dossier/user/1012/documents/9231");
-    await waitForRoute(page, front.list);
+    await goTo(page, recordPages, "dossier/user/1012/documents/9231");
+    await waitForRoute(page, recordPages.episodeListRoute);
     expect(await page.getByText("Knee").count()).toBe(0);
-    await goTo(page, front, `${ANNA_ROUTE}/documents/9231`);
+    await goTo(page, recordPages, `${ANNA_ROUTE}/documents/9231`);
     await page.getByText("We could not find this document").waitFor();
-    await waitForRoute(page, front.list);
+    await waitForRoute(page, recordPages.episodeListRoute);
 
-    await goTo(page, front, `${ANNA_ROUTE}/documents/9201`);
+    await goTo(page, recordPages, `${ANNA_ROUTE}/documents/9201`);
     await button(page, "Open").waitFor();
     await getByTestId(page, "logged-user-menu").click();
     await getByTestId(page, "logout-button").click();
@@ -532,7 +532,7 @@ describe("no document of another person is shown", () => {
     await recordShownTexts(page);
     await page.goBack();
     await page.getByText("What do you need?").waitFor();
-    await goTo(page, front, `${ANNA_ROUTE}/documents/9201`);
+    await goTo(page, recordPages, `${ANNA_ROUTE}/documents/9201`);
     await page.locator("input[type=password]").waitFor();
     expect((await getShownTexts(page)).join()).not.toContain("Cholesterol");
     await app.signIn(page, "jacopo.villa");

@@ -1,18 +1,18 @@
 import type { Page } from "playwright-core";
 import { desktop, phone } from "./setup.ts";
 
-/** The differences between the classic and the newer health record for a patient. */
+/** Routes, texts and steps that differ between the classic and the newer health record of a patient. */
 export interface HealthRecordVersion {
   query: string;
-  /** Route of the list of episodes, after the person's id. */
-  list: string;
-  episode(id: string): string;
-  /** Routes that going back shows, beginning at an open document of Anna's. */
+  /** The part after the person's id in the route of the episode list. */
+  episodeListRoute: string;
+  getEpisodeRoute(id: string): string;
+  /** The ends of the routes that the back button opens one after another, starting from an open document of Anna's. */
   backRoutes: string[];
-  pages: Record<string, string>;
+  textsByRoute: Record<string, string>;
   acceptTerms(page: Page): Promise<void>;
-  /** Enters a wrong value first, and then the right one. */
-  enterIdentity(page: Page): Promise<void>;
+  /** Enters a wrong report or ID number, waits for the message, and then enters the right number. */
+  enterWrongThenRightNumber(page: Page): Promise<void>;
   openResult(page: Page): Promise<void>;
   requestDocument(page: Page): Promise<void>;
   startPayment(page: Page): Promise<void>;
@@ -26,10 +26,10 @@ const waitForMismatchAlert = (page: Page) => page.getByText("This does not match
 
 export const classicRecord: HealthRecordVersion = {
   query: "",
-  list: "/timeline",
-  episode: (id) => `/episodes/${id}`,
+  episodeListRoute: "/timeline",
+  getEpisodeRoute: (id) => `/episodes/${id}`,
   backRoutes: ["/documents/9201", "/episodes/8302", "/timeline"],
-  pages: {
+  textsByRoute: {
     "/timeline": "Cholesterol test",
     "/timeline/tag/Lungs": "Chest X-ray",
     "/episodes/8304": "Copy of your file",
@@ -41,7 +41,7 @@ export const classicRecord: HealthRecordVersion = {
     await page.getByLabel(/I have read the terms/).check();
     await button(page, "Accept").click();
   },
-  async enterIdentity(page) {
+  async enterWrongThenRightNumber(page) {
     await page.getByLabel("Report number").fill("9201");
     await page.getByLabel("ID number").fill("wrong");
     await button(page, "Continue").click();
@@ -67,10 +67,10 @@ export const classicRecord: HealthRecordVersion = {
 
 export const newerRecord: HealthRecordVersion = {
   query: "?enableNewDossier=1",
-  list: "",
-  episode: (id) => `/episode/${id}`,
+  episodeListRoute: "",
+  getEpisodeRoute: (id) => `/episode/${id}`,
   backRoutes: ["/documents/9201", ""],
-  pages: {
+  textsByRoute: {
     "": "Cholesterol test",
     "/episode/8304": "Copy of your file",
     "/tag/Lungs/documents/9201": "Send this document to another doctor",
@@ -80,7 +80,7 @@ export const newerRecord: HealthRecordVersion = {
     await button(page, "Read the terms").click();
     await button(page, "Accept").click();
   },
-  async enterIdentity(page) {
+  async enterWrongThenRightNumber(page) {
     await page.getByLabel("Report number").fill("1");
     await button(page, "Continue").click();
     await waitForMismatchAlert(page);
@@ -102,12 +102,12 @@ export const newerRecord: HealthRecordVersion = {
   openLinkForm: (page) => button(page, "Create a link").click(),
 };
 
-export const healthRecordVersions: [name: string, front: HealthRecordVersion][] = [
+export const healthRecordVersions: [name: string, version: HealthRecordVersion][] = [
   ["the classic record", classicRecord],
   ["the newer record", newerRecord],
 ];
 
-/** Both versions on a phone and on a desktop, for `test.each`. */
+/** Both versions of the health record on a phone and on a desktop, for `test.each`. */
 export const versionsAndViewports = healthRecordVersions.flatMap(
   ([name, recordPages]): [string, HealthRecordVersion, typeof phone][] => [
     [`${name} on a phone`, recordPages, phone],

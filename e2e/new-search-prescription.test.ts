@@ -1,11 +1,11 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { createBarcodeVideo } from "./barcode.ts";
+import { writeBarcodeVideo } from "./barcode.ts";
 import { expectAccessible, getByTestId, phone, setUpBrowserTests, sizes } from "./setup.ts";
 
 const code = "050A00123456789";
 const idnumber = "RNLNNA84D52L781X";
-const run = setUpBrowserTests({ cameraVideo: createBarcodeVideo(code) });
+const run = setUpBrowserTests({ cameraVideo: writeBarcodeVideo(code) });
 
 async function openForm(viewport: typeof phone): Promise<Page> {
   const settings = { kivSecondConfigurationTemplate: "", search_by_prescription_code_enabled: 1 };

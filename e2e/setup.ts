@@ -3,11 +3,11 @@ import { createRequire } from "node:module";
 import type { Browser, BrowserContext, FrameLocator, Locator, Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, expect } from "vitest";
 import { type Platform, startPlatform } from "../platform/server.ts";
-import { type BrowserNeeds, builtApp, launchBrowser, signIn } from "./browser.ts";
+import { type BrowserOptions, builtAppFolder, launchBrowser, signIn } from "./browser.ts";
 
 export const phone = { width: 360, height: 740 };
 export const desktop = { width: 1280, height: 860 };
-/** Viewports for `test.each`, for tests of what patients do on both. */
+/** Phone and desktop viewports for `test.each`. Patients use the app on both. */
 export const sizes: [name: string, viewport: typeof phone][] = [
   ["a phone", phone],
   ["a desktop", desktop],
@@ -16,10 +16,7 @@ export const sizes: [name: string, viewport: typeof phone][] = [
 /** Finds an element by its `data-e2eid` attribute. */
 export const getByTestId = (page: Page | FrameLocator, name: string): Locator => page.locator(`[data-e2eid="${name}"]`);
 
-/**
- * Maximum duration of each step. It is much longer than the app needs, but a step that never finishes is still reported
- * soon.
- */
+/** Time limit of each step. The app needs much less time, and a step that never finishes is still reported soon. */
 const STEP_TIMEOUT_MS = 20_000;
 
 const axeSource = readFileSync(createRequire(import.meta.url).resolve("axe-core/axe.min.js"), "utf8");
@@ -39,7 +36,7 @@ async function logFailureDetails(contexts: BrowserContext[], platform: Platform)
 
 /**
  * Blocks new windows that are not opened directly by a press, as Safari on an iPhone does. The phone app has no such
- * limit, so tests that simulate it are excluded.
+ * limit, so tests that simulate the phone app are excluded.
  */
 function allowPopupsOnlyOnPress(): void {
   if (window.location.search.includes("forceMobileApp")) return;
@@ -65,21 +62,21 @@ function allowPopupsOnlyOnPress(): void {
 
 /**
  * Prepares a new clinic and a new browser profile for each test of a file. Each test also fails if the app has sent an
- * unknown request or a page has raised an error. Clinic and browser start at the time of `clock`, because slots that
- * begin soon, or a holiday, would change the results. `pass` moves both clocks forward. The default time is some
- * seconds after a full minute, so that the first calls fall into the same minute.
+ * unknown request or a page has raised an error. The clinic and the browser start at the time `clock` instead of the
+ * real time, because the results would change shortly before a slot begins, or on a holiday. `pass` moves both clocks
+ * forward. The default time is some seconds after a full minute, so that the first calls fall into the same minute.
  */
 export function setUpBrowserTests({
   clock = "2026-02-04T09:00:10Z",
   ...browserOptions
-}: { clock?: string } & BrowserNeeds = {}) {
+}: { clock?: string } & BrowserOptions = {}) {
   let browser: Browser;
   let platform: Platform;
   const contexts: BrowserContext[] = [];
   let errors: string[] = [];
 
   beforeAll(async () => {
-    platform = await startPlatform({ port: 0, dist: builtApp });
+    platform = await startPlatform({ port: 0, dist: builtAppFolder });
     browser = await launchBrowser(browserOptions);
   });
   beforeEach(() => {
@@ -119,14 +116,14 @@ export function setUpBrowserTests({
       return platform;
     },
 
-    /** Opens the app in a new profile. `url` is its query and route. */
+    /** Opens the app in a new browser profile. `url` contains the query and the route. */
     async open(url = "", viewport = desktop): Promise<Page> {
       const context = await browser.newContext({ viewport });
       contexts.push(context);
       context.setDefaultTimeout(STEP_TIMEOUT_MS);
       await context.addInitScript(allowPopupsOnlyOnPress);
-      // Without a route from the start, a busy page can miss the first request that a test wants to intercept. This
-      // route matches nothing.
+      // Turns on the interception of requests, with a pattern that matches no URL. If a test turned it on later, a busy
+      // page could already have sent the request that the test wants to intercept.
       await context.route(/^never:/, () => {});
       context.on("weberror", (event) => errors.push(String(event.error().stack ?? event.error())));
       await context.clock.install({ time: platform.clinic.now() });
@@ -160,11 +157,11 @@ export const waitForAnimations = (page: Page): Promise<void> =>
     }
   });
 
-/** Returns the serious accessibility problems of the page. */
+/** Returns the accessibility problems that axe rates as serious or critical. */
 async function findAccessibilityProblems(page: Page): Promise<string[]> {
-  // Checks colours only after all animations have ended.
+  // Waits for the animations, because axe would measure colours that are still changing.
   await waitForAnimations(page);
-  // Passes the script as the same text each time, so that the browser compiles it only once for all pages of a profile.
+  // Passes axe as the same text to each page, so that the browser compiles it only once for all pages of a profile.
   if (!(await page.evaluate(() => "axe" in window))) await page.evaluate(axeSource);
   const runAxe = () =>
     page.evaluate(async () => {
@@ -176,7 +173,7 @@ async function findAccessibilityProblems(page: Page): Promise<string[]> {
     });
   const problems = await runAxe();
   if (problems.length === 0) return [];
-  // Checks again, because a message that was fading out is pale only for a moment.
+  // Checks again, because the first check may have measured the pale colours of a message that was fading out.
   await waitForAnimations(page);
   return runAxe();
 }
@@ -196,8 +193,8 @@ export const isVisibleOnScreen = (locator: Locator): Promise<boolean> =>
   });
 
 /**
- * Returns the processor time in milliseconds that the page needs for each typed text. Other programs on this machine do
- * not affect it.
+ * Enters each text into the field, and returns the average processor time in milliseconds that the page needs for a
+ * text. Other programs on this machine do not affect the result.
  */
 export async function measureCpuTimePerText(page: Page, field: Locator, texts: string[]): Promise<number> {
   const devtools = await page.context().newCDPSession(page);

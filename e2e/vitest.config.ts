@@ -1,7 +1,10 @@
 import { defineConfig } from "vitest/config";
 import type { Reporter } from "vitest/node";
 
-/** Reports tests that succeeded only when they were repeated. They do not fail the run, but need to be fixed. */
+/**
+ * Reports tests that failed first and succeeded when they were repeated. They do not fail the run, but need to be
+ * fixed.
+ */
 const flakyTestReporter: Reporter = {
   onTestRunEnd(modules) {
     const tests = modules.flatMap((module) => [...module.children.allTests()]);
@@ -16,13 +19,14 @@ export default defineConfig({
     reporters: ["default", flakyTestReporter],
     environment: "node",
     include: ["e2e/**/*.test.ts"],
-    // The pages run in a browser, so libraries must not behave as in a test.
+    // Vitest would set "test". The server of the component gallery passes this variable on to its pages, whose
+    // libraries must not behave as in a unit test.
     env: { NODE_ENV: "development" },
-    // The steps have their own time limits. This one is long, so that it does not end a long test whose steps are only
-    // slow.
+    // This limit is long, so that it does not end a long test whose steps are only slow. Each step has its own time
+    // limit.
     testTimeout: 180_000,
     hookTimeout: 60_000,
-    // The same limit as for the other steps of a test.
+    // The same time limit as `STEP_TIMEOUT_MS` in `setup.ts`.
     expect: { poll: { timeout: 20_000 } },
   },
 });

@@ -6,7 +6,7 @@ import { createRequestMembers } from "../src/core/requests/requests.ts";
 import { createResponseCheckMembers } from "../src/core/requests/response-check.ts";
 import { createTransport } from "../src/core/requests/transport.ts";
 import { fakeKiv } from "../src/core/testing.ts";
-import { createAccessorMembers } from "../src/core/user-accessors.ts";
+import { createUserAccessorMembers } from "../src/core/user-accessors.ts";
 import { registerRecords } from "../src/records/index.ts";
 import { ReservationFilter, type ReservationQuery } from "../src/records/reservation-filter.ts";
 import { replaceReservationById } from "../src/records/reservation-requests.ts";
@@ -27,7 +27,7 @@ beforeAll(async () => {
     TM: { blockLoading: vi.fn(), unblockLoading: vi.fn() },
   });
   KIV.config = new ConfigModel(KIV, { lang: "en" });
-  Object.assign(KIV, createAccessorMembers(KIV), createResponseCheckMembers(KIV), createRequestMembers(KIV));
+  Object.assign(KIV, createUserAccessorMembers(KIV), createResponseCheckMembers(KIV), createRequestMembers(KIV));
   Backbone.ajax = createTransport(KIV) as unknown as typeof Backbone.ajax;
   registerRecords(KIV);
   const loggedUser = KIV.request("user:entity:new");

@@ -137,7 +137,7 @@ export const constants = {
   LIMIT_PROVINCE: 255,
   LIMIT_COUNTRY: 20,
 
-  // History hiding requests
+  // States of a patient's request to remove data
   HIDE_HISTORY_PARTIAL_REQUESTED: 1,
   HIDE_HISTORY_FULL_REQUESTED: 3,
   HIDE_HISTORY_DOSSIER_REQUESTED: 5,
@@ -234,7 +234,7 @@ export const constants = {
   OTU_SESSION_DURATION: 1200,
   VCODE_MIN_WAITING_TIME_TO_RESEND_VCODE: 20,
 
-  // Inclusion types
+  // How the app is included in a site
   KIV_LOCATION_EMBEDDED: "embedded",
   KIV_LOCATION_LAUNCHER: "launcher",
   KIV_LOCATION_STANDALONE: "standalone",
@@ -246,7 +246,7 @@ export const constants = {
   KIV_UPLOAD_DOCUMENT_OFFLINE_MODE: "offline",
   KIV_PRIVACY_TYPE_EXTERNAL: 2,
 
-  // Layout
+  // The window width in pixels from which the desktop layout is used
   WEB_MEDIA_MIN_WIDTH: 699,
 } as const;
 

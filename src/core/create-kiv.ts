@@ -2,7 +2,7 @@ import { createBridge } from "../bridge/bridge.ts";
 import type { Utilities } from "../services/index.ts";
 import { createCheckinMembers } from "./device/checkin.ts";
 import { createDeviceModule, createRatingMembers } from "./device/device.ts";
-import { createApplication, type Kiv } from "./kiv.ts";
+import { createKivBase, type Kiv } from "./kiv.ts";
 import { createAsyncSessionStorage } from "./memory/storage.ts";
 import { commonViewModule, createAppointmentNavigationMembers } from "./navigation/go-to-page.ts";
 import { createGuardMembers } from "./navigation/guard.ts";
@@ -23,7 +23,7 @@ import { createSessionMembers } from "./session/sessions.ts";
 import { createBackgroundRefresh } from "./start/background-refresh.ts";
 import { createStartMembers } from "./start/start.ts";
 import { showStartError } from "./start/start-error.ts";
-import { createAccessorMembers } from "./user-accessors.ts";
+import { createUserAccessorMembers } from "./user-accessors.ts";
 
 /**
  * Everything that pages, page shell and records add to the application object. The core does not import them itself.
@@ -47,7 +47,7 @@ export interface AppParts {
 
 /** Creates the application object, which exists once and as long as the app runs. */
 export function createKiv(parts: AppParts): Kiv {
-  const KIV = createApplication();
+  const KIV = createKivBase();
   const templateModule = parts.templateModule(KIV);
   const login = loginModule(KIV);
   const commonView = commonViewModule(KIV);
@@ -73,7 +73,7 @@ export function createKiv(parts: AppParts): Kiv {
       DM: dom,
     },
     createRegions(KIV),
-    createAccessorMembers(KIV),
+    createUserAccessorMembers(KIV),
     createResponseCheckMembers(KIV),
     createCheckinMembers(KIV),
     createGuardMembers(KIV),
@@ -94,14 +94,17 @@ export function createKiv(parts: AppParts): Kiv {
   registerCommands(KIV);
   KIV.vent.on("view:desktop", () => KIV.refreshKIV());
   KIV.vent.on("view:mobile", () => KIV.refreshKIV());
-  KIV.on("start", () => showFirstPage(KIV, parts));
+  KIV.on("start", () => loadShellAndStartRouter(KIV, parts));
   return KIV;
 }
 
-/** Loads the helpers later, because no page waits for them and the first page needs the connection. */
+/**
+ * Delay before the shared helper functions are loaded, because no page waits for them and the first page needs the
+ * connection.
+ */
 const UTILITIES_DELAY_MS = 10_000;
 
-async function showFirstPage(KIV: Kiv, parts: AppParts): Promise<void> {
+async function loadShellAndStartRouter(KIV: Kiv, parts: AppParts): Promise<void> {
   if (!KIV.isMaintenanceMode) {
     parts.prefetch?.(KIV).catch(KIV.log);
     try {

@@ -3,7 +3,7 @@ import type { User, UserFields } from "../records/user.ts";
 import { createEvents, type Events, HandlerRegistry, type Region, type SubApp, type View } from "../screen/index.ts";
 import type { Utilities } from "../services/index.ts";
 import type { CommonViews } from "../shell/common-views.ts";
-import type { TemplateModule } from "../shell/template-module.ts";
+import type { AllPageHelpers } from "../shell/template-module.ts";
 import type { ConfigModel } from "./config/config.ts";
 import type { Constants } from "./constants.ts";
 import type { CheckinMembers } from "./device/checkin.ts";
@@ -21,7 +21,7 @@ import type { PageTable } from "./navigation/page-table.ts";
 import type { ParentFrameMembers } from "./navigation/parent-frame.ts";
 import type { AlertOptions, DialogOptions } from "./page/commands.ts";
 import type { DOMModule } from "./page/dom.ts";
-import type { PageRegion, Refresh } from "./page/page-refresh.ts";
+import type { PageRegion, RefreshFunction } from "./page/page-refresh.ts";
 import type { WidgetMembers } from "./page/widgets.ts";
 import type { RequestMembers, RequestUtilities } from "./requests/requests.ts";
 import type { ResponseCacheMembers } from "./requests/response-cache.ts";
@@ -30,7 +30,7 @@ import type { LoginModule } from "./session/login.ts";
 import type { SessionMembers } from "./session/sessions.ts";
 import type { BackgroundRefresh } from "./start/background-refresh.ts";
 import type { StartMembers } from "./start/start.ts";
-import type { AccessorMembers } from "./user-accessors.ts";
+import type { UserAccessorMembers } from "./user-accessors.ts";
 
 /** The user who is signed in. */
 export type { User, UserFields };
@@ -48,9 +48,12 @@ export interface Commands {
   "KIV:contactus:show": () => void;
 }
 
-/** Requests to the record modules, which add their names here. */
+/**
+ * Requests that modules of the app answer, such as `area:entities`. Each module adds its requests by declaring this
+ * interface again.
+ */
 // biome-ignore lint/suspicious/noEmptyInterface: filled by the modules that answer
-export interface Requests {}
+export interface InternalRequests {}
 
 /** Events of the application object with their arguments. Pages add their own by declaring this interface again. */
 export interface AppEvents {
@@ -94,8 +97,8 @@ export interface VentEvents {
   "view:desktop": [];
 }
 
-/** A booking that staff begin. */
-export interface BookingStart {
+/** The options of a booking that staff begin. */
+export interface StaffBookingOptions {
   /** Empty if the patient is chosen later. */
   patient?: unknown;
   /** The booking is for the next caller. */
@@ -142,8 +145,8 @@ export interface AppMembers extends Regions {
   /** The session storage of this window, despite its name. `permanentLocalStorage` is the local storage. */
   localStorage: WindowStore;
   /**
-   * The values of the session, which all windows share. If a link has opened this window's session, it has its own
-   * store.
+   * The values of the session, which all windows share. If a link has opened this window's session, this window has its
+   * own store.
    */
   permanentLocalStorage: StorageModel<SharedValues>;
   /** Only set if a link has opened this window's session. Contains the store that the other windows share. */
@@ -153,8 +156,8 @@ export interface AppMembers extends Regions {
   state: { loggedUser: User; networkReachability: boolean };
   bridge: Bridge;
   /** Helpers for the page: loading masks, errors of fields, scrolling, and the visibility of menu items. */
-  TM: TemplateModule;
-  templateModule: TemplateModule;
+  TM: AllPageHelpers;
+  templateModule: AllPageHelpers;
   /** The phone app: device data, push notifications, the check-in banner and the contact panel. */
   MAM: DeviceModule;
   /** Refreshes cached data in the background. */
@@ -180,14 +183,14 @@ export interface AppMembers extends Regions {
    * Prepares a booking by staff. Returns a function that applies the changes when the page opens. Undefined until the
    * code of the staff's pages is loaded (`src/staff/phone-calls.ts`).
    */
-  prepareBooking?: (bookingStart: BookingStart) => (() => void) | undefined;
+  prepareBooking?: (bookingStart: StaffBookingOptions) => (() => void) | undefined;
   /** The refresh functions of the current page's parts, and of parts that belong to no page. */
-  partRefreshes: Set<Refresh>;
+  partRefreshes: Set<RefreshFunction>;
 
   commands: HandlerRegistry<Commands>;
   execute: HandlerRegistry<Commands>["execute"];
-  reqres: HandlerRegistry<Requests>;
-  request: HandlerRegistry<Requests>["execute"];
+  reqres: HandlerRegistry<InternalRequests>;
+  request: HandlerRegistry<InternalRequests>["execute"];
   vent: Events<VentEvents>;
 
   /** Runs the action when the app starts, or at once if it has already started. */
@@ -200,7 +203,7 @@ export interface AppMembers extends Regions {
 
 export type Kiv = Events<AppEvents> &
   AppMembers &
-  AccessorMembers &
+  UserAccessorMembers &
   ResponseCheckMembers &
   CheckinMembers &
   GuardMembers &
@@ -217,9 +220,9 @@ export type Kiv = Events<AppEvents> &
   WidgetMembers;
 
 /** Creates an application object with only its events, initializers and sub-applications. `createKiv` adds the rest. */
-export function createApplication(): Kiv {
+export function createKivBase(): Kiv {
   const commands = new HandlerRegistry<Commands>();
-  const reqres = new HandlerRegistry<Requests>();
+  const reqres = new HandlerRegistry<InternalRequests>();
   const subApps = new Map<string, SubApp>();
   const pendingInitializers: (() => void)[] = [];
   let hasStarted = false;

@@ -12,14 +12,14 @@ export interface ResponseEnvelope<Value = unknown> {
   additional_data?: Record<string, unknown>;
   sessionid?: string;
   auth_mode?: string;
-  session?: SessionRecord;
+  session?: SessionTimeLimits;
   appleAppLink?: string;
   androidAppLink?: string;
   buttonMsg?: string;
 }
 
 /** The time limits of the session in Unix seconds. An empty value means no limit. */
-export interface SessionRecord {
+export interface SessionTimeLimits {
   idle_expiration?: number | string;
   idle_duration?: number | string;
   absolute_expiration?: number | string;
@@ -30,7 +30,7 @@ export type ListReturn<Item> = { results: Item[] } | Item[];
 
 /**
  * Converts an object with positions as keys into a list. The platform sends such an object when an item was removed
- * from the list.
+ * from the list. Other values are returned unchanged.
  */
 export const toList = (value: object): unknown =>
   Array.isArray(value) || Object.keys(value).some((key) => !/^\d+$/.test(key)) ? value : Object.values(value);

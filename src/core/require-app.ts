@@ -1,8 +1,8 @@
 import type { Kiv } from "./kiv.ts";
 
 /**
- * Throws if the application object is missing. Templates and scripts of clinics call these functions without type
- * checks.
+ * Throws if the application object is missing. Functions that templates and scripts of clinics call need this check,
+ * because those callers have no type checks.
  */
 export function requireApp(
   KIV: Kiv | undefined | null,

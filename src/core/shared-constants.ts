@@ -27,7 +27,7 @@ export const sharedConstants = {
 } as const;
 
 /** Launchers that have their own close button, so the app shows none. */
-export const LAUNCHERS_WITH_CLOSE_BUTTON: readonly string[] = [
+export const LAUNCHERS_WITH_OWN_CLOSE_BUTTON: readonly string[] = [
   sharedConstants.LAUNCHER_PATIENT_AREA,
   sharedConstants.LAUNCHER_CLINIC_APP,
 ];

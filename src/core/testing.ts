@@ -1,5 +1,5 @@
-import { SettingsRecord } from "./config/config-settings.ts";
-import { createApplication, type Kiv } from "./kiv.ts";
+import { ClinicSettingsModel } from "./config/config-settings.ts";
+import { createKivBase, type Kiv } from "./kiv.ts";
 import { StorageModel } from "./memory/storage.ts";
 import type { WindowValues } from "./memory/stored-values.ts";
 import { type Sections, WindowStore } from "./memory/window-store.ts";
@@ -10,8 +10,8 @@ import { type Sections, WindowStore } from "./memory/window-store.ts";
  */
 export function fakeKiv(members: { [Name in keyof Kiv]?: unknown } = {}): Kiv {
   const config = members.config as Partial<Kiv["config"]> | undefined;
-  if (config?.getInstanceConfig) config.isSettingOn ??= SettingsRecord.prototype.isSettingOn;
-  return Object.assign(createApplication(), members) as Kiv;
+  if (config?.getInstanceConfig) config.isSettingOn ??= ClinicSettingsModel.prototype.isSettingOn;
+  return Object.assign(createKivBase(), members) as Kiv;
 }
 
 /** Creates the store of a window for this owner, or for a visitor. */

@@ -3,8 +3,11 @@ import { constants } from "./constants.ts";
 import type { Kiv, User, UserFields } from "./kiv.ts";
 import type { Id, ResponseEnvelope } from "./platform-data.ts";
 
-/** Functions about the user who is signed in and that user's rights. They return false or nothing if there is none. */
-export interface AccessorMembers {
+/**
+ * Functions about the user who is signed in and that user's rights. If no user is signed in, they return false, null or
+ * undefined.
+ */
+export interface UserAccessorMembers {
   getLoggedUser(): User;
   isLoggedIn(): boolean;
   getSessionid(): string | undefined;
@@ -48,7 +51,7 @@ const BACK_OFFICE_PROFILES: number[] = [constants.ADMIN, constants.SUPER_ADMIN, 
 
 const toNumberOrNaN = (value: unknown) => (realEmpty(value) ? Number.NaN : Number(value));
 
-export function createAccessorMembers(KIV: Kiv): AccessorMembers {
+export function createUserAccessorMembers(KIV: Kiv): UserAccessorMembers {
   // Undefined until the start has created the user's record. The first requests are sent before.
   const user = (): User | undefined => KIV.state?.loggedUser;
   const field = <Name extends keyof UserFields>(name: Name): UserFields[Name] | undefined => user()?.get(name);

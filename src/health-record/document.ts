@@ -1,5 +1,5 @@
 import { humanDateToDateObj } from "../core/formats/human-dates.ts";
-import { isFree } from "../core/formats/money.ts";
+import { isFreeOfCharge } from "../core/formats/money.ts";
 import type { Kiv } from "../core/kiv.ts";
 import type { Flag, Id } from "../core/platform-data.ts";
 import { isPaymentReceived, isPaymentRefunded, isPaymentSubmitted } from "../records/reservation-status.ts";
@@ -52,7 +52,7 @@ export const getFirstDocumentName = ([firstDocument]: DossierDocumentFields[] = 
 export type DocumentPaymentStatus = "paid" | "submitted" | "due" | "none";
 
 export function getDocumentPaymentStatus(document: DossierDocumentFields): DocumentPaymentStatus {
-  if (!(Number(document.payment_required) > 0) || isFree(document.price)) return "none";
+  if (!(Number(document.payment_required) > 0) || isFreeOfCharge(document.price)) return "none";
   if (isPaymentReceived(document)) return "paid";
   // After a refund the document can be paid again, unless it is still available to the patient.
   if (isPaymentRefunded(document) && !empty(document.is_downloadable)) return "none";

@@ -3,12 +3,12 @@ import type { Kiv } from "../core/kiv.ts";
 import type { AlertOptions } from "../core/page/commands.ts";
 import { createRequestContext } from "../core/page/request-context.ts";
 import type { RequestOptions } from "../core/requests/request-types.ts";
-import { NO_RESPONSE } from "../core/requests/requests.ts";
+import { NO_RESPONSE_EXCEPTION } from "../core/requests/requests.ts";
 import { fakeKiv } from "../core/testing.ts";
 import { notifyDocumentShared } from "./notifications.ts";
 import { createDocumentSharer, parseEpisodes, sendOnDemandDocumentRequest } from "./requests.ts";
 
-const noResponse = { result: "ERROR", exception: NO_RESPONSE, msg: "Not reachable" };
+const noResponse = { result: "ERROR", exception: NO_RESPONSE_EXCEPTION, msg: "Not reachable" };
 
 const createContext = (KIV: Kiv) => createRequestContext(KIV, { subjectName: "" });
 

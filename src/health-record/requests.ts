@@ -8,7 +8,7 @@ import {
   type ResponseEnvelope,
 } from "../core/platform-data.ts";
 import type { RequestData } from "../core/requests/request-types.ts";
-import { ALWAYS_SETTLE_OPTIONS, NO_RESPONSE } from "../core/requests/requests.ts";
+import { ALWAYS_SETTLE_OPTIONS, NO_RESPONSE_EXCEPTION } from "../core/requests/requests.ts";
 import { getExceptionMessage } from "../core/requests/response-check.ts";
 import { applyPendingPayment } from "../records/apply-pending-payment.ts";
 import { isPaymentSubmitted } from "../records/reservation-status.ts";
@@ -128,7 +128,7 @@ export const sendOnDemandDocumentRequest = async (
     ...ALWAYS_SETTLE_OPTIONS,
     requestContext,
   });
-  if (response.exception === NO_RESPONSE) {
+  if (response.exception === NO_RESPONSE_EXCEPTION) {
     // Without a response, checks whether the request has arrived anyway.
     const document = await getDownload(KIV, downloadid, userid, true);
     if (!empty(document.return?.demanded)) return true;
@@ -210,7 +210,7 @@ export function createDocumentSharer(KIV: Kiv, downloadid: Id, userid: Id) {
     requestContext: RequestContext,
   ): Promise<ShareResponse | undefined> => {
     const response = await share.shareWithEmail(KIV, data, userid, loading, requestContext);
-    if (response?.exception !== NO_RESPONSE || !data.email) return response;
+    if (response?.exception !== NO_RESPONSE_EXCEPTION || !data.email) return response;
     const [previousShares, currentShares] = await Promise.all([previousSharesRequest, fetchCurrentShares()]);
     const countShares = (shares: DocumentSharing[]) => shares.filter(({ email }) => email === data.email).length;
     if (!previousShares || !currentShares) return { ...response, msg: t("Kiv Message Unknown") };

@@ -1,6 +1,6 @@
 import type { Kiv } from "../core/kiv.ts";
 import type { Id, ResponseEnvelope } from "../core/platform-data.ts";
-import { NO_RESPONSE } from "../core/requests/requests.ts";
+import { NO_RESPONSE_EXCEPTION } from "../core/requests/requests.ts";
 import { setDossierAuth } from "../core/session/dossier-auth.ts";
 import { getLoggedHealthRecordUser } from "../records/health-record-user.ts";
 import { handleAppWideError } from "../shell/response-errors.ts";
@@ -12,7 +12,7 @@ import { BIOMETRICS_ACTIVE } from "./constants.ts";
 /** Whether the code was wrong. False after other errors, because the code may be right then. */
 export function isWrongCode(refusal: unknown): boolean {
   const { result, exception } = (refusal ?? {}) as Partial<ResponseEnvelope>;
-  return result === "ERROR" && exception !== NO_RESPONSE;
+  return result === "ERROR" && exception !== NO_RESPONSE_EXCEPTION;
 }
 
 const MAX_BIOMETRICS_ACTIVATION_ATTEMPTS = 2;

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent } from "react";
 import type { AppEvents } from "../core/kiv.ts";
-import type { Refresh } from "../core/page/page-refresh.ts";
+import type { RefreshFunction } from "../core/page/page-refresh.ts";
 import { useKiv } from "./kiv-context.ts";
 
 /** Listens to an event of the application object while the component is mounted. */
@@ -21,11 +21,11 @@ export function useAppEvent<Name extends keyof AppEvents>(
  * Calls `refresh` at each auto-refresh while the component is mounted, for data that the page's own refresh does not
  * fetch.
  */
-export function usePartRefresh(refresh: Refresh): void {
+export function usePartRefresh(refresh: RefreshFunction): void {
   const KIV = useKiv();
   const runRefresh = useEffectEvent(refresh);
   useEffect(() => {
-    const partRefresh: Refresh = (isLatest) => runRefresh(isLatest);
+    const partRefresh: RefreshFunction = (isLatest) => runRefresh(isLatest);
     KIV.partRefreshes.add(partRefresh);
     return () => void KIV.partRefreshes.delete(partRefresh);
   }, [KIV]);

@@ -1,7 +1,7 @@
 import { constants } from "../core/constants.ts";
-import { formatAppointmentTime } from "../core/formats/human-dates.ts";
+import { formatAppointmentDateTime } from "../core/formats/human-dates.ts";
 import type { Kiv } from "../core/kiv.ts";
-import type { ChangeCheck, ChangeKind } from "../core/page/change-tracker.ts";
+import type { ChangeCheckResult, ChangeKind } from "../core/page/change-tracker.ts";
 import type { AlertOptions } from "../core/page/commands.ts";
 import type { Id } from "../core/platform-data.ts";
 import { t } from "../translations/translator.ts";
@@ -23,7 +23,7 @@ export async function checkAppointmentChange(
   KIV: Kiv,
   { resid }: AppointmentReference,
   isMade: (now: ReservationFields) => boolean,
-): Promise<ChangeCheck<ReservationFields> | undefined> {
+): Promise<ChangeCheckResult<ReservationFields> | undefined> {
   const response = await fetchLatestReservation(KIV, resid);
   const reservation = response?.result === "OK" ? response.return : undefined;
   return reservation && { isMade: isMade(reservation), currentRecord: { ...reservation, resid } };
@@ -89,7 +89,9 @@ export const getKeptLaterAppointmentText = (
   KIV: Kiv,
   { start_date, startTime }: AppointmentStartFields = {},
 ): string =>
-  start_date ? t("Wait Swap Stays", [formatAppointmentTime(KIV, start_date, startTime)]) : t("Wait Swap Later Stays");
+  start_date
+    ? t("Wait Swap Stays", [formatAppointmentDateTime(KIV, start_date, startTime)])
+    : t("Wait Swap Later Stays");
 
 /** The patient refuses an offered earlier appointment. `laterAppointment` is the appointment that stays valid. */
 export const offerRefusalChange: ChangeKind<

@@ -1,4 +1,4 @@
-import { formatAppointmentTime } from "../core/formats/human-dates.ts";
+import { formatAppointmentDateTime } from "../core/formats/human-dates.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { getServiceName } from "../utilities/service-name.ts";
 import { getAppointmentSubject } from "./appointment-subject.ts";
@@ -19,7 +19,7 @@ export const getAppointmentNameWithTime = (KIV: Kiv, reservation: ReservationFie
   const { start_date, startTime } = reservation;
   return joinDetails(
     getAppointmentName(KIV, reservation),
-    start_date && formatAppointmentTime(KIV, start_date, startTime),
+    start_date && formatAppointmentDateTime(KIV, start_date, startTime),
   );
 };
 

@@ -9,7 +9,7 @@ import type { Review } from "./reviews.ts";
 type Query = Record<string, unknown>;
 
 declare module "../core/kiv.ts" {
-  interface Requests {
+  interface InternalRequests {
     "activity:entities": (querystring?: Query) => Promise<Activities>;
     "activity:entities:new": () => Activities;
     "typology:entities": (querystring?: Query) => Promise<Typologies>;

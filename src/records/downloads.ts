@@ -32,7 +32,7 @@ export class Downloads extends BaseCollection<Download> {
 }
 
 declare module "../core/kiv.ts" {
-  interface Requests {
+  interface InternalRequests {
     "download:entity:new": () => Download;
     "download:entities:new": () => Downloads;
   }

@@ -1,5 +1,5 @@
-import { formatAppointmentTime } from "../core/formats/human-dates.ts";
-import { canShowPrice, formatPrice, isFree } from "../core/formats/money.ts";
+import { formatAppointmentDateTime } from "../core/formats/human-dates.ts";
+import { canShowPrice, formatPrice, isFreeOfCharge } from "../core/formats/money.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { t } from "../translations/translator.ts";
 import { getAppointmentNameWithTime } from "./appointment-name.ts";
@@ -20,7 +20,7 @@ function getRefundSentence(KIV: Kiv, laterAppointment: ReservationFields): strin
 
 function getPriceSentence(KIV: Kiv, offeredAppointment: ReservationFields): string {
   const price = finalPrice(offeredAppointment);
-  const isDue = isPaymentOpen(offeredAppointment) && canShowPrice(KIV, offeredAppointment) && !isFree(price);
+  const isDue = isPaymentOpen(offeredAppointment) && canShowPrice(KIV, offeredAppointment) && !isFreeOfCharge(price);
   if (!isDue) return "";
   // Without `replaceable_resid`, because the appointment can be paid as soon as the patient has accepted it.
   const onlinePrice = getLowerOnlinePrice(KIV, { ...offeredAppointment, replaceable_resid: null });
@@ -69,5 +69,5 @@ export function getRemainingOfferText(
       isUnacceptedOffer(appointment) && String(appointment.replaceable_resid) === String(laterAppointment.resid),
   );
   const { start_date, startTime } = offeredAppointment ?? {};
-  return start_date ? t("Wait Swap Offer Stays", [formatAppointmentTime(KIV, start_date, startTime)]) : "";
+  return start_date ? t("Wait Swap Offer Stays", [formatAppointmentDateTime(KIV, start_date, startTime)]) : "";
 }

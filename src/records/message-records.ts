@@ -22,7 +22,7 @@ export class Messages extends BaseCollection<Message> {
 type Query = { resid?: Id; [name: string]: unknown };
 
 declare module "../core/kiv.ts" {
-  interface Requests {
+  interface InternalRequests {
     /** Returns the messages of an appointment or a user. Returns an empty list after an error. */
     "message:entities": (query?: Query, bypassCheck?: boolean) => Promise<Messages>;
     "message:entities:new": () => Messages;

@@ -1,5 +1,5 @@
 import { formatHourMinute, toInstanceClock } from "../core/formats/date-helpers.ts";
-import { dateObjToHumanDate, formatAppointmentTime } from "../core/formats/human-dates.ts";
+import { dateObjToHumanDate, formatAppointmentDateTime } from "../core/formats/human-dates.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { type Flag, isFlagOn, type NumericValue } from "../core/platform-data.ts";
 import { t } from "../translations/translator.ts";
@@ -54,7 +54,7 @@ function findFirstPaymentDeadline(
   const earliestDeadline = Math.min(...deadlines);
   if (!(earliestDeadline > Date.now() && Number.isFinite(earliestDeadline))) return undefined;
   const clinicTime = toInstanceClock(KIV, new Date(earliestDeadline));
-  return formatAppointmentTime(KIV, dateObjToHumanDate(KIV, clinicTime), formatHourMinute(clinicTime));
+  return formatAppointmentDateTime(KIV, dateObjToHumanDate(KIV, clinicTime), formatHourMinute(clinicTime));
 }
 
 /**

@@ -1,4 +1,4 @@
-import { getInstanceClockBefore, getInstanceHoursUntil } from "../core/formats/date-helpers.ts";
+import { getInstanceHoursUntil, subtractHoursOnInstanceClock } from "../core/formats/date-helpers.ts";
 import { dateObjToHumanDate, dateObjToHumanTime } from "../core/formats/human-dates.ts";
 import { formatPriceFromCents, toCents } from "../core/formats/money.ts";
 import type { Kiv } from "../core/kiv.ts";
@@ -72,7 +72,7 @@ export function getRefundByPolicy(
   const tier = findRefundTier(tiers, Math.max(0, Math.floor(getInstanceHoursUntil(KIV, start))));
   if (!tier) return undefined;
   const { hours, percent } = tier;
-  const deadline = getInstanceClockBefore(KIV, start, hours);
+  const deadline = subtractHoursOnInstanceClock(KIV, start, hours);
   return {
     percent,
     amount: formatPriceFromCents(KIV, Math.round((toCents(reservation.price_end) * percent) / 100)),

@@ -1,4 +1,4 @@
-import { formatAppointmentTime } from "../core/formats/human-dates.ts";
+import { formatAppointmentDateTime } from "../core/formats/human-dates.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { t } from "../translations/translator.ts";
 import { isSameStartTime } from "../utilities/clock.ts";
@@ -14,7 +14,7 @@ export const isAppointmentAtSlot = (reservation: ReservationFields, slot: Appoin
   (empty(slot.resourceid) || String(reservation.resourceid) === String(slot.resourceid));
 
 const formatSlotTime = (KIV: Kiv, { start_date, startTime }: AppointmentSlot) =>
-  formatAppointmentTime(KIV, start_date ?? "", startTime);
+  formatAppointmentDateTime(KIV, start_date ?? "", startTime);
 
 /** Adds the new time to a message. Use this if the page does not show the appointment itself. */
 export const addNewTimeToMsg = (KIV: Kiv, newSlot: AppointmentSlot, msg = t("Kiv Move Arrived")): string =>

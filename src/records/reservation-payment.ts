@@ -1,5 +1,5 @@
 import { constants } from "../core/constants.ts";
-import { canShowPrice, formatPrice, isFree, toCents } from "../core/formats/money.ts";
+import { canShowPrice, formatPrice, isFreeOfCharge, toCents } from "../core/formats/money.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { paymentMethod } from "../services/payment-methods.ts";
 import { t } from "../translations/translator.ts";
@@ -39,7 +39,7 @@ export function canBePaidOnline(KIV: Kiv, reservation: ReservationFields): boole
     (canShowPrice(KIV, reservation) || isPaymentCompulsory(reservation)) &&
     toWholeNumber(reservation.insurance_payment_disabled) !== 1 &&
     !isReservationStartPast(KIV, reservation) &&
-    !isFree(getOnlinePrice(reservation)) &&
+    !isFreeOfCharge(getOnlinePrice(reservation)) &&
     paymentMethod(reservation.payment_method) !== undefined &&
     isPaymentDue(reservation) &&
     isPaymentOpen(reservation) &&

@@ -1,4 +1,4 @@
-import { canShowPrice, formatPrice, isFree, type Price, sumInCents, toCents } from "../core/formats/money.ts";
+import { canShowPrice, formatPrice, isFreeOfCharge, type Price, sumInCents, toCents } from "../core/formats/money.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { getNestedItems, type NumericValue } from "../core/platform-data.ts";
 import { t } from "../translations/translator.ts";
@@ -38,11 +38,14 @@ export interface PaymentInfo {
 const SURCHARGE_TYPE_PERCENT = 0;
 
 export const isPriceVisible = (KIV: Kiv, reservation: ReservationFields): boolean =>
-  canShowPrice(KIV, reservation) && !isFree(reservation.activityPrice);
+  canShowPrice(KIV, reservation) && !isFreeOfCharge(reservation.activityPrice);
 
 export function getOnlinePrice(reservation: ReservationFields): NumericValue {
   const { online_activityPrice: onlineActivityPrice, activityPrice } = reservation;
-  return (isFree(onlineActivityPrice) && !isFreeAfterDiscount(reservation) ? activityPrice : onlineActivityPrice) ?? "";
+  return (
+    (isFreeOfCharge(onlineActivityPrice) && !isFreeAfterDiscount(reservation) ? activityPrice : onlineActivityPrice) ??
+    ""
+  );
 }
 
 /**
@@ -58,14 +61,14 @@ function getClinicPrice({ activityPrice, surcharges }: ReservationFields): Price
 
 /** Returns the paid price, or undefined if nothing was paid or the platform does not return it. */
 const getPaidPrice = (reservation: ReservationFields): Price =>
-  isPaymentReceived(reservation) && !isFree(reservation.price_end) ? reservation.price_end : undefined;
+  isPaymentReceived(reservation) && !isFreeOfCharge(reservation.price_end) ? reservation.price_end : undefined;
 
 /** Returns the price after a discount or coupon, or undefined if neither applies. */
 function getDiscountedPrice(reservation: ReservationFields): Price {
   const { price_end } = reservation;
   if (!hasDiscount(reservation)) return undefined;
   if (isPaymentOpen(reservation)) {
-    if (!realEmpty(price_end) && isFree(price_end)) return price_end;
+    if (!realEmpty(price_end) && isFreeOfCharge(price_end)) return price_end;
     return isPaymentCompulsory(reservation) ? getOnlinePrice(reservation) : undefined;
   }
   const paidAmount = getPaidPrice(reservation);

@@ -6,7 +6,7 @@ import {
   toInstanceTimeZoneDate,
 } from "../core/formats/date-helpers.ts";
 import { humanDateToDateObj } from "../core/formats/human-dates.ts";
-import { isFree } from "../core/formats/money.ts";
+import { isFreeOfCharge } from "../core/formats/money.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { declareTranslationKeys, t } from "../translations/translator.ts";
 import { empty, realEmpty } from "../utilities/emptiness.ts";
@@ -134,14 +134,17 @@ export const isOfflinePaymentMode = (reservation: Reservation) =>
   OFFLINE_PAYMENT_MODES.includes(toWholeNumber(reservation.payment_mode));
 
 /** Whether the price is reduced by a coupon or by the discount for online payments. */
-export const hasDiscount = ({ discount, couponid }: Reservation): boolean => !isFree(discount) || !empty(couponid);
+export const hasDiscount = ({ discount, couponid }: Reservation): boolean =>
+  !isFreeOfCharge(discount) || !empty(couponid);
 
 /**
  * Whether nothing is left to pay online after a discount. Without a discount, a missing price only means that it is
  * unknown.
  */
 export const isFreeAfterDiscount = (reservation: Reservation): boolean =>
-  hasDiscount(reservation) && !realEmpty(reservation.online_activityPrice) && isFree(reservation.online_activityPrice);
+  hasDiscount(reservation) &&
+  !realEmpty(reservation.online_activityPrice) &&
+  isFreeOfCharge(reservation.online_activityPrice);
 
 interface PaymentState {
   /** The patient can pay now. In all other states a payment was already started, and the patient would pay twice. */

@@ -276,7 +276,7 @@ export class MultipleReservations extends BaseCollection<Reservation> {
 type Query = Record<string, unknown>;
 
 declare module "../core/kiv.ts" {
-  interface Requests {
+  interface InternalRequests {
     "reservation:entities": (querystring?: Query) => Promise<Reservations>;
     "reservation:entity": (resid: Id, userid?: Id | null, querystring?: Query) => Promise<Reservation>;
     "reservation:entities:new": () => Reservations;

@@ -1,5 +1,5 @@
 import type { Kiv } from "../core/kiv.ts";
-import type { Flag, Id, SessionRecord } from "../core/platform-data.ts";
+import type { Flag, Id, SessionTimeLimits } from "../core/platform-data.ts";
 import type { StaffRight } from "../core/session/staff-rights.ts";
 import { empty } from "../utilities/emptiness.ts";
 
@@ -123,7 +123,7 @@ export interface UserFields extends Partial<Record<StaffRight, Flag>>, Partial<R
   legacy_otp_validated?: Flag;
   dossier_syncd?: UnixSeconds;
   reservations_syncd?: UnixSeconds;
-  session?: SessionRecord;
+  session?: SessionTimeLimits;
 }
 
 /** The platform sends the second surname in two different fields. */

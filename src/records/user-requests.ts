@@ -2,7 +2,7 @@ import type { Kiv } from "../core/kiv.ts";
 import type { RequestContext } from "../core/page/request-context.ts";
 import type { Flag, Id, ListReturn, ResponseEnvelope } from "../core/platform-data.ts";
 import type { RequestData, RequestMethod, RequestOptions } from "../core/requests/request-types.ts";
-import { ALWAYS_SETTLE_OPTIONS, NO_RESPONSE } from "../core/requests/requests.ts";
+import { ALWAYS_SETTLE_OPTIONS, NO_RESPONSE_EXCEPTION } from "../core/requests/requests.ts";
 import { restoreSessionCookie } from "../core/session/browser-session.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { encodePathSegment } from "../utilities/path-segment.ts";
@@ -22,7 +22,7 @@ type UserResponse = Promise<ResponseEnvelope<UserFields>>;
 /** The rejection value of a request for a user. */
 export interface UserRequestFailure {
   payload: Id;
-  /** The error, or `NO_RESPONSE`. Null if the platform has refused the request. */
+  /** The error, or `NO_RESPONSE_EXCEPTION`. Null if the platform has refused the request. */
   error: unknown;
 }
 
@@ -113,7 +113,10 @@ export const registerSpidUser = (
 async function requireUser(userid: Id, request: UserResponse): Promise<UserFields | undefined> {
   const response = await request.catch((error): Promise<never> => Promise.reject({ payload: userid, error }));
   if (response.result === "OK") return response.return && applyClinicBirthdayFormat(response.return);
-  return Promise.reject({ payload: userid, error: response.exception === NO_RESPONSE ? NO_RESPONSE : null });
+  return Promise.reject({
+    payload: userid,
+    error: response.exception === NO_RESPONSE_EXCEPTION ? NO_RESPONSE_EXCEPTION : null,
+  });
 }
 
 /**

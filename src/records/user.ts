@@ -315,7 +315,7 @@ export class Users extends BaseCollection<User> {
 }
 
 declare module "../core/kiv.ts" {
-  interface Requests {
+  interface InternalRequests {
     "user:entities": (querystring?: Record<string, unknown>) => Promise<Users>;
     "user:entity": (userid: Id) => Promise<User>;
     "user:entities:new": () => Users;

@@ -1,4 +1,4 @@
-import { formatAppointmentTime } from "../core/formats/human-dates.ts";
+import { formatAppointmentDateTime } from "../core/formats/human-dates.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { createRequestContext, invalidateData } from "../core/page/request-context.ts";
 import { openUrlWhenReady } from "../services/open-url-when-ready.ts";
@@ -22,7 +22,7 @@ function getMeetingRefusal(
   if (isReservationCancelled(currentAppointment)) return t("Kiv Cancelled Meanwhile");
   if (!currentAppointment.start_date || currentAppointment.start_date === shownAppointment.start_date) return undefined;
   const rescheduledText = t(KIV.isAdminLoggedIn() ? "Kiv Admin Move Arrived" : "Kiv Move Arrived");
-  return `${rescheduledText} ${formatAppointmentTime(KIV, currentAppointment.start_date, currentAppointment.startTime)}`;
+  return `${rescheduledText} ${formatAppointmentDateTime(KIV, currentAppointment.start_date, currentAppointment.startTime)}`;
 }
 
 /**

@@ -1,7 +1,7 @@
-import { isFree } from "../core/formats/money.ts";
+import { isFreeOfCharge } from "../core/formats/money.ts";
 import type { Kiv } from "../core/kiv.ts";
 import type { Id } from "../core/platform-data.ts";
-import { NO_RESPONSE } from "../core/requests/requests.ts";
+import { NO_RESPONSE_EXCEPTION } from "../core/requests/requests.ts";
 import { getPaymentDeadline } from "../records/payment-deadline.ts";
 import type { ReservationFields } from "../records/reservation-fields.ts";
 import { getOnlinePrice } from "../records/reservation-price.ts";
@@ -45,7 +45,7 @@ export async function fetchBookingPaymentStatus(
   chosenId?: Id | null,
 ): Promise<BookingPaymentResult> {
   const responses = await Promise.all(ids.map((id) => fetchLatestReservation(KIV, id)));
-  if (responses.some((response) => response?.result === "ERROR" && response.exception !== NO_RESPONSE)) {
+  if (responses.some((response) => response?.result === "ERROR" && response.exception !== NO_RESPONSE_EXCEPTION)) {
     return { payment: "closed", appointments: [] };
   }
   const reservations = responses.map((response) => (response?.result === "OK" ? response.return : undefined));
@@ -55,7 +55,7 @@ export async function fetchBookingPaymentStatus(
   const isUnpaid = (id: Id, reservation: (typeof reservations)[number]) =>
     reservation &&
     isPaymentExpected(id, reservation) &&
-    !isFree(getOnlinePrice(reservation)) &&
+    !isFreeOfCharge(getOnlinePrice(reservation)) &&
     isPaymentOpen(reservation);
   if (knownReservations.some(isReservationCancelled)) return { payment: "cancelled", appointments: knownReservations };
   const unpaidIds = ids.filter((id, position) => isUnpaid(id, reservations[position]));

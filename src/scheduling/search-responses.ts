@@ -1,6 +1,6 @@
 import type { Kiv } from "../core/kiv.ts";
 import { isFlagOn } from "../core/platform-data.ts";
-import { NO_RESPONSE } from "../core/requests/requests.ts";
+import { NO_RESPONSE_EXCEPTION } from "../core/requests/requests.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { toWholeNumber } from "../utilities/numbers.ts";
 import "./search-settings.ts";
@@ -16,7 +16,7 @@ export type SearchOutcome = typeof SHOW_RESULTS | typeof SEARCH_FAILED | typeof 
 
 /** Whether the search failed at a location, so that it is unknown whether the location has slots. */
 export const isSearchFailure = ({ result, exception }: SlotResponse): boolean =>
-  result === "EXCEPTION" || exception === NO_RESPONSE || exception === THROUGHPUT_LIMIT_EXCEPTION;
+  result === "EXCEPTION" || exception === NO_RESPONSE_EXCEPTION || exception === THROUGHPUT_LIMIT_EXCEPTION;
 
 const getRetryRule = (KIV: Kiv) => KIV.config.getInstanceConfig("apiConcurrentTroughputLimit")?.search_availabilities;
 

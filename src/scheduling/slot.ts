@@ -1,4 +1,4 @@
-import { selectMergerType } from "../core/config/config-search.ts";
+import { selectSlotGrouping } from "../core/config/config-search.ts";
 import { humanDateToDateObj } from "../core/formats/human-dates.ts";
 import type { Kiv } from "../core/kiv.ts";
 import type { Flag, Id, ResponseEnvelope } from "../core/platform-data.ts";
@@ -148,7 +148,7 @@ export function getRowMergerType(
     resources: config.isSearchWidgetEnabled("resources"),
   };
   const visible = { areas: !isHiddenArea(KIV, slot), resources: !isHiddenResource(KIV, slot) };
-  return selectMergerType(setting, enabled, visible);
+  return selectSlotGrouping(setting, enabled, visible);
 }
 
 /**

@@ -1,7 +1,7 @@
 import type { Kiv } from "../core/kiv.ts";
 import type { PageChangeOptions } from "../core/navigation/page-change.ts";
 import type { ReservationFields } from "../records/reservation-fields.ts";
-import { changePageFromList } from "../shell/list-position.ts";
+import { openLazyPageFromList } from "../shell/list-position.ts";
 import { encodeFormData } from "../utilities/query.ts";
 
 /** Opens the list of slots to which this appointment can be moved. */
@@ -13,5 +13,5 @@ export function startRescheduling(
 ): void {
   KIV.localStorage.set("rescheduleReservation", reservation);
   const query = encodeFormData({ reservationid: reservation.resid, ...criteria });
-  void changePageFromList(KIV, "availabilities", `query/${query}`, options);
+  void openLazyPageFromList(KIV, "availabilities", `query/${query}`, options);
 }

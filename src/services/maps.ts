@@ -1,4 +1,4 @@
-import { areMapsLoaded } from "../core/config/maps-script.ts";
+import { hasGoogleGlobal } from "../core/config/maps-script.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { t } from "../translations/translator.ts";
 import { empty } from "../utilities/emptiness.ts";
@@ -99,7 +99,7 @@ function loadGoogleMapByAddress(
   zoom: number,
   ...elements: HTMLElement[]
 ): void {
-  if (!areMapsLoaded()) {
+  if (!hasGoogleGlobal()) {
     const element = document.getElementById(elementId);
     if (element) element.textContent = t("Maps Not Available");
     for (const element of elements) KIV.TM.show(element);

@@ -3,7 +3,7 @@ import { empty } from "../utilities/index.ts";
 import "./common/loading_advertising.hbs";
 
 /** `text` is HTML. */
-export interface Advertiser {
+export interface Advertisement {
   image?: string;
   title?: string;
   text?: string;
@@ -13,26 +13,28 @@ export interface Advertiser {
 
 export interface AdvertisingFunctions {
   timeoutID: ReturnType<typeof setTimeout> | undefined;
-  getAdvertisers(): Advertiser[];
+  getAdvertisers(): Advertisement[];
   startAdvLoading(index?: number): void;
   stopAdvLoading(): void;
 }
 
-const ADVERTISER_DURATION_MS = 10_000;
+const ADVERTISEMENT_DURATION_MS = 10_000;
 
-/** Creates the functions that show advertisers in turn on the loading mask. */
+/** Creates the functions that show the clinic's advertisements in turn on the loading mask. */
 export function createAdvertisingFunctions(KIV: Kiv): AdvertisingFunctions {
-  let advertisers: Advertiser[] = [];
+  let advertisements: Advertisement[] = [];
 
   const functions: AdvertisingFunctions = {
     timeoutID: undefined,
     getAdvertisers() {
-      if (advertisers.length > 0) return advertisers;
-      advertisers = [1, 2, 3]
-        .map((position) => KIV.config.getInstanceConfig(`kivLoadingAdvertising${position}`) as Advertiser | undefined)
+      if (advertisements.length > 0) return advertisements;
+      advertisements = [1, 2, 3]
+        .map(
+          (position) => KIV.config.getInstanceConfig(`kivLoadingAdvertising${position}`) as Advertisement | undefined,
+        )
         .filter((entry) => entry !== undefined && entry !== null)
         .filter(({ image, title, text, link }) => [image, title, text, link].some((value) => !empty(value)));
-      return advertisers;
+      return advertisements;
     },
     startAdvLoading(index = 0) {
       functions.stopAdvLoading();
@@ -42,7 +44,7 @@ export function createAdvertisingFunctions(KIV: Kiv): AdvertisingFunctions {
         KIV.TM.hide(blocks[index]);
         KIV.TM.show(blocks[next]);
         functions.startAdvLoading(next);
-      }, ADVERTISER_DURATION_MS);
+      }, ADVERTISEMENT_DURATION_MS);
     },
     stopAdvLoading() {
       clearTimeout(functions.timeoutID);

@@ -1,11 +1,11 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { View } from "../screen/index.ts";
-import { createShellKiv } from "./testing.ts";
+import { fakeKivWithPageHelpers } from "./testing.ts";
 
 const headerCalls: string[] = [];
 
 function page(behavior: string, markup: string, members = {}) {
-  const { KIV } = createShellKiv({ members });
+  const { KIV } = fakeKivWithPageHelpers({ members });
   headerCalls.length = 0;
   KIV.on("showBack", () => headerCalls.push("push")).on("popCallback", () => headerCalls.push("pop"));
   const view = new View();

@@ -4,11 +4,8 @@ import { type BehaviorFactory, behaviors, type View } from "../screen/index.ts";
 import { createCommonBehavior } from "./common-behavior.ts";
 import { createNestedPageBehavior } from "./nested-pages.ts";
 
-/**
- * Renders a view with the template that its `templateName` names. Always uses a fresh template, because old markup
- * would show another page's content or language.
- */
-const viewTemplateBehavior: BehaviorFactory = (view: View & { templateName?: string }) => ({
+/** Renders a view with the template that its `templateName` names. */
+const templateNameBehavior: BehaviorFactory = (view: View & { templateName?: string }) => ({
   onCreate() {
     if (view.templateName) view.template = view.templateName;
   },
@@ -20,6 +17,6 @@ export function registerBehaviors(KIV: Kiv): void {
     CommonBehavior: createCommonBehavior(KIV),
     HotDogBehavior: suggestionBehavior,
     NestedPageBehavior: createNestedPageBehavior(KIV),
-    ViewTemplateBehavior: viewTemplateBehavior,
+    ViewTemplateBehavior: templateNameBehavior,
   });
 }

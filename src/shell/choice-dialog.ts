@@ -1,10 +1,10 @@
 import type { Kiv } from "../core/kiv.ts";
 import { sanitizeMarkup } from "../kit/sanitize-markup.ts";
 import { View } from "../screen/index.ts";
-import question from "./choice-dialog.hbs";
+import choiceDialogTemplate from "./choice-dialog.hbs";
 import "./dialogs/dialog-frame.hbs";
 
-interface DialogAnswer<Action extends string> {
+interface AnswerButton<Action extends string> {
   action: Action;
   /** Plain text. */
   label: string;
@@ -12,11 +12,11 @@ interface DialogAnswer<Action extends string> {
 }
 
 class ChoiceDialogView extends View {
-  override template = question;
+  override template = choiceDialogTemplate;
 
   constructor(
     private readonly message: string,
-    private readonly answers: readonly DialogAnswer<string>[],
+    private readonly answers: readonly AnswerButton<string>[],
   ) {
     super();
   }
@@ -44,7 +44,7 @@ class ChoiceDialogView extends View {
 export function showChoiceDialog<Action extends string>(
   KIV: Kiv,
   message: string,
-  answers: readonly DialogAnswer<Action>[],
+  answers: readonly AnswerButton<Action>[],
 ): Promise<Action | undefined> {
   return new Promise((resolve) => {
     const view = new ChoiceDialogView(message, answers);

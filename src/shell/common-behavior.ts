@@ -4,14 +4,14 @@ import { t } from "../translations/translator.ts";
 
 const LONG_TEXT_LENGTH = 35;
 
-const findSibling = (element: HTMLElement, className: string) =>
+const findSiblingByClass = (element: HTMLElement, className: string) =>
   [...(element.parentElement?.children ?? [])].find(
     (other) => other !== element && other.classList.contains(className),
   );
 
-function togglePassword(event: Event, button: HTMLElement): void {
+function togglePasswordVisibility(event: Event, button: HTMLElement): void {
   event.preventDefault();
-  const input = findSibling(button, "js-toggle-password-visibility-input");
+  const input = findSiblingByClass(button, "js-toggle-password-visibility-input");
   if (!(input instanceof HTMLInputElement)) return;
   const isHidden = input.type === "password";
   input.type = isHidden ? "text" : "password";
@@ -19,13 +19,13 @@ function togglePassword(event: Event, button: HTMLElement): void {
 }
 
 /**
- * Creates the event handlers that every view has: trigger app events, open page links, sign out, show and hide a
- * password.
+ * Creates the event handlers of views with `CommonBehavior`: trigger app events, open page links and the contact page,
+ * sign out, show and hide a password.
  */
 export function createCommonBehavior(KIV: Kiv): BehaviorFactory {
-  // Typed without event names, because templates may use events that only their page defines.
+  // Accepts all event names, because templates may trigger events that only their page defines.
   const events = KIV as unknown as Events<Record<string, [unknown]>>;
-  // Closes open menus by a click on the page.
+  // Clicks the page, because open menus close after a click outside of them.
   const closeMenus = () => document.body.click();
 
   return () => ({
@@ -53,7 +53,7 @@ export function createCommonBehavior(KIV: Kiv): BehaviorFactory {
         input.classList.toggle("textbox-smaller", isLong);
         input.classList.toggle("textbox", !isLong);
       },
-      "click .js-toggle-password-visibility-btn": togglePassword,
+      "click .js-toggle-password-visibility-btn": togglePasswordVisibility,
     },
   });
 }

@@ -2,7 +2,7 @@ import "./dialogs/index.ts";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { loadRightTemplate } from "../screen/index.ts";
 import { type AlertViewOptions, createCommonViews } from "./common-views.ts";
-import { createShellKiv, type ShellOptions } from "./testing.ts";
+import { type FakeKivOptions, fakeKivWithPageHelpers } from "./testing.ts";
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -10,8 +10,8 @@ beforeEach(() => {
 });
 afterEach(() => void vi.useRealTimers());
 
-function renderAlert(options: AlertViewOptions, state?: ShellOptions) {
-  const { KIV } = createShellKiv(state);
+function renderAlert(options: AlertViewOptions, state?: FakeKivOptions) {
+  const { KIV } = fakeKivWithPageHelpers(state);
   KIV.commands.setHandler("KIV:clearAlert", () => {});
   const view = new (createCommonViews(KIV).Alert)(options).render();
   return { KIV, view };
@@ -59,8 +59,8 @@ test('"search again" in an alert resets a search page, and opens the search from
   expect(changePage).toHaveBeenCalledWith("search");
 });
 
-test("the loading mask shows the advertisers in turn", () => {
-  const createViews = (settings = {}) => createCommonViews(createShellKiv({ settings }).KIV);
+test("the loading mask shows the advertisements in turn", () => {
+  const createViews = (settings = {}) => createCommonViews(fakeKivWithPageHelpers({ settings }).KIV);
   expect(
     createViews({ kivLoadingAdvertising1: { title: "" } })
       .view_functions.loadingFactory()

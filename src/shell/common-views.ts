@@ -35,7 +35,7 @@ export interface DialogViewOptions {
   events?: DialogOptions["events"];
 }
 
-export interface NativeDialogRecord {
+export interface NativeDialogContent {
   msg: string;
   btn_msg: string;
   link?: string;
@@ -45,19 +45,19 @@ export interface NativeDialogRecord {
 export interface CommonViews {
   Alert: new (options: AlertViewOptions) => AlertView;
   Dialog: new (options: DialogViewOptions) => View;
-  NativeDialog: new (record: NativeDialogRecord) => View;
+  NativeDialog: new (record: NativeDialogContent) => View;
   Loading: new () => View;
   LoadingAdv: new () => View;
   view_functions: AdvertisingFunctions & {
     loadingFactory(): View;
-    loadingAppDialog(record: NativeDialogRecord): View;
+    loadingAppDialog(record: NativeDialogContent): View;
   };
 }
 
-/** Waits for the alert to fade out before the search page below it moves. */
+/** How long an alert takes to fade out. The search page below must not move before. */
 const ALERT_FADE_MS = 500;
 
-/** Returns a message's text without tags, so that it can be shown at once. */
+/** Returns a message's text without tags. The text is shown until the sanitizer has been loaded. */
 function removeMarkup(msg: string): string {
   if (!msg.includes("<")) return msg;
   return escapeMarkup(new DOMParser().parseFromString(msg, "text/html").body.textContent);
@@ -142,8 +142,8 @@ export function createCommonViews(KIV: Kiv): CommonViews {
       const { msg } = this.model;
       if (!msg?.includes("<")) return;
       const { sanitizeMarkup } = await import("../kit/sanitize-markup.ts");
-      const place = this.find(".qv-message");
-      if (place) place.innerHTML = sanitizeMarkup(linkClinicPhone(msg)).__html;
+      const messageElement = this.find(".qv-message");
+      if (messageElement) messageElement.innerHTML = sanitizeMarkup(linkClinicPhone(msg)).__html;
     }
   }
 
@@ -165,7 +165,7 @@ export function createCommonViews(KIV: Kiv): CommonViews {
   class NativeDialog extends View {
     override template = "native_dialog";
 
-    constructor(private readonly record: NativeDialogRecord) {
+    constructor(private readonly record: NativeDialogContent) {
       super();
     }
 
@@ -216,7 +216,7 @@ export function createCommonViews(KIV: Kiv): CommonViews {
     LoadingAdv,
     view_functions: Object.assign(advertising, {
       loadingFactory: () => (advertising.getAdvertisers().length > 0 ? new LoadingAdv() : new Loading()),
-      loadingAppDialog: (record: NativeDialogRecord) => new NativeDialog(record),
+      loadingAppDialog: (record: NativeDialogContent) => new NativeDialog(record),
     }),
   };
 }

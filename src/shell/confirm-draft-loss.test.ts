@@ -53,7 +53,7 @@ it.each<[what: string, begin: () => void, kinds: string[]]>([
   expect(findUnfinishedWork(KIV).map(({ kind }) => kind)).toEqual(kinds);
 });
 
-it("leads from a note that cannot be saved any more to the one that was begun later", () => {
+it("lists the latest note first", () => {
   const first = () => findUnfinishedWork(KIV)[0]?.route;
   write();
   expect(first()).toBe("agenda/7001/summary");

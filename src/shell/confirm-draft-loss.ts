@@ -5,12 +5,12 @@ import { t } from "../translations/translator.ts";
 import { showChoiceDialog } from "./choice-dialog.ts";
 
 /** Something that a sign-out would delete, and the route on which the user can complete it. */
-export type UnfinishedWork = FreeTextInfo | UnsavedFormInfo | Visit;
+export type UnfinishedWork = FreeTextInfo | UnsavedFormInfo | BookingOrRequestDraft;
 
-interface Visit {
+interface BookingOrRequestDraft {
   kind: "booking" | "request";
   route: string;
-  /** The phone call for which staff have begun it. */
+  /** Id of the phone call in which staff have begun the booking or request. */
   call?: string | undefined;
 }
 
@@ -23,26 +23,29 @@ const getUnsavedForms = ({ localStorage }: Kiv): UnsavedFormInfo[] =>
   );
 
 /**
- * Returns the bookings and requests to the clinic in which the user has typed something. Staff have some for each phone
- * call.
+ * Returns the bookings and requests to the clinic in which the user has typed something. Includes the drafts of earlier
+ * phone calls.
  */
-function getBookingsAndRequests({ localStorage }: Kiv): UnfinishedWork[] {
+function getBookingAndRequestDrafts({ localStorage }: Kiv): UnfinishedWork[] {
   const calls = [localStorage.attributes, ...Object.values(localStorage.get("calls") ?? {})];
   const requestDrafts: { work?: UnfinishedWork | undefined }[] = Object.values(localStorage.get("written") ?? {});
   const forms = calls.flatMap(({ summaryBookingData, deferredFormValues }) => [summaryBookingData, deferredFormValues]);
   return [...forms, ...requestDrafts].flatMap((form) => form?.work ?? []);
 }
 
-/** Finds all texts, forms, bookings and requests that a sign-out would delete. */
+/**
+ * Finds all texts, forms, bookings and requests that a sign-out would delete. The open booking form saves its values
+ * first.
+ */
 export function findUnfinishedWork(KIV: Kiv): UnfinishedWork[] {
   // Finds nothing at a kiosk, so that the user is signed out without a question. An unanswered question would keep the
   // session open for the next person.
   if (isUnverified(KIV) || KIV.isKioskKiv()) return [];
   KIV.vent.trigger("signout:asked");
-  const work = [...getOwnFreeTextInfos(KIV), ...getUnsavedForms(KIV), ...getBookingsAndRequests(KIV)];
+  const work = [...getOwnFreeTextInfos(KIV), ...getUnsavedForms(KIV), ...getBookingAndRequestDrafts(KIV)];
   const route = KIV.getCurrentRoute() ?? "";
-  // Adds the booking that staff have open, even if they have not typed anything, because they have chosen a slot for
-  // their caller.
+  // Adds the booking on the screen if the user is staff, even without typed text, because staff have already chosen a
+  // slot for their caller.
   const isBooking = KIV.isAdminLoggedIn() && /^availabilities\/.*\/summary\//.test(route);
   if (isBooking && work.every((item) => item.route !== route)) work.push({ kind: "booking", route });
   // Lists the current page last, because the user already sees it and may have forgotten the others.
@@ -70,7 +73,8 @@ export async function confirmDraftLoss(KIV: Kiv): Promise<boolean> {
   const unfinishedTexts = [...new Set(unfinishedItems.map(({ kind }) => `<strong>${texts[kind][0]}</strong>`))];
   const isOneText = unfinishedTexts.length === 1 && isFreeText(first);
   const lossWarning = t(isOneText ? "Note Lost" : "Work Lost");
-  // The session may end while the question is shown. The user has to sign in first then, and loses nothing.
+  // Closes the question if the session ends before the user answers. The user then has to sign in first, and loses
+  // nothing.
   const close = () => KIV.execute("KIV:dialog:destroy");
   KIV.vent.on("session:reset", close);
   const answer = await showChoiceDialog(KIV, [...unfinishedTexts, lossWarning].join("<br>"), [
@@ -85,9 +89,9 @@ export async function confirmDraftLoss(KIV: Kiv): Promise<boolean> {
 function openUnfinishedWork(KIV: Kiv, work: UnfinishedWork): void {
   const { kind, route } = work;
   const isNote = kind === "note";
-  // What staff have typed for an earlier caller is found only in that phone call.
+  // Returns to the phone call in which staff have begun the draft, because the draft is only available there.
   const beforeOpen = "call" in work && work.call ? KIV.prepareBooking?.({ phoneCallId: work.call }) : undefined;
-  // Tells the page to open the dialog that contains the note.
+  // Tells the page to open the dialog with the unsaved note.
   if (isNote) KIV.localStorage.memory.set("noteToOpen", route);
   KIV.changePage(route.split("/")[0] ?? "", route, { force: isNote, beforeOpen });
 }

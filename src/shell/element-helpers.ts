@@ -10,7 +10,7 @@ export interface ElementHelpers {
   toggleDivs(...targets: ElementOrSelector[]): void;
   updateVisibility(change: { show?: Iterable<ElementOrSelector>; hide?: Iterable<ElementOrSelector> }): void;
   isHidden(target: ElementOrSelector): boolean;
-  /** Shows the selected region instead of the main region, or the reverse. */
+  /** Shows the selected region and hides the main region. If the selected region is already shown, does the reverse. */
   toggleMainRegion(selector: string): void;
   blockTypeheadLoading(): void;
   unblockTypeheadLoading(): void;
@@ -35,8 +35,8 @@ export function getElements(target: ElementOrSelector): HTMLElement[] {
 }
 
 function isVisible(element: HTMLElement): boolean {
-  // Older phone browsers have no `checkVisibility`. Checking the class is enough there, because the app hides elements
-  // only with it.
+  // Checks the class in older phone browsers, which have no `checkVisibility`. This is enough, because the app hides
+  // elements only with this class.
   return element.checkVisibility ? element.checkVisibility() : !element.closest(".qv-hide");
 }
 

@@ -6,8 +6,8 @@ import { takePaymentResult } from "../services/provider-return.ts";
 /** Longest time to wait for the platform's response to a sign-out. */
 const SIGN_OUT_TIMEOUT_MS = 5000;
 
-/** `isActive` returns whether the same person is still using the kiosk. */
-function trackKioskSession(KIV: Kiv) {
+/** `isActive` returns whether the same person is still using the kiosk. `end` makes it return false. */
+function createKioskSessionTracker(KIV: Kiv) {
   const sessionid = KIV.getSessionid();
   let hasEnded = false;
   const end = () => {
@@ -19,14 +19,14 @@ function trackKioskSession(KIV: Kiv) {
 
 const sendSignOutRequest = (KIV: Kiv) => KIV.ajaxRest({ fetch_fn: "logout", background: true }).catch(() => undefined);
 
-function resetKiosk(KIV: Kiv): void {
+function clearKioskSession(KIV: Kiv): void {
   KIV.resetSession();
   KIV.resetSessionCookies();
   KIV.resetResponseCache();
 }
 
 function startNextKioskSession(KIV: Kiv, page = "search", route?: string): void {
-  resetKiosk(KIV);
+  clearKioskSession(KIV);
   KIV.changePage(page, route, { force: true });
 }
 
@@ -34,7 +34,7 @@ const signOutWithTimeout = (KIV: Kiv) =>
   Promise.race([sendSignOutRequest(KIV), new Promise((resolve) => setTimeout(resolve, SIGN_OUT_TIMEOUT_MS))]);
 
 /** Signs the patient out, even if the platform does not respond, and opens an empty search for the next person. */
-export async function endKioskSession(KIV: Kiv, { isActive } = trackKioskSession(KIV)): Promise<void> {
+export async function endKioskSession(KIV: Kiv, { isActive } = createKioskSessionTracker(KIV)): Promise<void> {
   if (KIV.isLoggedIn()) {
     await signOutWithTimeout(KIV);
     if (!isActive()) return;
@@ -42,22 +42,22 @@ export async function endKioskSession(KIV: Kiv, { isActive } = trackKioskSession
   startNextKioskSession(KIV);
 }
 
-/** Like `endKioskSession`, while the app is starting. */
+/** Ends the previous kiosk session while the app is starting, and lets the app start with an empty search. */
 export async function endKioskSessionAtStart(KIV: Kiv): Promise<void> {
   if (KIV.isLoggedIn()) await signOutWithTimeout(KIV);
   takePaymentResult(KIV);
-  resetKiosk(KIV);
+  clearKioskSession(KIV);
   // Resets the URL, because an external sign-in may have opened the previous person's page.
   getPageGlobals().page = "search";
   window.history.replaceState({ whose: KIV.localStorage.ownerKey }, "", "#search");
 }
 
 /**
- * Ends the kiosk session after a delay (ms). Call this on its last page. If somebody opens another page before, a new
- * session begins there. Returns a function that cancels the end.
+ * Ends the kiosk session after a delay (ms). Call this on its last page. If somebody opens another page during the
+ * delay, a new session begins with that page. Returns a function that cancels the end.
  */
 export function scheduleKioskSessionEnd(KIV: Kiv, delay: number): () => void {
-  const kioskSession = trackKioskSession(KIV);
+  const kioskSession = createKioskSessionTracker(KIV);
   KIV.localStorage.set("isKioskSessionDone", true);
   const endIfActive = () => {
     if (kioskSession.isActive()) void endKioskSession(KIV, kioskSession);

@@ -11,8 +11,8 @@ export interface FormErrorHelpers {
   markError(fieldName: string, message: string, container?: ElementOrSelector): void;
   markErrors(errors: FieldErrors, container?: ElementOrSelector): void;
   /**
-   * `level` is the element to mark: undefined for itself, 0 for its parent, 1 for its grandparent. `kind` is 0 for
-   * errors and 1 for hints.
+   * Marks a field as invalid and shows a message below, or removes both if `valid` is true. `level` selects the marked
+   * element: undefined for `element`, 0 for its parent, 1 for its grandparent. `kind` is 0 for errors and 1 for hints.
    */
   markField(element: Element, message: string, level: 0 | 1 | undefined, valid: boolean, kind: 0 | 1): void;
   checkFormRequiredFields(form: HTMLElement): Promise<FieldErrors>;
@@ -22,9 +22,9 @@ export interface FormErrorHelpers {
   checkEmailValidationAndConfirm(input: HTMLInputElement, confirmation: HTMLInputElement): FieldErrors;
 }
 
-type Field = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
+type FormFieldElement = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
 
-let errorCount = 0;
+let lastErrorNumber = 0;
 
 /** Lets screen readers read the message with the field, until `clearFormErrors` is called. */
 export function linkErrorToField(field: Element, messageId: string): void {
@@ -33,11 +33,11 @@ export function linkErrorToField(field: Element, messageId: string): void {
   field.setAttribute("aria-describedby", messageId);
 }
 
-const getContainers = (container: ElementOrSelector) =>
+const getContainersOrBody = (container: ElementOrSelector) =>
   container === undefined ? [document.body] : getElements(container);
 
 function clearFormErrors(container?: ElementOrSelector): void {
-  const forms = getContainers(container).flatMap((element) =>
+  const forms = getContainersOrBody(container).flatMap((element) =>
     element.matches("form") ? [element] : [...element.querySelectorAll("form")],
   );
   for (const form of forms) {
@@ -51,13 +51,13 @@ function clearFormErrors(container?: ElementOrSelector): void {
 }
 
 function markError(fieldName: string, message: string, container?: ElementOrSelector): void {
-  for (const root of getContainers(container)) {
+  for (const root of getContainersOrBody(container)) {
     for (const field of root.querySelectorAll("[name]")) {
       const block = field.parentElement;
       if (field.getAttribute("name") !== fieldName || block?.tagName !== "DIV") continue;
       const text = document.createElement("span");
       text.className = "help-inline error";
-      text.id = `field-error-${++errorCount}`;
+      text.id = `field-error-${++lastErrorNumber}`;
       text.textContent = message;
       block.append(text);
       block.classList.add("error");
@@ -89,7 +89,7 @@ export const createFormErrorHelpers = (): FormErrorHelpers => ({
     target.after(text);
   },
   async checkFormRequiredFields(form) {
-    const missing = [...form.querySelectorAll<Field>("[required]")].filter((field) => empty(field.value));
+    const missing = [...form.querySelectorAll<FormFieldElement>("[required]")].filter((field) => empty(field.value));
     return Object.fromEntries(missing.map((field) => [field.name, field.dataset.validationError ?? ""]));
   },
   validationErrorToString: (errors) =>

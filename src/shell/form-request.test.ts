@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { fakeKiv } from "../core/testing.ts";
 import { extendPhrases } from "../translations/translator.ts";
-import { postEmailRequest } from "./form-request.ts";
+import { postFormThatSendsEmail } from "./form-request.ts";
 
 test.each([
   ["sent", async () => ({ result: "OK", msg: "Sent" }), { result: "OK", msg: "Sent" }, undefined],
@@ -12,6 +12,6 @@ test.each([
   const alert = vi.fn();
   const KIV = fakeKiv({ ajax, checkAjaxResponse: (response: unknown) => response });
   KIV.commands.setHandler("KIV:alert", alert);
-  expect(await postEmailRequest(KIV, "share_downloads", {})).toEqual(expected);
+  expect(await postFormThatSendsEmail(KIV, "share_downloads", {})).toEqual(expected);
   expect(alert.mock.calls).toEqual(expectedAlert ? [[expectedAlert]] : []);
 });

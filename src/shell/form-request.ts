@@ -2,14 +2,14 @@ import { createOfflineAlert, notifyIfOffline } from "../core/device/offline-dial
 import type { Kiv } from "../core/kiv.ts";
 import type { RequestContext } from "../core/page/request-context.ts";
 import type { ResponseEnvelope } from "../core/platform-data.ts";
-import { checkResponse } from "../core/requests/checked-response.ts";
+import { checkResponseOrUndefined } from "../core/requests/checked-response.ts";
 import { notifySender } from "../core/requests/request-sender.ts";
 import type { RequestData } from "../core/requests/request-types.ts";
 import { t } from "../translations/translator.ts";
 
 /**
  * Sends form values as a POST request, so that they appear in no URL or log. Never rejects. Resolves with undefined
- * after an error of which the user has been told.
+ * after an error of which the user has already been notified.
  */
 export async function postForm<Value>(
   KIV: Kiv,
@@ -26,10 +26,10 @@ export async function postForm<Value>(
 }
 
 /**
- * Like `postForm`, for requests that send an email. Without a response, warns the user that it may have been sent,
- * because only they can decide to send it again.
+ * Like `postForm`, for requests that make the platform send an email. Without a response, warns the user that the email
+ * may have been sent, because only the user can decide to send it again.
  */
-export async function postEmailRequest(
+export async function postFormThatSendsEmail(
   KIV: Kiv,
   fetch_fn: string,
   data: RequestData,
@@ -38,7 +38,7 @@ export async function postEmailRequest(
   if (notifyIfOffline(KIV)) return undefined;
   const ajax = { options: { method: "POST" as const }, data };
   const response = await resolveWithErrorResponse(KIV.ajax({ fetch_fn, ajax, background: true, requestContext }));
-  if (response) return checkResponse(KIV, response);
+  if (response) return checkResponseOrUndefined(KIV, response);
   notifySender(KIV, { requestContext }, { type: "warning", msg: t("Kiv Message Unknown") });
   return undefined;
 }
@@ -53,7 +53,7 @@ export async function awaitCheckedResponse<Value>(
   requestContext?: RequestContext,
 ): Promise<ResponseEnvelope<Value> | undefined> {
   const response = await resolveWithErrorResponse(request);
-  if (response) return checkResponse(KIV, response);
+  if (response) return checkResponseOrUndefined(KIV, response);
   const alert = navigator.onLine ? { type: "danger" as const, msg: t("Service Not Reachable") } : createOfflineAlert();
   notifySender(KIV, { requestContext }, alert);
   return undefined;

@@ -13,9 +13,9 @@ it("returns a draft only to the user who wrote it, and deletes it when another u
     localStorage.switchOwner(nextUser ?? "", isExpired);
     return createDraft().load()?.text;
   };
-  createDraft().keep("1", { text: "Dear doctor" });
+  createDraft().save("1", { text: "Dear doctor" });
   expect([loadAs("1"), loadAs(undefined, true), loadAs("1")]).toEqual(["Dear doctor", undefined, "Dear doctor"]);
   expect([loadAs("2"), loadAs("1")]).toEqual([undefined, undefined]);
-  createDraft().keep(undefined, { text: "Dear clinic" });
+  createDraft().save(undefined, { text: "Dear clinic" });
   expect(loadAs(undefined)).toBeUndefined();
 });

@@ -10,8 +10,8 @@ import {
 import type { Id } from "../core/platform-data.ts";
 
 /**
- * The draft of a form's text that a signed-in user has not sent. It stays after a new sign-in, and with `freeTextInfo`
- * even while somebody else is signed in.
+ * Creates the functions for the draft of a text that a signed-in user has typed and not sent. The draft survives a new
+ * sign-in of the same user. With `freeTextInfo`, it also survives while another user is signed in.
  */
 export function createFreeTextDraft<Text extends Record<string, string>>(
   KIV: Kiv,
@@ -20,12 +20,15 @@ export function createFreeTextDraft<Text extends Record<string, string>>(
 ) {
   const name = `${MEMORY_ONLY_DRAFT_PREFIX}${form}`;
   return {
-    /** Saves the text for `owner`, who was signed in while typing. Visitors' texts are not saved. */
-    keep(owner: Id | undefined, text: Text | undefined): void {
+    /**
+     * Saves the text for `owner`, who was signed in while typing. Deletes the draft if there is no text or no owner,
+     * because visitors' texts are not saved.
+     */
+    save(owner: Id | undefined, text: Text | undefined): void {
       if (owner && text) saveDraft(KIV, name, text, String(owner), freeTextInfo);
       else deleteDraft(KIV, name);
     },
-    /** Deletes the draft after its text has been sent. A newer text stays. */
+    /** Deletes the draft after its text has been sent, unless the draft contains a newer text. */
     deleteSent(text: Text | undefined): void {
       deleteSentDraft(KIV, name, text);
     },

@@ -9,7 +9,7 @@ import {
 
 const knownIconClasses = new Set<string>();
 
-/** Whether the classes name an icon that the app does not have. Clinics may use their own classes. */
+/** Whether the classes name an icon that the app does not have. Returns false for a clinic's own classes. */
 export function isIconMissing(classes: string): boolean {
   const names = classes.split(" ").filter((name) => name.startsWith("qv-icon-"));
   return names.length > 0 && !names.some((name) => knownIconClasses.has(name));

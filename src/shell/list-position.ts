@@ -8,7 +8,7 @@ interface ListPosition {
   y: number;
   searchText: string;
   /** Element id of the item that the user opened. */
-  entry?: string;
+  openedItemId?: string;
 }
 
 /** Space above an opened item, so that the items before it are visible, too. */
@@ -17,7 +17,7 @@ const SPACE_ABOVE_ITEM_PX = 160;
 /** Whether the app is in an iframe that is as tall as its content and therefore does not scroll. */
 const isInFullHeightFrame = ({ config }: Kiv) => config.isInIFrame() && !config.isNewLauncher();
 
-function getScrollTarget(KIV: Kiv): number {
+function getListScrollPosition(KIV: Kiv): number {
   if (!isInFullHeightFrame(KIV)) return KIV.TM.getScrollPosition();
   const focusedItem = document.activeElement;
   if (!focusedItem || focusedItem === document.body) return 0;
@@ -25,29 +25,29 @@ function getScrollTarget(KIV: Kiv): number {
 }
 
 /**
- * Saves a list's scroll position before an item is opened. It belongs to the current history entry, so it is restored
- * only when the user goes back.
+ * Saves a list's scroll position before an item is opened. The position is saved in the current history entry, so it is
+ * restored only when the user goes back.
  */
 export function saveListPosition(KIV: Kiv, searchText = ""): void {
-  const listPlace: ListPosition = {
-    y: getScrollTarget(KIV),
+  const listPosition: ListPosition = {
+    y: getListScrollPosition(KIV),
     searchText,
-    entry: lastInteraction.element?.closest(":is(li, article)[id]")?.id,
+    openedItemId: lastInteraction.element?.closest(":is(li, article)[id]")?.id,
   };
-  window.history.replaceState({ ...window.history.state, listPlace }, "");
+  window.history.replaceState({ ...window.history.state, listPosition }, "");
 }
 
-export const getSavedListPosition = (): ListPosition => window.history.state?.listPlace ?? { y: 0, searchText: "" };
+export const getSavedListPosition = (): ListPosition => window.history.state?.listPosition ?? { y: 0, searchText: "" };
 
 /**
  * Restores a list's scroll position after it has been rendered. With `scrollsToItem`, scrolls to the opened item,
  * because the heights of other items are only estimated.
  */
 export function restoreListPosition(KIV: Kiv, scrollsToItem = false): void {
-  const { y, entry } = getSavedListPosition();
+  const { y, openedItemId } = getSavedListPosition();
   if (y <= 0) return;
   if (!isInFullHeightFrame(KIV)) {
-    const openedItem = scrollsToItem && entry && document.getElementById(entry);
+    const openedItem = scrollsToItem && openedItemId && document.getElementById(openedItemId);
     if (openedItem) openedItem.scrollIntoView({ block: "center" });
     else KIV.TM.setScrollPosition(y);
     return;
@@ -69,7 +69,7 @@ export function useRestoredListPosition(KIV: Kiv, isRendered = true, scrollsToIt
 
 /**
  * Scrolls so that an element of a newly rendered list stays where it was. `previousTop` is its old distance from the
- * window's top.
+ * window's top. If the parent page scrolls instead of the app, the element moves near the top.
  */
 export function keepElementPosition(KIV: Kiv, element: Element, previousTop: number): void {
   const currentTop = element.getBoundingClientRect().top;
@@ -95,8 +95,8 @@ export function openFromList(KIV: Kiv, openPage: () => void): void {
   markAsOpenedFromList();
 }
 
-/** Like `openFromList`, for a page whose code may have to be loaded first. */
-export async function changePageFromList(
+/** Like `openFromList`, for a page whose code may have to be loaded first. Resolves when the page is open. */
+export async function openLazyPageFromList(
   KIV: Kiv,
   page: string,
   route: string,

@@ -32,7 +32,7 @@ export interface MenuPageHelpers {
 }
 
 export function createMenuPageHelpers(KIV: Kiv): MenuPageHelpers {
-  const page = (key: string): MenuPageConfig | undefined => {
+  const getMenuPageConfig = (key: string): MenuPageConfig | undefined => {
     const settingName = KIV.config.isMobile() ? "menuConfiguration" : "desktopMenuConfiguration";
     return KIV.config.getInstanceConfig(settingName)?.[key];
   };
@@ -46,7 +46,7 @@ export function createMenuPageHelpers(KIV: Kiv): MenuPageHelpers {
 
   return {
     isMenuPageVisibileForUserRole(key) {
-      const entry = page(key);
+      const entry = getMenuPageConfig(key);
       if (!entry) return false;
       const isAppointmentsPageForbidden =
         key === "myReservations" &&
@@ -54,13 +54,13 @@ export function createMenuPageHelpers(KIV: Kiv): MenuPageHelpers {
         empty(KIV.getLoggedUserDataField("is_allowed_to_access_my_reservations_page"));
       return !isAppointmentsPageForbidden && !empty(entry[getVisibilityField(key)]);
     },
-    getMenuPageTitle: (key, defaultKey) => page(key)?.title || t(defaultKey),
-    getMenuPageUrl: (key) => page(key)?.url || "",
+    getMenuPageTitle: (key, defaultKey) => getMenuPageConfig(key)?.title || t(defaultKey),
+    getMenuPageUrl: (key) => getMenuPageConfig(key)?.url || "",
     getMenuPageCustomValue(key, name) {
-      const custom = page(key)?.custom;
+      const custom = getMenuPageConfig(key)?.custom;
       return custom ? custom[name] : false;
     },
-    isMenuPageKeySet: (key, field) => !empty(page(key)?.[field as keyof MenuPageConfig]),
-    isMenuPageLoginRequired: (key) => isFlagOn(page(key)?.login_required),
+    isMenuPageKeySet: (key, field) => !empty(getMenuPageConfig(key)?.[field as keyof MenuPageConfig]),
+    isMenuPageLoginRequired: (key) => isFlagOn(getMenuPageConfig(key)?.login_required),
   };
 }

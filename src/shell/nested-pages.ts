@@ -7,7 +7,7 @@ function showNestedPage(name: string | undefined): void {
   for (const page of findNestedPages()) {
     const isShown = page.dataset.nestedPage === name;
     page.style.display = isShown ? "" : "none";
-    // Some pages are initially hidden by a class, too.
+    // Also removes the class `hide`, because it initially hides some nested pages.
     if (isShown) page.classList.remove("hide");
   }
 }
@@ -25,8 +25,8 @@ function getSelectedValue(control: HTMLElement): string {
   return fieldValue(control);
 }
 
-/** Shows the selected value on the first page. */
-export function writeSelection(control: HTMLElement): void {
+/** Shows the selected value in the elements that the control's attributes name, for example on the previous page. */
+export function showSelectedValue(control: HTMLElement): void {
   const id = control.getAttribute("writeNested-ToId");
   const destinations = id
     ? [document.getElementById(id)]
@@ -39,7 +39,7 @@ export function writeSelection(control: HTMLElement): void {
   }
 }
 
-/** Creates the behavior of a view that contains several pages and shows one at a time, with a back button. */
+/** Creates the behaviour of a view that contains several pages and shows one at a time, with a back button. */
 export function createNestedPageBehavior(KIV: Kiv): BehaviorFactory {
   return (view: View & { pagesHistory?: string[] }) => {
     const pagesHistory: string[] = [];
@@ -73,7 +73,7 @@ export function createNestedPageBehavior(KIV: Kiv): BehaviorFactory {
           if (showPreviousPage()) KIV.trigger("popCallback");
         },
         "click .writeNestedPageSelection": (_event, control) => {
-          writeSelection(control);
+          showSelectedValue(control);
           const stepsBackItself = control.classList.contains("nestedPageLinkBack");
           if (!stepsBackItself && !control.getAttribute("dontCloseNested")) KIV.trigger("popCallback");
         },

@@ -1,13 +1,13 @@
 import { expect, onTestFinished, test } from "vitest";
 import { history, Region, View } from "../screen/index.ts";
 import { showPageLoading } from "./page-loading.ts";
-import { createShellKiv } from "./testing.ts";
+import { fakeKivWithPageHelpers } from "./testing.ts";
 
 test("without a network, the phone app does not show the previous page under the next page's URL", () => {
   document.body.innerHTML = '<main id="main-region"></main><div id="loading-region"></div>';
   history.start("/");
   onTestFinished(() => history.stop());
-  const { KIV } = createShellKiv({
+  const { KIV } = fakeKivWithPageHelpers({
     config: { isMobileApp: () => true },
     members: {
       state: { networkReachability: false },

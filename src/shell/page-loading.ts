@@ -2,14 +2,15 @@ import type { Kiv } from "../core/kiv.ts";
 import { offerRetryIfPageIsMissing } from "../core/navigation/page-problem.ts";
 import type { ResponseEnvelope } from "../core/platform-data.ts";
 import type { RequestOptions } from "../core/requests/requests.ts";
-import { NO_RESPONSE } from "../core/requests/requests.ts";
+import { NO_RESPONSE_EXCEPTION } from "../core/requests/requests.ts";
 import { awaitCheckedResponse } from "./form-request.ts";
 
 /** Shows a loading mask. Returns a function that tells whether the user is still waiting for the page. */
 export function showPageLoading(KIV: Kiv): () => boolean {
   const previousView = KIV.mainRegion.currentView;
   KIV.TM.blockLoading({}, true);
-  // Removes the previous page, because the phone app shows no mask without a network.
+  // Replaces the previous page with a "try again" button if no mask has appeared. The phone app shows no mask without a
+  // network.
   if (previousView && KIV.mainRegion.currentView === previousView) {
     KIV.mainRegion.reset();
     offerRetryIfPageIsMissing(KIV);
@@ -22,7 +23,7 @@ export function showPageLoading(KIV: Kiv): () => boolean {
 export function showPageLoadError(KIV: Kiv, response?: Partial<ResponseEnvelope>): void {
   offerRetryIfPageIsMissing(KIV);
   // Shows no second alert about a missing response.
-  if (response?.exception !== NO_RESPONSE) KIV.execute("KIV:alert:danger", { msg: response?.msg });
+  if (response?.exception !== NO_RESPONSE_EXCEPTION) KIV.execute("KIV:alert:danger", { msg: response?.msg });
 }
 
 interface FetchableList<Entry> {

@@ -1,5 +1,5 @@
 import type { Kiv } from "../core/kiv.ts";
-import type { Refresh } from "../core/page/page-refresh.ts";
+import type { RefreshFunction } from "../core/page/page-refresh.ts";
 import type { View } from "../screen/index.ts";
 
 /** Focuses the same button or link after the page has been rendered again, so that keyboard users can continue. */
@@ -11,8 +11,8 @@ function restoreFocus(KIV: Kiv, previousElement: Element | null): void {
 }
 
 /**
- * Refreshes a template page. `fetchContent` resolves with its data, or undefined after an error. `showContent` runs
- * only if the data has changed.
+ * Creates the function that refreshes a template page. `fetchContent` resolves with the page's data, or undefined after
+ * an error. `showContent` runs only if the data has changed or `isOutdated` returns true.
  */
 export function createPageRefresh<Content>(
   KIV: Kiv,
@@ -20,9 +20,9 @@ export function createPageRefresh<Content>(
   initialContent: Content,
   fetchContent: () => Promise<Content | undefined>,
   showContent: (content: Content) => void,
-  /** Whether the page has to be rendered again even if the data is the same. */
+  /** Returns whether the page has to be rendered again even if its data is the same. */
   isOutdated = () => false,
-): Refresh {
+): RefreshFunction {
   let shownJson = JSON.stringify(initialContent);
   // Does not refresh while a dialog is open, because its question may concern the current data.
   const isDialogOpen = () => KIV.dialogRegion.currentView !== undefined;

@@ -15,7 +15,8 @@ export function createParentScrollScript(x: number, y: number, smooth: boolean, 
   // 0 means that the clinic's website has no fixed header.
   if (x === 0 && scrollY === 0 && offset !== 0 && Number.isSafeInteger(offset)) {
     statements.push(
-      // A parent page that returns its current position does not want to scroll, because nobody uses the app yet.
+      // Does not scroll if the parent page's own function `getNodePosition` returns the current scroll position. The
+      // parent page does this while the visitor has not used the app yet.
       "var stays = typeof getNodePosition === 'function' && resp.y === window.pageYOffset;",
       `if (top >= ${offset}) { if (!stays) resp.y = top - ${offset}; }`,
       `else { frame.style.marginTop = (${offset} + top) + 'px'; }`,

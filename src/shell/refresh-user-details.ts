@@ -43,8 +43,11 @@ const REFRESHED_FIELDS = [
 
 type Family = UserFields["parents_info"];
 
-/** Ignores new access to a family member's health record, because each access needs a new code. */
-const keepRecordAccess = (newFamily: Family, previousFamily: Family): Family =>
+/**
+ * Returns the new family members with the previous access to their health records. Ignores new access, because each
+ * access needs a new code.
+ */
+const keepPreviousRecordAccess = (newFamily: Family, previousFamily: Family): Family =>
   newFamily &&
   Object.fromEntries(
     Object.entries(newFamily).map(([id, { legacy_otp_validated: _, ...familyMember }]) => {
@@ -60,13 +63,13 @@ export async function refreshUserDetails(KIV: Kiv): Promise<boolean> {
   const getDetailsJson = () => JSON.stringify(pickKeys(KIV.getLoggedUserData(), REFRESHED_FIELDS));
   const previousDetails = [getDetailsJson(), getFamily()];
   const newDetails = await fetchSignedInUser(KIV);
-  // Renews the session now. The phone app stays open for days, and the user would have to wait later.
+  // Renews an expired session now. The phone app stays open for days, and the user would otherwise have to wait later.
   if (!newDetails && isMobileApp()) await checkAndRenewSession(KIV);
   // Ignores the response if the user has saved newer details in the meantime.
   if (!newDetails || getDetailsJson() !== previousDetails[0] || getFamily() !== previousDetails[1]) return false;
   KIV.updateLoggedUserData({
     ...pickKeys(newDetails, REFRESHED_FIELDS),
-    ...(newDetails.parents_info && { parents_info: keepRecordAccess(newDetails.parents_info, getFamily()) }),
+    ...(newDetails.parents_info && { parents_info: keepPreviousRecordAccess(newDetails.parents_info, getFamily()) }),
   });
   if (getDetailsJson() !== previousDetails[0]) invalidateData(KIV, "family");
   return true;

@@ -19,7 +19,7 @@ export function handleAppWideError(KIV: Kiv, response: Partial<ResponseEnvelope>
   try {
     KIV.checkAjaxResponse({ ...response, result: "EXCEPTION" }, getSenderSessionid(KIV, response));
   } catch {
-    // Ignored, because the check has already shown an alert.
+    // Ignores the error that `checkAjaxResponse` throws, because that function has already shown an alert.
   }
   return true;
 }

@@ -7,11 +7,14 @@ export interface ScrollHelpers {
   scrollTop(smooth?: boolean): void;
   scrollTopAnimated(): void;
   scrollToElement(target: ElementOrSelector, offset?: number): void;
-  /** Sends the app's height to the parent page. */
+  /** Sends the app's height to the parent page, which resizes the iframe. */
   resizeThisFrame(extra?: number): void;
-  /** Like `resizeThisFrame`, but can be locked while a list extends beyond the end of the page. */
+  /**
+   * Like `resizeThisFrame`, but `lock` keeps the height until a call with `unlock`, for example while a list extends
+   * beyond the end of the page.
+   */
   oldResizeThisFrame(extra?: number, lock?: boolean, unlock?: boolean): void;
-  /** Calls `resizeThisFrame` on the newer search page and `oldResizeThisFrame` on the older one. */
+  /** Sends the app's height from a search page. Only the older search page can lock the height. */
   resizeFrameForSearch(): void;
   getScrollPosition(): number;
   /** Scrolls the app itself, never the parent page. */
@@ -40,7 +43,7 @@ export function createScrollHelpers(KIV: Kiv): ScrollHelpers {
   const isLauncher = () => KIV.config.isOldLauncher(KIV) || KIV.config.isNewLauncher();
   const findPhoneScrollElement = () => {
     const page = KIV.config.isMobile() ? document.getElementById("main-wrapper-content-region") : null;
-    // In a low window, the whole app scrolls, including its header and footer.
+    // Returns null in a low window, because the whole app scrolls there, including its header and footer.
     return page && getComputedStyle(page).position === "fixed" ? page : null;
   };
   const getScrollElement = () => findPhoneScrollElement() ?? window;

@@ -1,7 +1,7 @@
 import { t } from "../translations/translator.ts";
 import { toWholeNumberOrZero } from "../utilities/numbers.ts";
 
-export type StarRating = (average: unknown, ratingId: string | number, containerClass?: string) => void;
+export type ShowStarRating = (average: unknown, ratingId: string | number, containerClass?: string) => void;
 
 const STAR_COUNT = 5;
 
@@ -14,8 +14,8 @@ function row(className: string): HTMLElement {
   return stars;
 }
 
-/** Shows a doctor's average rating (0 to 100) as five stars, the last one partly filled. */
-export const showResourceRating: StarRating = (average, ratingId, containerClass) => {
+/** Shows a doctor's average rating (0 to 100) with five stars, which are filled from the left. */
+export const showResourceRating: ShowStarRating = (average, ratingId, containerClass) => {
   document.getElementById(`rating-loader-${ratingId}`)?.classList.add("qv-hide");
   const element = document.getElementById(`doctor-rating-${ratingId}`);
   if (!element) return;

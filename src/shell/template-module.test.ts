@@ -2,7 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { reportFrameHeightChanges } from "../core/navigation/frame-height.ts";
 import { createCommonViews } from "./common-views.ts";
 import { focusInvalidField } from "./focus-invalid-field.ts";
-import { createShellKiv } from "./testing.ts";
+import { fakeKivWithPageHelpers } from "./testing.ts";
 
 const returnTrue = () => true;
 
@@ -15,7 +15,7 @@ beforeEach(() => {
 
 test("a loading mask hides the page and then shows it unchanged", async () => {
   const { createRegions } = await import("../core/page/regions.ts");
-  const { KIV } = createShellKiv();
+  const { KIV } = fakeKivWithPageHelpers();
   Object.assign(KIV, createRegions(KIV));
   const isCovered = () => document.querySelector("#main-region")?.classList.contains("qv-hide");
 
@@ -39,7 +39,7 @@ test("a loading mask hides the page and then shows it unchanged", async () => {
 
 test("the parent page gets the app's height, and an open list keeps the larger height", () => {
   vi.spyOn(document.body, "offsetHeight", "get").mockReturnValue(1000);
-  const { KIV, told: parentMessages } = createShellKiv();
+  const { KIV, parentMessages } = fakeKivWithPageHelpers();
   KIV.TM.hide(".nothing");
   KIV.TM.oldResizeThisFrame();
   KIV.TM.oldResizeThisFrame(300, true);
@@ -47,16 +47,16 @@ test("the parent page gets the app's height, and an open list keeps the larger h
   KIV.TM.oldResizeThisFrame(-300, false, true);
   expect(parentMessages.map(({ value }) => value)).toEqual([1000, 1002, 1300, 700]);
 
-  const launcher = createShellKiv({ config: { isNewLauncher: returnTrue, isInIFrame: returnTrue } });
+  const launcher = fakeKivWithPageHelpers({ config: { isNewLauncher: returnTrue, isInIFrame: returnTrue } });
   launcher.KIV.TM.show("#main-region");
   launcher.KIV.TM.oldResizeThisFrame();
   launcher.KIV.TM.scrollTo(0, 50);
-  expect(launcher.told).toEqual([]);
+  expect(launcher.parentMessages).toEqual([]);
   expect(window.scrollTo).toHaveBeenCalledWith(0, 50);
 });
 
 test("the height includes an open list that extends beyond the page, even if the page changes", async () => {
-  const { KIV, told } = createShellKiv();
+  const { KIV, parentMessages } = fakeKivWithPageHelpers();
   vi.spyOn(document.body, "offsetHeight", "get").mockReturnValue(1000);
   const { contexts } = vi.spyOn(MutationObserver.prototype, "observe").mock;
   vi.stubGlobal(
@@ -71,15 +71,15 @@ test("the height includes an open list that extends beyond the page, even if the
   const dispatchListChange = (action: string, height = 300) =>
     document.body.dispatchEvent(new CustomEvent("hotdog-change", { detail: { action, height } }));
   dispatchListChange("opened");
-  await vi.waitFor(() => expect(told.map(({ value }) => value)).toEqual([1300]));
+  await vi.waitFor(() => expect(parentMessages.map(({ value }) => value)).toEqual([1300]));
   document.body.append(document.createElement("p"));
   await new Promise((resolve) => setTimeout(resolve, 150));
   // A selection in the first list opens another list.
   dispatchListChange("closed");
   dispatchListChange("opened", 400);
-  await vi.waitFor(() => expect(told.map(({ value }) => value)).toEqual([1300, 1400]));
+  await vi.waitFor(() => expect(parentMessages.map(({ value }) => value)).toEqual([1300, 1400]));
   dispatchListChange("closed");
-  await vi.waitFor(() => expect(told.map(({ value }) => value)).toEqual([1300, 1400, 1002]));
+  await vi.waitFor(() => expect(parentMessages.map(({ value }) => value)).toEqual([1300, 1400, 1002]));
 });
 
 test.each([
@@ -93,17 +93,17 @@ test.each([
 ])(
   "in an iframe, the parent page scrolls %s",
   async (_name, { y, smooth, nodeTop, offset, frameTop = 0 }: ScrollCase, expectedScroll) => {
-    const { KIV, told } = createShellKiv({
+    const { KIV, parentMessages } = fakeKivWithPageHelpers({
       config: { isInIFrame: returnTrue },
       settings: { kivScrollTopOffset: offset },
     });
     KIV.TM.scrollTo(0, y, smooth);
-    await vi.waitFor(() => expect(told).toHaveLength(1));
+    await vi.waitFor(() => expect(parentMessages).toHaveLength(1));
     const frame = { style: {}, getBoundingClientRect: () => ({ top: frameTop }) };
     const page = { scrollTo: vi.fn(), pageYOffset: 30 };
-    const runScript = new Function("resp", "window", "document", "getNodePosition", String(told[0]?.value));
+    const runScript = new Function("resp", "window", "document", "getNodePosition", String(parentMessages[0]?.value));
     runScript(
-      told[0]?.resp,
+      parentMessages[0]?.resp,
       page,
       { getElementById: () => frame },
       nodeTop === undefined ? undefined : () => [nodeTop],
@@ -121,7 +121,7 @@ interface ScrollCase {
 }
 
 test("form errors are shown next to their field, read by screen readers, and can be removed", () => {
-  const { KIV } = createShellKiv();
+  const { KIV } = fakeKivWithPageHelpers();
   document.body.innerHTML = `<form><div><input name="email" required data-validation-error="Needed"></div></form>`;
   const [form, input] = [document.forms[0] as HTMLFormElement, document.querySelector("input") as HTMLInputElement];
   KIV.TM.markErrors({ email: "<b>Wrong</b>" }, form);
@@ -141,7 +141,7 @@ test("form errors are shown next to their field, read by screen readers, and can
 });
 
 test("an email address and its confirmation must be valid and equal", () => {
-  const { TM } = createShellKiv().KIV;
+  const { TM } = fakeKivWithPageHelpers().KIV;
   const check = (...values: string[]) => {
     const [email, confirmation] = values.map((value, index) =>
       Object.assign(document.createElement("input"), { name: `e${index}`, value }),
@@ -155,7 +155,7 @@ test("an email address and its confirmation must be valid and equal", () => {
 });
 
 test("names are capitalized, but initials stay unchanged", () => {
-  const { TM } = createShellKiv().KIV;
+  const { TM } = fakeKivWithPageHelpers().KIV;
   expect(TM.ucFirstAll("dr. a.b.c. SMITH ")).toBe("Dr. a.b.c. Smith");
   expect(TM.ucFirst("mORNING")).toBe("Morning");
   expect(TM.ucOnlyFirst("idNumber")).toBe("IdNumber");
@@ -163,7 +163,7 @@ test("names are capitalized, but initials stay unchanged", () => {
 });
 
 test("a document is printed after it has been loaded", () => {
-  createShellKiv().KIV.TM.printPage("about:blank");
+  fakeKivWithPageHelpers().KIV.TM.printPage("about:blank");
   const frame = document.querySelector("iframe") as HTMLIFrameElement;
   const print = vi.fn();
   Object.defineProperty(frame, "contentWindow", { value: { print } });
@@ -174,7 +174,7 @@ test("a document is printed after it has been loaded", () => {
 
 test("an average of 70 fills three and a half of five stars", async () => {
   document.body.innerHTML = `<i id="rating-loader-9"></i><div id="doctor-rating-9"></div>`;
-  createShellKiv().KIV.TM.showResourceRating("70", 9);
+  fakeKivWithPageHelpers().KIV.TM.showResourceRating("70", 9);
   await vi.dynamicImportSettled();
   expect(document.querySelector("#rating-loader-9")?.className).toBe("qv-hide");
   expect(document.querySelector<HTMLElement>(".qv-rating__filled")?.style.width).toBe("70%");
@@ -206,7 +206,7 @@ test.each([
     isResourceLoggedIn: returnFalse,
     isBaseResourceLoggedIn: returnFalse,
   };
-  const { KIV } = createShellKiv({
+  const { KIV } = fakeKivWithPageHelpers({
     settings: { desktopMenuConfiguration: menu },
     members: { ...members, getLoggedUserDataField: () => undefined, ...roles[role] },
   });
@@ -215,13 +215,13 @@ test.each([
 });
 
 test("reads a menu page's settings for the current layout", () => {
-  const { TM } = createShellKiv({ settings: { desktopMenuConfiguration: menu } }).KIV;
+  const { TM } = fakeKivWithPageHelpers({ settings: { desktopMenuConfiguration: menu } }).KIV;
   expect(TM.getMenuPageTitle("search", "Default")).toBe("Default");
   expect(TM.isMenuPageLoginRequired("myReservations")).toBe(true);
   expect(TM.isMenuPageLoginRequired("search")).toBe(false);
   expect(TM.getMenuPageCustomValue("myReservations", "opens")).toBe("here");
   expect(TM.getMenuPageCustomValue("blog", "opens")).toBe(false);
-  const phoneKiv = createShellKiv({
+  const phoneKiv = fakeKivWithPageHelpers({
     settings: { desktopMenuConfiguration: menu },
     config: { isMobile: returnTrue },
   }).KIV;

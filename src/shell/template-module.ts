@@ -7,16 +7,16 @@ import { ucFirst, ucFirstAll, ucOnlyFirst } from "./letter-case.ts";
 import { createLoadingMasks, type LoadingMasks } from "./loading-masks.ts";
 import { createMenuPageHelpers, type MenuPageHelpers } from "./menu-page-helpers.ts";
 import { createScrollHelpers, type ScrollHelpers } from "./scroll-helpers.ts";
-import type { StarRating } from "./star-rating.ts";
+import type { ShowStarRating } from "./star-rating.ts";
 
-interface PageHelpers {
+interface OtherPageHelpers {
   init(): void;
   ucOnlyFirst(value: unknown): string;
   ucFirst(text: string | null | undefined): string;
   ucFirstAll<Text extends string | null | undefined>(text: Text): Text | string;
   openNewTabLink(url: string): void;
   printPage(url: string): void;
-  showResourceRating: StarRating;
+  showResourceRating: ShowStarRating;
   showNestedPageBack(callback?: (context: unknown, event: Event) => void, context?: unknown): void;
   showDiscountedPrice(
     price: unknown,
@@ -28,7 +28,7 @@ interface PageHelpers {
 }
 
 /** Helper functions of all pages and templates (`KIV.TM`). */
-export type TemplateModule = PageHelpers &
+export type AllPageHelpers = OtherPageHelpers &
   ElementHelpers &
   EventHelpers &
   FormErrorHelpers &
@@ -45,7 +45,7 @@ function printPage(url: string): void {
   document.body.append(iframe);
 }
 
-const showNestedPageBack: TemplateModule["showNestedPageBack"] = (callback, context) => {
+const showNestedPageBack: AllPageHelpers["showNestedPageBack"] = (callback, context) => {
   setTimeout(() => {
     const elementsWithClass = [".showmenu", ".showback"].map(getElements).find((elements) => elements.length > 0);
     for (const element of elementsWithClass ?? [document.body]) {
@@ -64,7 +64,7 @@ const showNestedPageBack: TemplateModule["showNestedPageBack"] = (callback, cont
   });
 };
 
-export function templateModule(KIV: Kiv): TemplateModule {
+export function templateModule(KIV: Kiv): AllPageHelpers {
   const scrolling = createScrollHelpers(KIV);
   return {
     ...createElementHelpers(KIV),

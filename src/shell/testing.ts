@@ -6,18 +6,18 @@ import { createTestWindowStore, fakeKiv } from "../core/testing.ts";
 import { registerBehaviors } from "./behaviors.ts";
 import { templateModule } from "./template-module.ts";
 
-export interface ShellOptions {
+export interface FakeKivOptions {
   settings?: Record<string, unknown>;
-  /** Return values of functions in `KIV.config`, for example for the layout. */
+  /** Functions that replace those of `KIV.config`, for example for the layout. */
   config?: Partial<Record<keyof Kiv["config"], unknown>>;
   stored?: Partial<WindowValues>;
   members?: { [Name in keyof Kiv]?: unknown };
 }
 
 /**
- * Creates an application object with the real page helpers. `told` contains the messages to the parent page.
+ * Creates an application object with the real page helpers. `parentMessages` contains the messages to the parent page.
  */
-export function createShellKiv({ settings = {}, config = {}, stored = {}, members = {} }: ShellOptions = {}) {
+export function fakeKivWithPageHelpers({ settings = {}, config = {}, stored = {}, members = {} }: FakeKivOptions = {}) {
   const parentMessages: { fn: string; value?: unknown; resp?: { x: number; y: number } }[] = [];
   const returnFalse = () => false;
   const store = createTestWindowStore(stored);
@@ -49,5 +49,5 @@ export function createShellKiv({ settings = {}, config = {}, stored = {}, member
   KIV.templateModule = KIV.TM = templateModule(KIV);
   registerTemplateHelpers(KIV);
   registerBehaviors(KIV);
-  return { KIV, told: parentMessages, store };
+  return { KIV, parentMessages, store };
 }

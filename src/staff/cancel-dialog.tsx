@@ -1,5 +1,5 @@
 import { useId } from "react";
-import { formatAppointmentTime } from "../core/formats/human-dates.ts";
+import { formatAppointmentDateTime } from "../core/formats/human-dates.ts";
 import type { Id } from "../core/platform-data.ts";
 import { useCancellationReasons } from "../kit/clinic/use-cancellation-reasons.ts";
 import { UiButton, UiDialog, UiSpinner, UiText, useKiv } from "../kit/index.ts";
@@ -52,7 +52,7 @@ export function ConsoleCancelDialog({
       <UiDialog.Content id={textId}>
         <div className="qv-staff-about">
           <PatientLine {...patient} />
-          <span>{formatAppointmentTime(KIV, reservation.start_date ?? "", reservation.startTime)}</span>
+          <span>{formatAppointmentDateTime(KIV, reservation.start_date ?? "", reservation.startTime)}</span>
           <span>{[getServiceName(reservation), reservation.resourceName].filter(Boolean).join(" · ")}</span>
         </div>
         {getStaffCancellationTexts(KIV, reservation, knownAppointments).map((text) => (

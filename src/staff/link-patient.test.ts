@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { NO_RESPONSE } from "../core/requests/requests.ts";
+import { NO_RESPONSE_EXCEPTION } from "../core/requests/requests.ts";
 import { fakeKiv } from "../core/testing.ts";
 import { resolveLinkPatient } from "./link-patient.ts";
 
@@ -30,7 +30,7 @@ test.each([{ isStaff: false }, { usesOwnNumbers: 0 }])("does not replace the pla
 
 test("rejects without a response, and searches again on the next call", async () => {
   const { KIV, ajaxRest, alert } = createStaffKiv();
-  ajaxRest.mockResolvedValueOnce({ result: "ERROR", exception: NO_RESPONSE });
+  ajaxRest.mockResolvedValueOnce({ result: "ERROR", exception: NO_RESPONSE_EXCEPTION });
   await expect(resolveLinkPatient(KIV)).rejects.toThrow();
   expect(alert).toHaveBeenCalledOnce();
   await resolveLinkPatient(KIV);

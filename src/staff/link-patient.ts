@@ -1,7 +1,7 @@
 import type { Kiv } from "../core/kiv.ts";
 import { overrideParameter } from "../core/navigation/page-url.ts";
 import { getResponseItems } from "../core/platform-data.ts";
-import { NO_RESPONSE } from "../core/requests/requests.ts";
+import { NO_RESPONSE_EXCEPTION } from "../core/requests/requests.ts";
 import { searchLegacyUsers } from "../records/user-requests.ts";
 import { t } from "../translations/translator.ts";
 import { escapeMarkup } from "../utilities/text.ts";
@@ -10,7 +10,7 @@ const runningPatientSearches = new WeakMap<Kiv, Promise<void>>();
 
 async function search(KIV: Kiv, legacyid: string): Promise<void> {
   const response = await searchLegacyUsers(KIV, { legacyid }, { handlesNoResponse: true });
-  if (response.exception === NO_RESPONSE) {
+  if (response.exception === NO_RESPONSE_EXCEPTION) {
     KIV.execute("KIV:alert", { type: "danger", msg: t("KIV Searched Patient Not Loaded") });
     throw new Error("The patient of the address is not known yet");
   }

@@ -1,4 +1,4 @@
-import { formatAppointmentTime } from "../core/formats/human-dates.ts";
+import { formatAppointmentDateTime } from "../core/formats/human-dates.ts";
 import type { Kiv } from "../core/kiv.ts";
 import type { Id } from "../core/platform-data.ts";
 import type { ReservationFields } from "../records/reservation-fields.ts";
@@ -27,7 +27,7 @@ export function getOngoingAppointmentLink(
 ): { label: string; open(): void } | undefined {
   const ongoingAppointment = isJustBooked && KIV.localStorage.get("ongoingAppointment");
   if (!ongoingAppointment) return undefined;
-  const time = formatAppointmentTime(KIV, ongoingAppointment.start_date ?? "", ongoingAppointment.startTime);
+  const time = formatAppointmentDateTime(KIV, ongoingAppointment.start_date ?? "", ongoingAppointment.startTime);
   return {
     label: t("Kiv Back To Visit", [`${ongoingAppointment.patientName}, ${time}`]),
     open: () => KIV.changePage("agenda", getDoctorSummaryRoute(ongoingAppointment.resid)),

@@ -1,4 +1,4 @@
-import type { BookingStart, Kiv } from "../core/kiv.ts";
+import type { Kiv, StaffBookingOptions } from "../core/kiv.ts";
 import { getLatestEntries } from "../core/memory/latest-entries.ts";
 import type { KeyValueStore } from "../core/memory/storage.ts";
 import {
@@ -148,7 +148,7 @@ function startPhoneCall(KIV: Kiv, request?: WebsiteRequest, call = createPhoneCa
  */
 function createPhoneCallSwitch(
   KIV: Kiv,
-  { patient, isForNextCaller, phoneCallId }: BookingStart,
+  { patient, isForNextCaller, phoneCallId }: StaffBookingOptions,
 ): (() => void) | undefined {
   const { localStorage: store, querystring } = KIV;
   if (phoneCallId) {

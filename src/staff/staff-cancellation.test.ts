@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { NO_RESPONSE } from "../core/requests/requests.ts";
+import { NO_RESPONSE_EXCEPTION } from "../core/requests/requests.ts";
 import { createTestWindowStore, fakeKiv } from "../core/testing.ts";
 import type { ReservationFields } from "../records/reservation-fields.ts";
 import { extendPhrases } from "../translations/translator.ts";
@@ -83,7 +83,7 @@ test.each([
     isAdminLoggedIn: () => true,
     localStorage: createTestWindowStore(),
     clearResponseCacheItemsByJsonFn: () => true,
-    request: () => ({ set: () => ({ cancel: async () => ({ result: "ERROR", exception: NO_RESPONSE }) }) }),
+    request: () => ({ set: () => ({ cancel: async () => ({ result: "ERROR", exception: NO_RESPONSE_EXCEPTION }) }) }),
     ajaxRest: async () => (is_pending === undefined ? { result: "ERROR" } : { result: "OK", return: { is_pending } }),
   });
   KIV.commands.setHandlers({ "KIV:alert": alert });

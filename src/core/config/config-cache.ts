@@ -7,7 +7,7 @@ export interface ResponseCacheRule {
   polling?: number;
   /** Parameters that are left out of the cache key, so that patients can use a cached response in several sessions. */
   cache_without_filters?: readonly string[];
-  /** Refreshed when the platform's timestamp changes, instead of by time. */
+  /** Fetches the response again when the platform's timestamp changes, instead of after a fixed time. */
   recache?: boolean;
 }
 
@@ -43,14 +43,15 @@ export const createResponseCacheRules = (): ResponseCacheRules => ({
   },
 });
 
-/** Returns the rules for a function or REST path. */
-export function getCacheRules(rules: ResponseCacheRules, name: string) {
+/** Returns the rule for a function or REST path, or the defaults if there is no rule for it. */
+export function getRequestCacheRule(rules: ResponseCacheRules, name: string) {
   const rule = Object.hasOwn(rules.fns, name) ? rules.fns[name] : undefined;
   return {
     serverCache: rule ? rule.server_cache : rules.server_cache,
     cache: rule ? rule.cache : rules.cache,
     /**
-     * Returns false for lists that never expire by time, because the platform's timestamp says when they have changed.
+     * Returns the seconds until a response expires. Returns false for lists that never expire by time, because the
+     * platform's timestamp says when they have changed.
      */
     expires: (usesTimestamp: boolean) => (rule ? !(rule.recache && usesTimestamp) && rule.expires : rules.expires),
     withoutFilters: (isBackOfficeUser: boolean) => [

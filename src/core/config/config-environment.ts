@@ -14,11 +14,11 @@ import { constants } from "../constants.ts";
 import type { Kiv } from "../kiv.ts";
 import { sharedConstants } from "../shared-constants.ts";
 import { CONTENT_DELIVERY_URL, DEVELOPMENT_HOSTS } from "../start/build-settings.ts";
-import { SearchSettings } from "./config-search.ts";
+import { SearchSettingsModel } from "./config-search.ts";
 
 /** The environment in which the app runs: the device, the URL, and the site or launcher around it. */
-export class EnvironmentSettings extends SearchSettings {
-  /** Whether the current layout is that for phones. */
+export class EnvironmentModel extends SearchSettingsModel {
+  /** Whether the app currently uses the layout for phones. */
   from_mobile = this.isMobile();
   /** Keeps the layout although the window has changed its width, because the page is in use. */
   isLayoutLocked = false;

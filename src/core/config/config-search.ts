@@ -2,7 +2,7 @@ import { toWholeNumber } from "../../utilities/numbers.ts";
 import { constants } from "../constants.ts";
 import type { Kiv } from "../kiv.ts";
 import { isFlagOn } from "../platform-data.ts";
-import { SettingsRecord } from "./config-settings.ts";
+import { ClinicSettingsModel } from "./config-settings.ts";
 import type { SearchWidgetSetting } from "./instance-settings.ts";
 
 const SEARCH_PAGES_BY_TEMPLATE: Record<string, string | undefined> = {
@@ -17,7 +17,7 @@ const SEARCH_PAGES_BY_TEMPLATE: Record<string, string | undefined> = {
 };
 
 /** Returns how free slots are grouped: by location, by doctor, or by both if the patient can see both. */
-export function selectMergerType(
+export function selectSlotGrouping(
   configuredType: string | undefined,
   enabled: { areas: boolean; resources: boolean },
   visible: { areas: boolean; resources: boolean },
@@ -31,7 +31,7 @@ export function selectMergerType(
 }
 
 /** The search that the clinic offers, and how its slots are grouped. */
-export class SearchSettings extends SettingsRecord {
+export class SearchSettingsModel extends ClinicSettingsModel {
   private getWidgetSetting = (name: string) => this.getInstanceConfig(name) as SearchWidgetSetting | null | undefined;
 
   isSearchWidgetEnabled(name: string): boolean {
@@ -61,7 +61,7 @@ export class SearchSettings extends SettingsRecord {
   getSecondSearchEntity = () => this.getSecondSearchPage()?.replace("search_", "");
 
   getAvailabilitiesMergerType(KIV: Kiv, showResources?: boolean | null): string {
-    return selectMergerType(
+    return selectSlotGrouping(
       this.getInstanceConfig("availabilitiesMergerType"),
       { areas: this.isSearchWidgetEnabled("areas"), resources: this.isSearchWidgetEnabled("resources") },
       {

@@ -53,7 +53,7 @@ const getAllowedUrlFields = (querystring: Record<string, unknown>) =>
   Object.fromEntries(Object.entries(querystring).filter(([name]) => !PROTECTED_FIELDS.has(name)));
 
 /** The clinic's settings. Those of the phone app's customer file have priority over those of the platform. */
-export class SettingsRecord extends BaseModel<ConfigFields> {
+export class ClinicSettingsModel extends BaseModel<ConfigFields> {
   override readonly fetch_fn = "start_new_kiv";
   readonly constants = constants;
 

@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, it, vi } from "vitest";
 import { getPageGlobals } from "../start/globals.ts";
 import { fakeKiv } from "../testing.ts";
 import { ConfigModel } from "./config.ts";
-import { selectMergerType } from "./config-search.ts";
+import { selectSlotGrouping } from "./config-search.ts";
 
 const visitorMembers = {
   getSessionid: () => undefined,
@@ -132,7 +132,7 @@ it.each([
   ["D", { areas: false, resources: false }, { areas: true, resources: true }, "B"],
   ["C", { areas: true, resources: true }, { areas: true, resources: true }, "C"],
 ])("groups slots set to %s with %o enabled and %o visible by %s", (setting, enabled, visible, expected) => {
-  expect(selectMergerType(setting, enabled, visible)).toBe(expected);
+  expect(selectSlotGrouping(setting, enabled, visible)).toBe(expected);
 });
 
 it("reads the search widgets and pages in all forms that clinics use", () => {

@@ -6,8 +6,8 @@ import { constants } from "../constants.ts";
 import type { Kiv } from "../kiv.ts";
 import type { Id } from "../platform-data.ts";
 import { GOOGLE_API_KEYS } from "../start/build-settings.ts";
-import { createResponseCacheRules, getCacheRules } from "./config-cache.ts";
-import { EnvironmentSettings } from "./config-environment.ts";
+import { createResponseCacheRules, getRequestCacheRule } from "./config-cache.ts";
+import { EnvironmentModel } from "./config-environment.ts";
 import type { Geolocator } from "./geolocator.ts";
 import { createLazyGeolocator } from "./lazy-geolocator.ts";
 
@@ -28,7 +28,7 @@ function getGoogleKey(service: GoogleService): string {
 }
 
 /** The configuration of this run: the URL parameters, the clinic's settings, and everything that follows from them. */
-export class ConfigModel extends EnvironmentSettings {
+export class ConfigModel extends EnvironmentModel {
   getAjaxUrl(): string {
     const explorer = isIE();
     const scheme = explorer === 8 || explorer === 9 ? this.getProtocol() : "https:";
@@ -82,7 +82,7 @@ export class ConfigModel extends EnvironmentSettings {
   }
 
   private getResponseCacheRules = () => this.get("ajax") ?? createResponseCacheRules();
-  private getRuleForRequest = (name: string) => getCacheRules(this.getResponseCacheRules(), name);
+  private getRuleForRequest = (name: string) => getRequestCacheRule(this.getResponseCacheRules(), name);
   getAjaxServerCache = (name: string) => !this.has("nocache") && this.getRuleForRequest(name).serverCache;
   getAjaxCache = (name: string) => this.getRuleForRequest(name).cache;
   getAjaxExpires = (name: string) => this.getRuleForRequest(name).expires(this.isServerCacheEnabled());

@@ -7,7 +7,7 @@ export interface SearchWidgetSetting {
   default?: NumericValue;
 }
 
-type ServicePermissions = Record<string, { enabled?: Flag } | undefined>;
+type PermissionsByAction = Record<string, { enabled?: Flag } | undefined>;
 
 /**
  * The clinic's settings, with the platform's names. Pages add the settings that only they read by declaring this
@@ -38,7 +38,7 @@ export interface InstanceSettings {
   backofficeUsersVcodeEnabled: NumericValue;
   /** Patients enter a one-time code after their password. They can request another one after `resendDelay` seconds. */
   externalUserOTPValidation: { enabled?: Flag; options?: { resendDelay?: NumericValue } };
-  externalUserCertification: { enabled?: Flag; services?: Record<string, ServicePermissions | undefined> };
+  externalUserCertification: { enabled?: Flag; services?: Record<string, PermissionsByAction | undefined> };
   trustabilityMinThreshold: NumericValue;
   allowGuestRegistration: Flag;
   notify: Flag;

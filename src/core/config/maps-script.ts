@@ -4,7 +4,7 @@ import type { Kiv } from "../kiv.ts";
 import { requireApp } from "../require-app.ts";
 
 /**
- * All access to the maps service is in this file. Without a key or a connection the loaders reject, and pages work
+ * The URL of the maps service. Without a key or a connection the functions that load its script reject, and pages work
  * without a map.
  */
 const MAPS_API_URL = "https://maps.googleapis.com/maps/api";
@@ -16,7 +16,7 @@ declare module "./instance-settings.ts" {
   }
 }
 
-export const areMapsLoaded = (): boolean => "google" in window;
+export const hasGoogleGlobal = (): boolean => "google" in window;
 
 /**
  * Resolves when the script that is being loaded has arrived. All callers share this promise, because the service calls
@@ -32,7 +32,7 @@ function getScriptUrl({ config }: Kiv, key: unknown): string | undefined {
 
 /** False if the clinic has no key for the maps service. */
 export const areMapsAvailable = (KIV: Kiv): boolean =>
-  areMapsLoaded() || Boolean(getScriptUrl(KIV, KIV.config.getGoogleMapsScriptAPIKey(KIV)));
+  hasGoogleGlobal() || Boolean(getScriptUrl(KIV, KIV.config.getGoogleMapsScriptAPIKey(KIV)));
 
 /** Converts the platform's "pt_BR" into the "pt-BR" that browsers and the maps service use. */
 const toLanguageTag = (language?: string) => language?.replace("_", "-");
@@ -40,7 +40,7 @@ const toLanguageTag = (language?: string) => language?.replace("_", "-");
 function loadMapsScript(KIV: Kiv, callback: string, parameters: Record<string, unknown>): Promise<void> {
   // Checks the running load first, because `window.google` exists before the script has loaded completely.
   if (pendingScriptLoad) return pendingScriptLoad;
-  if (areMapsLoaded()) return Promise.resolve();
+  if (hasGoogleGlobal()) return Promise.resolve();
   const url = getScriptUrl(KIV, parameters.key);
   if (!url) return Promise.reject(new Error("No key of the maps service is set for this app"));
   pendingScriptLoad = new Promise<void>((resolve, reject) => {
@@ -55,7 +55,7 @@ function loadMapsScript(KIV: Kiv, callback: string, parameters: Record<string, u
   return pendingScriptLoad;
 }
 
-function getSessionToken({ localStorage }: Kiv): string {
+function getOrCreateMapsSessionToken({ localStorage }: Kiv): string {
   const token = localStorage.get("GoogleMapAPISessionToken") ?? makeRandomID(15);
   localStorage.set("GoogleMapAPISessionToken", token);
   return token;
@@ -66,7 +66,7 @@ export function loadGoogleAPI(KIV: Kiv, language?: string): Promise<void> {
   const key = KIV.config.getGoogleMapsScriptAPIKey(KIV);
   return loadMapsScript(KIV, "KIV_GoogleAPICallback", {
     key,
-    sessiontoken: getSessionToken(KIV),
+    sessiontoken: getOrCreateMapsSessionToken(KIV),
     libraries: "places",
     language: toLanguageTag(language),
   });
@@ -75,7 +75,12 @@ export function loadGoogleAPI(KIV: Kiv, language?: string): Promise<void> {
 export function loadGooglePlacesAPI(KIV: Kiv, language?: string): Promise<void> {
   requireApp(KIV);
   const key = KIV.config.getGooglePlacesAPIKey(KIV);
-  const parameters = { key, libraries: "places", sessiontoken: getSessionToken(KIV), lang: toLanguageTag(language) };
+  const parameters = {
+    key,
+    libraries: "places",
+    sessiontoken: getOrCreateMapsSessionToken(KIV),
+    lang: toLanguageTag(language),
+  };
   return loadMapsScript(KIV, "KIV_GooglePlacesAPICallback", parameters);
 }
 
@@ -84,7 +89,7 @@ export function loadGoogleCriterionAddressAPI(KIV: Kiv, language?: string): Prom
   const key = KIV.config.getGooglePlacesCriteriaAPIKey(KIV);
   return loadMapsScript(KIV, "KIV_GoogleAPICallback", {
     key,
-    sessiontoken: getSessionToken(KIV),
+    sessiontoken: getOrCreateMapsSessionToken(KIV),
     libraries: "places",
     language: toLanguageTag(language),
   });

@@ -9,12 +9,12 @@ const CONSENT_FIELD_TYPE = "6";
 /** The types of custom fields that a form can show: line, text, choice, date and consent. */
 const SUPPORTED_FIELD_TYPES = ["0", "1", "2", "3", CONSENT_FIELD_TYPE];
 
-export const toRecord = (value: unknown) =>
+export const toObjectOrEmpty = (value: unknown) =>
   value && typeof value === "object" ? (value as Record<string, unknown>) : {};
 
 /** Returns an empty list if the clinic has no document types, because it asks for no document number then. */
-function getDocumentFields(getSetting: SettingGetter): string[] {
-  const types = Object.keys(toRecord(getSetting("idtypes"))).length;
+function getIdentityDocumentFields(getSetting: SettingGetter): string[] {
+  const types = Object.keys(toObjectOrEmpty(getSetting("idtypes"))).length;
   if (types === 0) return [];
   return types > 1 ? ["idtype", "idnumber"] : ["idnumber"];
 }
@@ -32,8 +32,9 @@ function getAddressFields(getSetting: SettingGetter): string[] {
 }
 
 /**
- * The fields of each part of the profile, by the key of the clinic's policy and in the order of the page. The forms and
- * the check for missing data both use this list, so that no required field is missing in the forms.
+ * The fields of each part of the profile, in the order of the page. Each key is the name of the clinic's policy for
+ * that part. The forms and the check for missing data both use this list, so that no required field is missing in the
+ * forms.
  */
 const FIELDS_BY_PART = {
   kivName: ["fname"],
@@ -49,7 +50,7 @@ const FIELDS_BY_PART = {
   kivBirthplace: ["birthplace"],
   kivGender: ["gender"],
   kivSocialGender: ["social_gender"],
-  kivIdnumber: getDocumentFields,
+  kivIdnumber: getIdentityDocumentFields,
   kivAddress: getAddressFields,
   kivPayment_method: ["payment_method"],
   kivSubscription: ["subscription"],
@@ -61,17 +62,17 @@ const FIELDS_BY_PART = {
 export type ProfilePart = keyof typeof FIELDS_BY_PART;
 export const PROFILE_PARTS = Object.keys(FIELDS_BY_PART) as ProfilePart[];
 
-export function getPartFields(getSetting: SettingGetter, part: ProfilePart): readonly string[] {
+export function getProfilePartFields(getSetting: SettingGetter, part: ProfilePart): readonly string[] {
   const fields: string[] | ((setting: SettingGetter) => string[]) = FIELDS_BY_PART[part];
   return typeof fields === "function" ? fields(getSetting) : fields;
 }
 
 /** Whether a form can show this custom field. Files, for example, cannot be uploaded there. */
 export function isSupportedCustomField(customField: unknown): boolean {
-  const { type, options } = toRecord(toRecord(customField).properties);
+  const { type, options } = toObjectOrEmpty(toObjectOrEmpty(customField).properties);
   const kind = String(toWholeNumberOrZero(type));
   return SUPPORTED_FIELD_TYPES.includes(kind) && (kind !== "2" || !empty(options));
 }
 
 export const isConsentField = (customField: unknown): boolean =>
-  String(toRecord(toRecord(customField).properties).type) === CONSENT_FIELD_TYPE;
+  String(toObjectOrEmpty(toObjectOrEmpty(customField).properties).type) === CONSENT_FIELD_TYPE;

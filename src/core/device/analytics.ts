@@ -14,7 +14,7 @@ export const ANALYTICS_EVENTS = {
   SHOWN_ON_SITE: "shown_on_site",
   RESERVATION_CANCELLED: "reservation_cancelled",
   BOOKING_SUMMARY_LEFT: "summary_left",
-  /** The patient has left the page of a request to the clinic to change the search. */
+  /** The patient has left the form for a request to the clinic, because they want to change the search. */
   DEFERRED_REQUEST_LEFT: "request_left",
   RESERVATION_BOOKED: "reservation_booked",
   CRITERION_CHOSEN: "criterion_chosen",
@@ -23,7 +23,7 @@ export const ANALYTICS_EVENTS = {
   REGISTRATION_REFUSED: "registration_refused",
   REGISTRATION_SENT: "registration_sent",
   REGISTERED: "registered",
-  /** The same events for users of an external sign-in. */
+  /** The registration events of users who sign in on another site. */
   EXTERNAL_REGISTRATION_REFUSED: "sign_on_registration_refused",
   EXTERNAL_REGISTRATION_SENT: "sign_on_registration_sent",
   EXTERNAL_USER_REGISTERED: "sign_on_registered",

@@ -8,7 +8,7 @@ export interface RatingMembers {
 }
 
 /** Logs an event of the phone app on the platform. Does nothing in a browser that only simulates the phone app. */
-export function reportAppEvent(KIV: Kiv, eventType: number): void {
+export function logPhoneAppEvent(KIV: Kiv, eventType: number): void {
   if (!isMobileApp(true)) return;
   sendAppEvents(KIV, {
     eventType,
@@ -19,5 +19,5 @@ export function reportAppEvent(KIV: Kiv, eventType: number): void {
 
 export const createRatingMembers = (KIV: Kiv): RatingMembers => ({
   checkOpenAppRateDialog: () =>
-    void import("./rating-prompt.ts").then(({ countAppointmentView }) => countAppointmentView(KIV), KIV.log),
+    void import("./rating-prompt.ts").then(({ countViewAndAskForRating }) => countViewAndAskForRating(KIV), KIV.log),
 });

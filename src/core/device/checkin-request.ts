@@ -6,7 +6,7 @@ import type { Kiv } from "../kiv.ts";
 import { type ChangeKind, submitChange } from "../page/change-tracker.ts";
 import type { Flag, Id, ResponseEnvelope } from "../platform-data.ts";
 import { ALWAYS_SETTLE_OPTIONS } from "../requests/requests.ts";
-import type { CheckinData, CheckinPage, CheckinResponse } from "./checkin.ts";
+import type { CheckinData, CheckinPageOptions, CheckinResponse } from "./checkin.ts";
 
 const DEMO_DELAY_MS = 1000;
 
@@ -42,17 +42,17 @@ export const checkinChange: ChangeKind<{ resid: Id }, CheckinStatus> = {
  * The check-in of a demonstration. It refreshes no data, because the platform's data would show that there was no
  * check-in.
  */
-const { invalidates: _, ...demoCheckin } = checkinChange;
+const { invalidates: _, ...demoCheckinChange } = checkinChange;
 
 export async function callCheckin(
   KIV: Kiv,
   data: CheckinData,
-  { onCheckedIn, ...page }: CheckinPage = { subjectName: "", show() {} },
+  { onCheckedIn, ...page }: CheckinPageOptions = { subjectName: "", show() {} },
 ): Promise<ResponseEnvelope | undefined> {
   const isDemonstration = !empty(KIV.querystring.checkin_demo);
   const { state, response, currentRecord, msg } = await submitChange(
     KIV,
-    isDemonstration ? demoCheckin : checkinChange,
+    isDemonstration ? demoCheckinChange : checkinChange,
     {
       subject: `checkin:${data.resid}`,
       ...page,

@@ -1,10 +1,10 @@
 import type { Kiv } from "../kiv.ts";
-import type { notifyFailure } from "../page/change-tracker.ts";
+import type { notifyIfFailed } from "../page/change-tracker.ts";
 import type { Id, ResponseEnvelope } from "../platform-data.ts";
 
 export interface CheckinData {
   checkin_code?: string | null;
-  /** The same code under its older name, which some platforms use. */
+  /** The older name of `checkin_code`, which some platforms use. */
   checkinCode?: string | null;
   resid: Id;
   resourceName?: string | null;
@@ -14,19 +14,19 @@ export interface CheckinData {
 export type CheckinResponse = ResponseEnvelope & { checkin_info?: unknown };
 
 /** The page from which the patient checks in, and how it shows the result. */
-export interface CheckinPage {
+export interface CheckinPageOptions {
   /** The name by which the patient knows the appointment. */
   subjectName: string;
   isShown?(): boolean;
   /** Replaces the alert for a patient who is still on the page. */
-  show?: typeof notifyFailure;
+  show?: typeof notifyIfFailed;
   /** `info` says where to wait. */
   onCheckedIn?(info: unknown): void;
 }
 
 export interface CheckinMembers {
   /** Rejects with the platform's response after a refusal, or with the error of the request. */
-  callCheckin(data: CheckinData, page?: CheckinPage): Promise<ResponseEnvelope | undefined>;
+  callCheckin(data: CheckinData, page?: CheckinPageOptions): Promise<ResponseEnvelope | undefined>;
 }
 
 /** Imports the code on demand, because few appointments have a check-in. */

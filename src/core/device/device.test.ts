@@ -4,10 +4,10 @@ import { createBackgroundRefresh } from "../start/background-refresh.ts";
 import { getPageGlobals } from "../start/globals.ts";
 import { createTestWindowStore, fakeKiv } from "../testing.ts";
 import { createCheckinMembers } from "./checkin.ts";
-import { findNearbyReservation } from "./checkin-banner.ts";
 import { createDeviceModule } from "./device.ts";
+import { findNearbyReservation } from "./nearby-checkin.ts";
 import { getNotificationTarget } from "./phone-app.ts";
-import { countAppointmentView } from "./rating-prompt.ts";
+import { countViewAndAskForRating } from "./rating-prompt.ts";
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date("2026-03-02T09:00:00Z") });
@@ -127,7 +127,7 @@ test("asks for a rating at the third view, again after 'later', and after 'never
   };
   let KIV = fakeKiv({ ...members, ...createStores() });
   const viewAppointment = async (count: number) => {
-    for (let i = 0; i < count; i++) countAppointmentView(KIV);
+    for (let i = 0; i < count; i++) countViewAndAskForRating(KIV);
     await vi.runAllTimersAsync();
     return ask.mock.calls.length;
   };

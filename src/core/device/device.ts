@@ -11,7 +11,7 @@ type DeviceProperty = keyof DeviceData;
  * The device's data with the platform's field names, such as `device_model`. Null if the device does not provide a
  * value.
  */
-export type DeviceDatas = { [Name in DeviceProperty as `device_${Name}`]?: string | null };
+export type PlatformDeviceData = { [Name in DeviceProperty as `device_${Name}`]?: string | null };
 
 export interface DeviceModule {
   init(options?: unknown): Promise<void>;
@@ -19,7 +19,7 @@ export interface DeviceModule {
   getDeviceObject(): DeviceData | undefined;
   deviceKeyExist(name: DeviceProperty): string | undefined;
   getDeviceData(name: DeviceProperty): string | null;
-  getDeviceDatas(names: DeviceProperty[]): DeviceDatas;
+  getDeviceDatas(names: DeviceProperty[]): PlatformDeviceData;
   attachPushNotification(): void;
   resumeAppHandler(): void;
   resumeRedirect(): void;
@@ -29,9 +29,8 @@ export interface DeviceModule {
   startContactus(): Promise<void>;
 }
 
-/** The device data that are sent to the platform. */
-export const deviceProperties: DeviceProperty[] = ["model", "platform", "uuid", "version", "token"];
-/** Delay of page changes after the phone app has come to the front, because it ignores earlier ones. */
+export const SENT_DEVICE_PROPERTIES: DeviceProperty[] = ["model", "platform", "uuid", "version", "token"];
+/** Delay of page changes after the phone app has come to the front. The app ignores earlier page changes. */
 export const RESUME_DELAY_MS = 300;
 
 /** Imported on demand, because browsers do not need this code. */
@@ -41,14 +40,14 @@ export function createDeviceModule(KIV: Kiv): DeviceModule {
   const getDeviceObject = () => KIV.bridge.device;
   const deviceKeyExist = (name: DeviceProperty) => getDeviceObject()?.[name];
   const getDeviceData = (name: DeviceProperty) => deviceKeyExist(name) || null;
-  const getDeviceDatas = (names: DeviceProperty[]): DeviceDatas =>
+  const getDeviceDatas = (names: DeviceProperty[]): PlatformDeviceData =>
     Object.fromEntries(names.map((name) => [`device_${name}`, getDeviceData(name)]));
 
   const _setDeviceAttribute = (name: DeviceProperty, value: string) => {
     const device = getDeviceObject();
     if (!device || device[name]) return null;
     device[name] = value;
-    if (KIV.isLoggedIn()) KIV.getLoggedUser().updateDeviceDatas(getDeviceDatas(deviceProperties));
+    if (KIV.isLoggedIn()) KIV.getLoggedUser().updateDeviceDatas(getDeviceDatas(SENT_DEVICE_PROPERTIES));
     return device;
   };
 
@@ -78,15 +77,15 @@ export function createDeviceModule(KIV: Kiv): DeviceModule {
       const isPatient = KIV.isLoggedIn() && !KIV.isAdminLoggedIn();
       if (!KIV.config.isSettingOn("doMobileCheckInByLocation") || !isPatient) return;
       try {
-        const [{ createCheckinBanner }] = await Promise.all([
-          import("./checkin-banner.ts"),
+        const [{ createNearbyCheckinOffer }] = await Promise.all([
+          import("./nearby-checkin.ts"),
           import("../../shell/dialogs/index.ts"),
         ]);
-        const banner = createCheckinBanner(KIV);
+        const checkinOffer = createNearbyCheckinOffer(KIV);
         const sessionid = KIV.getSessionid();
-        const checkinCandidates = await banner.init();
+        const checkinCandidates = await checkinOffer.fetchCandidates();
         // Finding the position may take long, and another user may have signed in meanwhile.
-        if (KIV.getSessionid() === sessionid) banner.run(checkinCandidates);
+        if (KIV.getSessionid() === sessionid) checkinOffer.offerCheckin(checkinCandidates);
       } catch (failure) {
         // Errors are only logged, because the patient has not asked for the check-in.
         KIV.log(failure);

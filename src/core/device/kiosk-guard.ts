@@ -2,8 +2,8 @@ import { reloadPage } from "../navigation/leave-page.ts";
 
 /**
  * Protects the visitors of a kiosk, who all use the same window. Going back does not show a previous visitor's page,
- * and fields suggest no earlier input. `kiosk-presence-check.ts` restarts the kiosk when nobody has touched it
- * for a while.
+ * and fields suggest no earlier input. `kiosk-presence-check.ts` restarts the kiosk when it has not been used for a
+ * while.
  */
 export function protectKioskVisitors(): void {
   // Hides and reloads a page that the browser restores from its back/forward cache.

@@ -6,7 +6,10 @@ import { requireApp } from "../require-app.ts";
 
 const RETRY_BUTTON_NUMBER = 2;
 
-/** Says that the device is offline. With `retry`, says that it is online again and offers to try again. */
+/**
+ * Opens a dialog which says that the device is offline. With `retry`, the dialog says that the device is online again
+ * and offers to try again.
+ */
 export function disconnectAlertInformation(KIV: Kiv, retry?: (() => void) | null): void {
   requireApp(KIV);
   const dialog = retry

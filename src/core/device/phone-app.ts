@@ -4,7 +4,7 @@ import { constants } from "../constants.ts";
 import type { Kiv } from "../kiv.ts";
 import { invalidateData } from "../page/request-context.ts";
 import { getPageGlobals } from "../start/globals.ts";
-import { reportAppEvent } from "./app-rating.ts";
+import { logPhoneAppEvent } from "./app-rating.ts";
 import { RESUME_DELAY_MS } from "./device.ts";
 import { disconnectAlertInformation } from "./offline-dialog.ts";
 
@@ -20,7 +20,7 @@ export function getNotificationTarget({ additionalData = {} }: PushNotification)
   return target.page ? { page: target.page, route: target.route || "" } : { page: "notifications", route: "" };
 }
 
-const BUTTON_KEYS_BY_PAGE: Record<string, string> = { delay: "Go To Delay", reservations: "Go To Appointments" };
+const BUTTON_TEXT_KEYS_BY_PAGE: Record<string, string> = { delay: "Go To Delay", reservations: "Go To Appointments" };
 
 async function handleNotification(KIV: Kiv, notification: PushNotification): Promise<void> {
   const { page, route } = getNotificationTarget(notification);
@@ -39,7 +39,7 @@ async function handleNotification(KIV: Kiv, notification: PushNotification): Pro
   const pressedButton = await KIV.bridge.dialogs.confirm({
     message: notification.message ?? "",
     title: KIV.config.getInstanceConfig("title"),
-    buttons: [t("OK"), t(BUTTON_KEYS_BY_PAGE[page] ?? "Go To Notifications")],
+    buttons: [t("OK"), t(BUTTON_TEXT_KEYS_BY_PAGE[page] ?? "Go To Notifications")],
   });
   if (pressedButton === OPEN_BUTTON_NUMBER) KIV.changePage(page, route);
 }
@@ -89,7 +89,7 @@ export function startPhoneApp(KIV: Kiv): void {
   startAnalytics(KIV);
   KIV.bridge.on("back", (event) => event.preventDefault());
   trackNetworkState(KIV);
-  KIV.bridge.on("resume", () => reportAppEvent(KIV, constants.APP_EVENT_RESUME_APP));
-  KIV.bridge.on("pause", () => reportAppEvent(KIV, constants.APP_EVENT_CLOSE_APP));
-  reportAppEvent(KIV, constants.APP_EVENT_ACCESS);
+  KIV.bridge.on("resume", () => logPhoneAppEvent(KIV, constants.APP_EVENT_RESUME_APP));
+  KIV.bridge.on("pause", () => logPhoneAppEvent(KIV, constants.APP_EVENT_CLOSE_APP));
+  logPhoneAppEvent(KIV, constants.APP_EVENT_ACCESS);
 }

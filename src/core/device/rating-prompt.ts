@@ -2,13 +2,13 @@ import { t } from "../../translations/translator.ts";
 import { constants } from "../constants.ts";
 import type { Kiv } from "../kiv.ts";
 import { getPageGlobals } from "../start/globals.ts";
-import { reportAppEvent } from "./app-rating.ts";
+import { logPhoneAppEvent } from "./app-rating.ts";
 
 const VIEWS_BEFORE_PROMPT = 3;
 const PROMPT_DELAY_MS = 3000;
 
-/** Counts how often an appointment is opened, and asks for a rating at the third time. */
-export function countAppointmentView(KIV: Kiv): void {
+/** Counts how often the patient opens an appointment, and asks for a rating at the third time. */
+export function countViewAndAskForRating(KIV: Kiv): void {
   const { permanentLocalStorage: store } = KIV;
 
   const askForRating = async (ios: string, android: string) => {
@@ -20,14 +20,14 @@ export function countAppointmentView(KIV: Kiv): void {
       neverButton: t("App Alert Dismiss Forever"),
       stores: { ios, android: `market://details?id=${android}` },
     });
-    if (choice === "rate") reportAppEvent(KIV, constants.APP_EVENT_SHOW_RATING_VOTE);
+    if (choice === "rate") logPhoneAppEvent(KIV, constants.APP_EVENT_SHOW_RATING_VOTE);
     if (choice === "later") {
       store.set("AppRateCounter", 0);
-      reportAppEvent(KIV, constants.APP_EVENT_SHOW_RATING_LATER);
+      logPhoneAppEvent(KIV, constants.APP_EVENT_SHOW_RATING_LATER);
     }
     if (choice === "never") {
       store.set("AppRateCounter", VIEWS_BEFORE_PROMPT + 1);
-      reportAppEvent(KIV, constants.APP_EVENT_SHOW_RATING_CANCEL);
+      logPhoneAppEvent(KIV, constants.APP_EVENT_SHOW_RATING_CANCEL);
     }
   };
 
@@ -43,5 +43,5 @@ export function countAppointmentView(KIV: Kiv): void {
   store.set("AppRateCounter", views);
   if (views !== VIEWS_BEFORE_PROMPT || !KIV.bridge.rating) return;
   setTimeout(() => askForRating(ios, android), PROMPT_DELAY_MS);
-  reportAppEvent(KIV, constants.APP_EVENT_SHOW_RATING);
+  logPhoneAppEvent(KIV, constants.APP_EVENT_SHOW_RATING);
 }

@@ -35,18 +35,18 @@ export function removeDays(date: Date, days: number): Date {
   return shiftDays(date, -days);
 }
 
-const getDayName = (day: number) => t(WEEK_DAYS[day] ?? "");
+const getWeekdayNameByIndex = (day: number) => t(WEEK_DAYS[day] ?? "");
 
-/** Returns the name of the weekday in UTC, like the platform's timestamps for days. */
+/** Returns the name of the weekday in UTC, because the platform's timestamps for days are in UTC. */
 export function getWeekDay(date: Date, short?: unknown): string {
   requireDate(date);
-  const name = getDayName(date.getUTCDay());
+  const name = getWeekdayNameByIndex(date.getUTCDay());
   return empty(short) ? name : name.slice(0, 3);
 }
 
 export function unixToDayAndDayWeek(seconds: number): string {
   const date = new Date(seconds * 1000);
-  return `${date.getDate()} - ${getDayName(date.getDay())}`;
+  return `${date.getDate()} - ${getWeekdayNameByIndex(date.getDay())}`;
 }
 
 export function getAgeFromDate(KIV: Kiv, birthday: string): number {

@@ -16,9 +16,9 @@ import {
 const DAY_IN_MINUTES = 1440;
 const HOUR_IN_MS = 3_600_000;
 
-const getDayName = (value: Date) => t(WEEK_DAYS[value.getDay()] ?? "");
+const getWeekdayName = (value: Date) => t(WEEK_DAYS[value.getDay()] ?? "");
 const getMonthName = (KIV: Kiv, value: Date) => getMonthsArray(KIV)[value.getMonth()] ?? "";
-const getShortMonth = (value: Date) => t(SHORT_MONTHS[value.getMonth()] ?? "");
+const getShortMonthName = (value: Date) => t(SHORT_MONTHS[value.getMonth()] ?? "");
 const createDateFromSeconds = (seconds: number) => new Date(seconds * 1000);
 
 export const getInstanceDateOrder = (KIV: Kiv): string[] => [...getDateStyle(KIV).order];
@@ -45,7 +45,7 @@ export const formatDayMonthYear = (KIV: Kiv, text: string): string =>
 
 export function formatDayMonth(KIV: Kiv, text: string): string {
   const value = parseInstanceDate(KIV, text);
-  return `${value.getDate()} ${getShortMonth(value)}`;
+  return `${value.getDate()} ${getShortMonthName(value)}`;
 }
 
 export const formatLongDateFromTimestamp = (KIV: Kiv, seconds: number): string =>
@@ -63,10 +63,10 @@ export interface DayParts {
 export function getDayParts(KIV: Kiv, text: string): DayParts {
   const value = parseInstanceDate(KIV, text);
   return {
-    day: getDayName(value),
+    day: getWeekdayName(value),
     dayAbbr: t(SHORT_WEEK_DAYS[value.getDay()] ?? ""),
     dayNum: formatTwoDigits(value.getDate()),
-    monthAbbr: getShortMonth(value),
+    monthAbbr: getShortMonthName(value),
     month: getMonthName(KIV, value),
     year: String(value.getFullYear()),
   };
@@ -181,8 +181,8 @@ export function getInstanceHoursUntil(KIV: Kiv, date: Date): number {
   return ((targetClock ?? 0) - (currentClock ?? 0)) / HOUR_IN_MS;
 }
 
-/** Returns the clinic's clock time a number of hours before a date, counted like in `getInstanceHoursUntil`. */
-export function getInstanceClockBefore(KIV: Kiv, date: Date, hours: number): Date {
+/** Returns the clinic's clock time some hours before a date. Counts the hours like `getInstanceHoursUntil`. */
+export function subtractHoursOnInstanceClock(KIV: Kiv, date: Date, hours: number): Date {
   const clockDate = toInstanceClock(KIV, date);
   clockDate.setHours(clockDate.getHours() - hours);
   return clockDate;

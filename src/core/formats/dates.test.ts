@@ -195,7 +195,7 @@ describe("the clinic's time zone", () => {
     const KIV = createClinicKiv({ timeZone });
     const currentClock = DateHelpers.toInstanceClock(KIV, new Date(now));
     expect(DateHelpers.getInstanceHoursUntil(KIV, new Date(start))).toBe(24);
-    expect(DateHelpers.getInstanceClockBefore(KIV, new Date(start), 24)).toEqual(currentClock);
+    expect(DateHelpers.subtractHoursOnInstanceClock(KIV, new Date(start), 24)).toEqual(currentClock);
   });
 
   it("compares a date with today at the clinic", () => {

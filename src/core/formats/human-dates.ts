@@ -111,8 +111,8 @@ export function formatClockTime(KIV: Kiv, time?: string | null): string {
 const HALF_YEAR_MS = 183 * 86_400_000;
 
 /**
- * Returns the year if the date is more than half a year away, otherwise an empty text, because the year is obvious
- * then.
+ * Returns the year if the date is more than half a year away. The year of a closer date is obvious, so the text is then
+ * empty.
  */
 export const getYearIfFarAway = (date: Date): number | "" =>
   Math.abs(date.getTime() - Date.now()) < HALF_YEAR_MS ? "" : date.getFullYear();
@@ -148,25 +148,26 @@ export const formatWeekdayDayMonth = (KIV: Kiv, text: string): string =>
   formatWeekdayDateMonth(KIV, humanDateToDateObj(KIV, text));
 
 /** "Wed 4 February, 09:00". All pages use this format for appointments. It fits on one line of a phone. */
-export function formatAppointmentTime(KIV: Kiv, text: string, time?: string | null): string {
+export function formatAppointmentDateTime(KIV: Kiv, text: string, time?: string | null): string {
   const day = formatDayWithoutNearYear(KIV, humanDateToDateObj(KIV, text), SHORT_WEEK_DAYS);
   return [day, formatClockTime(KIV, time)].filter(Boolean).join(", ");
 }
 
-const isMonthFirst = (KIV: Kiv) => getDateStyle(KIV).order[0] !== "d";
+const isMonthBeforeDay = (KIV: Kiv) => getDateStyle(KIV).order[0] !== "d";
 
 /** "4 Feb" */
-export function formatShortDay(KIV: Kiv, date: Date): string {
+export function formatDayWithShortMonth(KIV: Kiv, date: Date): string {
   const [day, month] = [date.getDate(), t(SHORT_MONTHS[date.getMonth()] ?? "")];
-  return isMonthFirst(KIV) ? `${month} ${day}` : `${day} ${month}`;
+  return isMonthBeforeDay(KIV) ? `${month} ${day}` : `${day} ${month}`;
 }
 
 /** "4–10 February", or "28 Feb – 6 Mar". */
 export function formatDayRange(KIV: Kiv, first: Date, last: Date): string {
-  if (first.getTime() === last.getTime()) return formatShortDay(KIV, first);
-  if (first.getMonth() !== last.getMonth()) return `${formatShortDay(KIV, first)} – ${formatShortDay(KIV, last)}`;
+  if (first.getTime() === last.getTime()) return formatDayWithShortMonth(KIV, first);
+  if (first.getMonth() !== last.getMonth())
+    return `${formatDayWithShortMonth(KIV, first)} – ${formatDayWithShortMonth(KIV, last)}`;
   const [days, month] = [`${first.getDate()}–${last.getDate()}`, getMonthsArray(KIV)[first.getMonth()]];
-  return isMonthFirst(KIV) ? `${month} ${days}` : `${days} ${month}`;
+  return isMonthBeforeDay(KIV) ? `${month} ${days}` : `${days} ${month}`;
 }
 
 export function dateObjToHumanDateLongFormat(KIV: Kiv, date: Date): string {
@@ -186,14 +187,14 @@ export function getDatePlaceholder(KIV: Kiv): string {
   return joinInDateOrder(KIV, { d, m, Y }, "/");
 }
 
-export interface DateInputType {
+export interface DateInputFormat {
   placeholder?: string;
   pattern?: string[];
 }
 
 /** Returns the placeholder and the parts of a date field: 0 for a full date, 1 for a month, 2 for a year. */
-export function dateType(_KIV: Kiv, kind: string | number): DateInputType {
-  const types: Record<number, DateInputType> = {
+export function dateType(_KIV: Kiv, kind: string | number): DateInputFormat {
+  const types: Record<number, DateInputFormat> = {
     0: { placeholder: `(${t("ddmmyyyy", [], true)})`, pattern: ["d", "m", "Y"] },
     1: { placeholder: `(${t("mmyyyy", [], true)})`, pattern: ["m", "Y"] },
     2: { placeholder: `(${t("yyyy", [], true)})`, pattern: ["Y"] },

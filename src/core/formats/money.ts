@@ -5,11 +5,14 @@ import type { Kiv } from "../kiv.ts";
 /** A price from the platform: a number, a text with a decimal point, or a description by the clinic. */
 export type Price = number | string | null | undefined;
 
-/** Converts a price into whole cents, because decimal numbers do not add up exactly. Returns 0 for texts. */
+/**
+ * Converts a price into whole cents, because decimal numbers do not add up exactly. Returns 0 for a clinic's
+ * description.
+ */
 export const toCents = (price: Price): number => Math.round((Number.parseFloat(String(price)) || 0) * 100);
 
-/** Also true for "0.00". A clinic's description, such as "on request", is not free. */
-export const isFree = (price: unknown): boolean => empty(price) || Number(price) === 0;
+/** True for 0, "0.00" and a missing price. False for a clinic's description, such as "on request". */
+export const isFreeOfCharge = (price: unknown): boolean => empty(price) || Number(price) === 0;
 
 export const sumInCents = (prices: readonly Price[]): number =>
   prices.reduce<number>((sum, price) => sum + toCents(price), 0);
@@ -22,11 +25,11 @@ export const canShowPrice = ({ config }: Kiv, slot?: { insurance_isHiddenPrice?:
   config.isSettingOn("price") && empty(slot?.insurance_isHiddenPrice);
 
 /** Returns a clinic's description unchanged. */
-export const formatAmount = (price: Price): string =>
+export const formatPriceWithoutCurrency = (price: Price): string =>
   typeof price === "string" && Number.isNaN(Number(price)) ? price : formatCents(toCents(price));
 
 /** Returns the amount with the clinic's currency. A non-breaking space keeps both on one line. */
 export const formatPrice = (KIV: Kiv, price: Price): string =>
-  `${KIV.config.getCurrencySymbol() ?? ""}\u00a0${formatAmount(price)}`.trim();
+  `${KIV.config.getCurrencySymbol() ?? ""}\u00a0${formatPriceWithoutCurrency(price)}`.trim();
 
 export const formatPriceFromCents = (KIV: Kiv, cents: number): string => formatPrice(KIV, cents / 100);

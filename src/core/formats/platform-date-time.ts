@@ -1,5 +1,5 @@
 import type { Kiv } from "../kiv.ts";
-import { formatAppointmentTime } from "./human-dates.ts";
+import { formatAppointmentDateTime } from "./human-dates.ts";
 
 /**
  * Formats a date and time that the platform has sent as text, in the same way as all appointments. A text in another
@@ -7,5 +7,5 @@ import { formatAppointmentTime } from "./human-dates.ts";
  */
 export function formatPlatformDateTime(KIV: Kiv, text: string | null | undefined): string {
   const [, day, time] = /^(\d+\/\d+\/\d+)(?:\s+(.+))?$/.exec(text?.trim() ?? "") ?? [];
-  return day ? formatAppointmentTime(KIV, day, time) : (text ?? "");
+  return day ? formatAppointmentDateTime(KIV, day, time) : (text ?? "");
 }

@@ -29,19 +29,19 @@ export const getPostalCodeExample = (prefix: string | undefined): string =>
   FORMATS_BY_PREFIX[prefix ?? ""]?.example ?? "";
 
 /** Compares the text with the country's name in several languages, because users write it in their own. */
-const isCountryName = (text: string, code: string): boolean =>
+const isNameOfCountry = (text: string, code: string): boolean =>
   ["en", "it", "es", "fr", "de", "pt"]
     .map((language) => new Intl.DisplayNames(language, { type: "region" }).of(code) ?? "")
     .concat(code)
     .some((name) => name.localeCompare(text, "en", { sensitivity: "base" }) === 0);
 
 /** Whether the address is in another country than the clinic. False if one of the countries is unknown. */
-export function isAbroad(prefix: string | undefined, country: unknown): boolean {
+export function isOutsideClinicCountry(prefix: string | undefined, country: unknown): boolean {
   const clinicCountry = FORMATS_BY_PREFIX[prefix ?? ""]?.country;
   const addressCountry = String(country ?? "").trim();
-  return clinicCountry !== undefined && addressCountry !== "" && !isCountryName(addressCountry, clinicCountry);
+  return clinicCountry !== undefined && addressCountry !== "" && !isNameOfCountry(addressCountry, clinicCountry);
 }
 
 /** Checks a postal code in the clinic's country. Codes of other or unknown countries are always valid. */
-export const isPostalCode = (prefix: string | undefined, code: string, country: unknown): boolean =>
-  FORMATS_BY_PREFIX[prefix ?? ""]?.pattern.test(code.trim()) !== false || isAbroad(prefix, country);
+export const isValidPostalCode = (prefix: string | undefined, code: string, country: unknown): boolean =>
+  FORMATS_BY_PREFIX[prefix ?? ""]?.pattern.test(code.trim()) !== false || isOutsideClinicCountry(prefix, country);

@@ -4,7 +4,7 @@ import { registerUserRecords, type UserFields } from "../../records/user.ts";
 import type { Kiv } from "../kiv.ts";
 import { createSessionMembers } from "../session/sessions.ts";
 import { fakeKiv } from "../testing.ts";
-import { createAccessorMembers } from "../user-accessors.ts";
+import { createUserAccessorMembers } from "../user-accessors.ts";
 import { createGuardMembers } from "./guard.ts";
 import { createNavigationMembers } from "./navigation.ts";
 import { formatPageRoute } from "./page-route.ts";
@@ -44,7 +44,7 @@ function person({ settings = {}, hiddenKeys = [], user, permanent }: Clinic) {
   registerUserRecords(KIV);
   Object.assign(
     KIV,
-    createAccessorMembers(KIV),
+    createUserAccessorMembers(KIV),
     createNavigationMembers(KIV),
     createSessionMembers(KIV),
     createGuardMembers(KIV),

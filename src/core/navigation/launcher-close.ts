@@ -1,11 +1,11 @@
 import { t } from "../../translations/translator.ts";
 import type { Kiv } from "../kiv.ts";
-import { LAUNCHERS_WITH_CLOSE_BUTTON } from "../shared-constants.ts";
+import { LAUNCHERS_WITH_OWN_CLOSE_BUTTON } from "../shared-constants.ts";
 import "./launcher-close.css";
 
 /** Shows a button that closes the frame of an old launcher, unless the launcher has its own. */
 export function showLauncherCloseButton(KIV: Kiv): void {
-  if (LAUNCHERS_WITH_CLOSE_BUTTON.includes(KIV.config.getKIVLauncherOrigin(KIV) ?? "")) return;
+  if (LAUNCHERS_WITH_OWN_CLOSE_BUTTON.includes(KIV.config.getKIVLauncherOrigin(KIV) ?? "")) return;
   const button = document.createElement("button");
   button.type = "button";
   button.className = "qv-kiv-launcher-close-button";

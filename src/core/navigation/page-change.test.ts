@@ -6,7 +6,7 @@ import { StorageModel } from "../memory/storage.ts";
 import { createResponseCheckMembers } from "../requests/response-check.ts";
 import { getPageGlobals } from "../start/globals.ts";
 import { createTestWindowStore, fakeKiv } from "../testing.ts";
-import { createAccessorMembers } from "../user-accessors.ts";
+import { createUserAccessorMembers } from "../user-accessors.ts";
 import { commonViewModule, createAppointmentNavigationMembers } from "./go-to-page.ts";
 import { handleLayoutChanges } from "./layout-change.ts";
 import { openUrl, reloadPage, replaceWithUrl } from "./leave-page.ts";
@@ -76,7 +76,7 @@ function app({ settings = {}, querystring = {}, isLoggedIn = false, members = {}
   KIV.commands.setHandlers({ "KIV:alert": vi.fn(), "KIV:clearAlert": vi.fn() });
   return Object.assign(
     KIV,
-    createAccessorMembers(KIV),
+    createUserAccessorMembers(KIV),
     createNavigationMembers(KIV),
     createPageLoaderMembers(KIV),
     createPageChangeMembers(KIV),

@@ -1,15 +1,15 @@
 import { empty, realEmpty } from "../../utilities/emptiness.ts";
 import { toWholeNumberOrZero } from "../../utilities/numbers.ts";
 import {
-  getPartFields,
+  getProfilePartFields,
   isConsentField,
   isSupportedCustomField,
   PROFILE_PARTS,
   type SettingGetter,
-  toRecord,
+  toObjectOrEmpty,
 } from "../config/profile-fields.ts";
 import { constants } from "../constants.ts";
-import { isPostalCode } from "../formats/postal-codes.ts";
+import { isValidPostalCode } from "../formats/postal-codes.ts";
 import type { UserFields } from "../kiv.ts";
 import { isFlagOn } from "../platform-data.ts";
 
@@ -28,7 +28,7 @@ const UNANSWERED_CONSENT = 2;
 /** Returns the clinic's policy for a part of the profile, or undefined if there is none. */
 export function getFieldPolicy(getSetting: SettingGetter, key: string): number | undefined {
   const policies = [
-    toRecord(getSetting("userInfoPolicy"))[key],
+    toObjectOrEmpty(getSetting("userInfoPolicy"))[key],
     getSetting(`userInfoPolicy${key.charAt(0).toUpperCase()}${key.slice(1)}`),
     getSetting(key),
   ];
@@ -40,7 +40,7 @@ const isCompulsory = (getSetting: SettingGetter, key: string) =>
 
 function checkPostalCode(user: ProfileRecord, prefix: string): ProfileGaps["postalCode"] {
   if (realEmpty(user.cp)) return "missing";
-  return isPostalCode(prefix, String(user.cp), user.country) ? undefined : "malformed";
+  return isValidPostalCode(prefix, String(user.cp), user.country) ? undefined : "malformed";
 }
 
 /**
@@ -49,7 +49,7 @@ function checkPostalCode(user: ProfileRecord, prefix: string): ProfileGaps["post
  */
 function findAddressGap(user: ProfileRecord, getSetting: SettingGetter): Pick<ProfileGaps, "postalCode"> | undefined {
   const prefix = String(getSetting("defaultPrefix") ?? "");
-  for (const field of getPartFields(getSetting, "kivAddress")) {
+  for (const field of getProfilePartFields(getSetting, "kivAddress")) {
     if (field === "cp" && !isFlagOn(getSetting("kivValidateZipCode"))) continue;
     const postalCode = field === "cp" ? checkPostalCode(user, prefix) : undefined;
     if (postalCode) return { postalCode };
@@ -60,14 +60,14 @@ function findAddressGap(user: ProfileRecord, getSetting: SettingGetter): Pick<Pr
 
 function isIdentityDocumentMissing(user: ProfileRecord, getSetting: SettingGetter, isOwn: boolean): boolean {
   if (!isOwn && !isFlagOn(getSetting("kivRelativeFollowsParentIdnumberCompulsoriness"))) return false;
-  return realEmpty(user.idnumber) || !Object.hasOwn(toRecord(getSetting("idtypes")), String(user.idtype));
+  return realEmpty(user.idnumber) || !Object.hasOwn(toObjectOrEmpty(getSetting("idtypes")), String(user.idtype));
 }
 
 function findMissingCustomFields(user: ProfileRecord, getSetting: SettingGetter, isOwn: boolean): string[] {
-  const fieldSettings = toRecord(getSetting("customsLoginConfigurations"));
+  const fieldSettings = toObjectOrEmpty(getSetting("customsLoginConfigurations"));
   return CUSTOM_FIELD_NAMES.filter((name) => {
     const field = fieldSettings[name];
-    const { policy, enabled } = toRecord(field);
+    const { policy, enabled } = toObjectOrEmpty(field);
     const isRequired = toWholeNumberOrZero(policy) === constants.FIELD_COMPULSORY && toWholeNumberOrZero(enabled) === 1;
     const isForThisPerson = isOwn || !isConsentField(field);
     return isRequired && isSupportedCustomField(field) && isForThisPerson && realEmpty(user[name]);
@@ -93,7 +93,7 @@ function findUnansweredConsents(user: ProfileRecord, getSetting: SettingGetter, 
 export function findProfileGaps(user: ProfileRecord, getSetting: SettingGetter, isOwn: boolean): ProfileGaps {
   const gaps: ProfileGaps = { fields: [] };
   for (const key of PROFILE_PARTS) {
-    const fields = getPartFields(getSetting, key);
+    const fields = getProfilePartFields(getSetting, key);
     if (!isCompulsory(getSetting, key) || fields.length === 0) continue;
     if (key === "kivAddress") {
       const gap = findAddressGap(user, getSetting);

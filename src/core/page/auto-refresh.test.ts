@@ -3,7 +3,7 @@ import { View } from "../../screen/index.ts";
 import { sleep } from "../../utilities/promises.ts";
 import { fakeKiv } from "../testing.ts";
 import { startAutoRefresh } from "./auto-refresh.ts";
-import type { PageRefresh, Refresh } from "./page-refresh.ts";
+import type { PageRefreshMode, RefreshFunction } from "./page-refresh.ts";
 
 const turn = (visibilityState: DocumentVisibilityState) => {
   vi.spyOn(document, "visibilityState", "get").mockReturnValue(visibilityState);
@@ -14,10 +14,13 @@ const advanceSeconds = (seconds: number) => vi.advanceTimersByTimeAsync(seconds 
 /** Each letter in `results` is the result of one refresh: "y" has succeeded. */
 function open(results = "y") {
   const remainingResults = [...results];
-  const refresh = vi.fn<Refresh>(
+  const refresh = vi.fn<RefreshFunction>(
     async () => (remainingResults.length > 1 ? remainingResults.shift() : remainingResults[0]) === "y",
   );
-  const [page, otherRegion] = [{ currentView: new View() as View | undefined, refresh: refresh as PageRefresh }, {}];
+  const [page, otherRegion] = [
+    { currentView: new View() as View | undefined, refresh: refresh as PageRefreshMode },
+    {},
+  ];
   const KIV = fakeKiv({
     mainRegion: page,
     mainTransitionRegion: otherRegion,
@@ -44,7 +47,7 @@ afterEach(() => {
 
 it("refreshes the page when the user returns, but only once for quick changes between two windows", async () => {
   const { KIV, refresh, comeBack } = open();
-  const partRefresh = vi.fn<Refresh>(async () => true);
+  const partRefresh = vi.fn<RefreshFunction>(async () => true);
   const onSeen = vi.fn();
   KIV.partRefreshes.add(partRefresh);
   KIV.on("app:seen", onSeen);
@@ -61,7 +64,7 @@ it("refreshes the page when the user returns, but only once for quick changes be
 
 it("retries until a refresh succeeds, at once when the network is back, but not while the window is hidden or after the page has gone", async () => {
   const { KIV, page, refresh, comeBack } = open("nnny");
-  const partRefresh = vi.fn<Refresh>(async () => true);
+  const partRefresh = vi.fn<RefreshFunction>(async () => true);
   KIV.partRefreshes.add(partRefresh);
   await comeBack(60);
   await advanceSeconds(2);

@@ -1,5 +1,5 @@
 import type { Kiv } from "../kiv.ts";
-import type { Refresh } from "./page-refresh.ts";
+import type { RefreshFunction } from "./page-refresh.ts";
 import { clearCachedResponses } from "./request-context.ts";
 
 declare module "../kiv.ts" {
@@ -24,14 +24,14 @@ const RETRY_DELAYS_MS = [2000, 5000, 15_000, 30_000, 60_000, 300_000];
  * until it succeeds or its page has gone.
  */
 export function startAutoRefresh(KIV: Kiv): void {
-  const dueRefreshes = new Set<Refresh>();
-  const latestRunIds = new WeakMap<Refresh, symbol>();
+  const dueRefreshes = new Set<RefreshFunction>();
+  const latestRunIds = new WeakMap<RefreshFunction, symbol>();
   let attempts = 0;
   let retryTimer: ReturnType<typeof setTimeout>;
   let lastRefreshAt = Date.now();
 
   const getPageRegion = () => (KIV.mainRegion.currentView ? KIV.mainRegion : KIV.mainTransitionRegion);
-  const getShownRefreshes = (): Refresh[] =>
+  const getShownRefreshes = (): RefreshFunction[] =>
     [...KIV.partRefreshes, getPageRegion().currentView && getPageRegion().refresh].filter(
       (refresh) => typeof refresh === "function",
     );
@@ -89,7 +89,7 @@ export function startAutoRefresh(KIV: Kiv): void {
     runDueRefreshesIfVisible();
   });
   KIV.on("data:changed", (data) => {
-    // Does nothing for the family, because the pages were already updated when the family was changed.
+    // Ignores changes to the user's family, because the pages were already updated when the family was changed.
     if (data === "family") return;
     markAllAsDue();
     attempts = 0;

@@ -4,8 +4,8 @@ import { escapeMarkup } from "../../utilities/text.ts";
 import { notifyIfOffline } from "../device/offline-dialog.ts";
 import type { Kiv } from "../kiv.ts";
 import type { ResponseEnvelope } from "../platform-data.ts";
-import { checkResponse } from "../requests/checked-response.ts";
-import { NO_RESPONSE } from "../requests/requests.ts";
+import { checkResponseOrUndefined } from "../requests/checked-response.ts";
+import { NO_RESPONSE_EXCEPTION } from "../requests/requests.ts";
 import { isSessionLost } from "../requests/response-check.ts";
 import type { AlertOptions } from "./commands.ts";
 import { getPendingChanges, isPending, savePendingChange } from "./pending-change-storage.ts";
@@ -21,7 +21,7 @@ import { createRequestContext, invalidateData, type RequestContext, type SharedD
  * What a check has found on the platform: whether the change was made, and the current record. Without `isMade` the
  * outcome can never be known.
  */
-export interface ChangeCheck<Found> {
+export interface ChangeCheckResult<Found> {
   isMade?: boolean;
   currentRecord?: Found;
 }
@@ -46,8 +46,8 @@ export interface ChangeKind<Data extends object, Found = unknown> {
   name: string;
   /** The shared data that pages must fetch again after this change. */
   invalidates?: SharedDataKind;
-  /** Returns undefined if the platform cannot be asked now. */
-  check(KIV: Kiv, data: Data): Promise<ChangeCheck<Found> | undefined>;
+  /** Checks whether the platform has made the change. Returns undefined if the platform cannot be asked now. */
+  check(KIV: Kiv, data: Data): Promise<ChangeCheckResult<Found> | undefined>;
   /** Replaces parts of the platform's message or of the default alert. */
   getAlert?(KIV: Kiv, data: Data, result: ChangeResult<Found>, isStillOnPage: boolean): NamedAlert;
   /** Runs after the platform has made the change, to update the rest of the app. */
@@ -79,7 +79,7 @@ interface ChangeOptions<Data extends object, Found>
    * data, but must not overwrite what the user has entered or chosen since.
    */
   onOutcomeKnown?(result: ChangeResult<Found>): void;
-  /** Continues with the result on any page. Returns true if it does; the user then gets no alert. */
+  /** Continues with the result, also after the user has left the page. If this returns true, the user gets no alert. */
   continueWithResult?(result: ChangeResult<Found>): boolean;
 }
 
@@ -92,7 +92,7 @@ export type ChangeCallbacks<Found> = Pick<
  * Shows an alert only if the change has failed. Pages pass this function as `show` if the user can see a successful
  * change on the page itself.
  */
-export function notifyFailure(
+export function notifyIfFailed(
   { state }: Pick<ChangeResult, "state">,
   alert: AlertOptions,
   requestContext: RequestContext,
@@ -165,17 +165,23 @@ function createTrackedChange<Data extends object, Found>(
   return change;
 }
 
-function startTracking<Data extends object, Found>(change: TrackedChange<Data, Found>): TrackedChange<Data, Found> {
+function registerAndSaveChange<Data extends object, Found>(
+  change: TrackedChange<Data, Found>,
+): TrackedChange<Data, Found> {
   latestChanges.set(change.entry.subject, change);
   savePendingChange(change.KIV, change.entry);
   return change;
 }
 
 /**
- * Whether the tracker must still find out the outcome. Also true after the clinic has ended the session, because the
- * same user may sign in again. At a kiosk the next visitor is always somebody else.
+ * Whether the tracker must still check the change. Also true after the clinic has ended the session, because the same
+ * user may sign in again. False for the next visitor of a kiosk, who is always another person.
  */
-const isOutcomeAwaited = ({ KIV, entry, ownerKey }: Pick<TrackedChange<object, never>, "KIV" | "entry" | "ownerKey">) =>
+const shouldKeepChecking = ({
+  KIV,
+  entry,
+  ownerKey,
+}: Pick<TrackedChange<object, never>, "KIV" | "entry" | "ownerKey">) =>
   isLatestChange({ entry }) &&
   isPending(entry) &&
   (entry.ownerid
@@ -186,14 +192,13 @@ async function checkChange<Data extends object, Found>({
   KIV,
   kind,
   entry,
-}: TrackedChange<Data, Found>): Promise<ChangeCheck<Found> | undefined> {
+}: TrackedChange<Data, Found>): Promise<ChangeCheckResult<Found> | undefined> {
   // Returns undefined, because the session of another user cannot see this change.
   if (!isOwnChange(KIV, entry)) return undefined;
   const check = kind.check(KIV, entry.data).catch(() => undefined);
   return (await Promise.race([check, sleep(CHECK_TIMEOUT_MS)])) ?? undefined;
 }
 
-/** Returns the alert for an outcome. */
 function getOutcomeAlert<Data extends object, Found>(
   { KIV, kind, entry, blockedSubjects }: TrackedChange<Data, Found>,
   result: ChangeResult<Found>,
@@ -234,7 +239,7 @@ function notifyOutcome<Data extends object, Found>(
  * Saves a new state, and informs the user and the pages. The platform's response always counts; the result of a check
  * counts only while the change is pending.
  */
-function saveOutcome<Data extends object, Found>(
+function saveAndNotifyOutcome<Data extends object, Found>(
   change: TrackedChange<Data, Found>,
   newState: ChangeState,
   { response, currentRecord }: Pick<ChangeResult<Found>, "response" | "currentRecord">,
@@ -244,8 +249,8 @@ function saveOutcome<Data extends object, Found>(
   const wasUnknown = entry.state === "unknown";
   const state = response || isPending(entry) ? newState : entry.state;
   entry.state = state;
-  // Stays saved if the platform may still create the record later, so that the user does not create it twice. A refusal
-  // by the platform is final.
+  // Keeps the change in storage if the platform may still create the record later, so that the user does not create it
+  // twice. A refusal by the platform is final.
   const mayStillArrive = state === "refused" ? !response || change.isResubmission : state === "notMade" || wasUnknown;
   if (isLatestChange(change)) savePendingChange(KIV, entry, kind.createsRecord && mayStillArrive);
   const result: ChangeResult<Found> = { state, response, currentRecord };
@@ -294,12 +299,12 @@ function waitForNextCheck(KIV: Kiv, delay: number): Promise<boolean> {
  * Saves the result of a check. An outcome that can never be known is reported once. If a page reload has cancelled the
  * check, the change stays saved and is reported after the reload.
  */
-function saveCheckResult<Data extends object, Found>(
+function saveAndNotifyCheckResult<Data extends object, Found>(
   change: TrackedChange<Data, Found>,
-  check: ChangeCheck<Found> | undefined,
+  check: ChangeCheckResult<Found> | undefined,
 ): ChangeResult<Found> {
-  if (check?.isMade !== undefined) return saveOutcome(change, check.isMade ? "made" : "notMade", check);
-  const result = saveOutcome(change, "unknown", { currentRecord: check?.currentRecord });
+  if (check?.isMade !== undefined) return saveAndNotifyOutcome(change, check.isMade ? "made" : "notMade", check);
+  const result = saveAndNotifyOutcome(change, "unknown", { currentRecord: check?.currentRecord });
   if (check)
     void waitForLateRequests().then(() => isLatestChange(change) && untrackChange(change.KIV, change.entry.subject));
   return result;
@@ -307,15 +312,15 @@ function saveCheckResult<Data extends object, Found>(
 
 async function checkUntilKnown<Data extends object, Found>(change: TrackedChange<Data, Found>): Promise<void> {
   let attempts = 0;
-  while (isOutcomeAwaited(change)) {
+  while (shouldKeepChecking(change)) {
     const hasConnectionSign = await waitForNextCheck(
       change.KIV,
       CHECK_DELAYS_MS[Math.min(attempts, CHECK_DELAYS_MS.length - 1)] ?? 0,
     );
     attempts = hasConnectionSign ? 0 : attempts + 1;
-    const check = isOutcomeAwaited(change) ? await checkChange(change) : undefined;
-    if (!check || !isOutcomeAwaited(change) || !isOwnChange(change.KIV, change.entry)) continue;
-    saveCheckResult(change, check);
+    const check = shouldKeepChecking(change) ? await checkChange(change) : undefined;
+    if (!check || !shouldKeepChecking(change) || !isOwnChange(change.KIV, change.entry)) continue;
+    saveAndNotifyCheckResult(change, check);
     return;
   }
 }
@@ -332,7 +337,7 @@ async function checkMissingResponse<Data extends object, Found>(
     await waitForLateRequests();
     check = await checkChange(change);
   }
-  const result = saveCheckResult(change, check);
+  const result = saveAndNotifyCheckResult(change, check);
   if (!check) void checkUntilKnown(change);
   return result;
 }
@@ -350,28 +355,28 @@ async function getOrResumeChange(
   const kind = entry.kind === submittedKind.name ? submittedKind : await changeKindLoaders[entry.kind]?.();
   const change = kind && createTrackedChange(KIV, kind as ChangeKind<object>, entry, { isShown: () => false });
   // Resumes the checks, because the start of the app may not have resumed them yet, or has failed to load the code.
-  if (change && isPending(entry)) void checkUntilKnown(startTracking(change));
+  if (change && isPending(entry)) void checkUntilKnown(registerAndSaveChange(change));
   return change;
 }
 
-interface EarlierChange<Found> {
+interface EarlierChangesResult<Found> {
   /** The result of checking an identical change whose response was lost. */
-  previousCheck?: ChangeCheck<Found> | undefined;
+  previousCheck?: ChangeCheckResult<Found> | undefined;
   /** Why the new change cannot be sent now. */
   refusal?: Pick<ChangeResult, "state" | "msg">;
 }
 
 /**
- * Checks earlier changes before a new one is sent. While the outcome of one is unknown, no other change to the same
- * subject is sent, nor one that a check could mistake for it.
+ * Checks earlier changes before a new one is sent. While the outcome of an earlier change is unknown, no other change
+ * to the same subject is sent. A change to another subject also waits if a check could confuse the two changes.
  */
 async function resolveEarlierChanges<Data extends object, Found>(
   KIV: Kiv,
   kind: ChangeKind<Data, Found>,
   { subject, data }: Pick<PendingChange<Data>, "subject" | "data">,
   conflictingChanges: PendingChange[],
-): Promise<EarlierChange<Found>> {
-  const earlier: EarlierChange<Found> = {};
+): Promise<EarlierChangesResult<Found>> {
+  const earlier: EarlierChangesResult<Found> = {};
   for (const conflictingChange of conflictingChanges) {
     const change = await getOrResumeChange(KIV, conflictingChange, kind);
     if (!change) continue;
@@ -393,16 +398,17 @@ async function resolveEarlierChanges<Data extends object, Found>(
       if (!isSameChange) blockedSubjects.add(subject);
       return { refusal: isSameChange ? { state: "unknown" } : { state: "notMade", msg: t("Kiv Change Waits") } };
     }
-    if (isSameChange) earlier.previousCheck = check as ChangeCheck<Found> | undefined;
+    if (isSameChange) earlier.previousCheck = check as ChangeCheckResult<Found> | undefined;
     else if (!isPending(entry)) continue;
-    else if (!hasSameSubject) saveCheckResult(change, check);
+    else if (!hasSameSubject) saveAndNotifyCheckResult(change, check);
     else if (check?.isMade && !hasSameKind) {
       // Does not send the new change, because the earlier one has succeeded unnoticed. A user who has cancelled an
       // appointment and now confirms it must first see that it is cancelled.
       blockedSubjects.add(subject);
-      const { state, currentRecord } = saveOutcome(change, "made", check, true);
+      const { state, currentRecord } = saveAndNotifyOutcome(change, "made", check, true);
       return { refusal: { state: "notMade", msg: getOutcomeAlert(change, { state, currentRecord }).msg } };
-    } else saveOutcome(change, check?.isMade ? "made" : "notMade", { currentRecord: check?.currentRecord }, true);
+    } else
+      saveAndNotifyOutcome(change, check?.isMade ? "made" : "notMade", { currentRecord: check?.currentRecord }, true);
   }
   return earlier;
 }
@@ -451,7 +457,7 @@ export async function submitChange<Data extends object, Found>(
   // Sends nothing if another user has signed in meanwhile.
   if (!change.requestContext.isSameUser()) return { state: "notMade" };
   change.isResubmission = previousCheck !== undefined;
-  const sending = sendChange(startTracking(change), send, previousCheck);
+  const sending = sendChange(registerAndSaveChange(change), send, previousCheck);
   change.responseOrCheck = sending.catch(() => {});
   return sending;
 }
@@ -459,26 +465,31 @@ export async function submitChange<Data extends object, Found>(
 async function sendChange<Data extends object, Found>(
   change: TrackedChange<Data, Found>,
   send: ChangeOptions<Data, Found>["send"],
-  earlierCheck: ChangeCheck<Found> | undefined,
+  previousCheck: ChangeCheckResult<Found> | undefined,
 ): Promise<ChangeResult<Found>> {
   const { kind } = change;
-  if (earlierCheck?.isMade && !kind.createsRecord) return saveOutcome(change, "made", earlierCheck);
-  const createdRecord = earlierCheck?.isMade ? earlierCheck.currentRecord : undefined;
+  if (previousCheck?.isMade && !kind.createsRecord) return saveAndNotifyOutcome(change, "made", previousCheck);
+  const createdRecord = previousCheck?.isMade ? previousCheck.currentRecord : undefined;
   const rawResponse = await send(change.requestContext, createdRecord).catch(() => undefined);
-  // Handles an expired session, which must lead to the sign-in also for callers that check the response themselves.
-  const response = rawResponse && isSessionLost(rawResponse) ? checkResponse(change.KIV, rawResponse) : rawResponse;
-  if (response?.result === "OK") return saveOutcome(change, "made", { response });
-  if (response?.exception === NO_RESPONSE) return checkMissingResponse(change);
+  // Handles an expired session here, because callers that check the response themselves would not send the user to the
+  // sign-in.
+  const response =
+    rawResponse && isSessionLost(rawResponse) ? checkResponseOrUndefined(change.KIV, rawResponse) : rawResponse;
+  if (response?.result === "OK") return saveAndNotifyOutcome(change, "made", { response });
+  if (response?.exception === NO_RESPONSE_EXCEPTION) return checkMissingResponse(change);
   // Checks after a refusal whether the change was already made, by an earlier attempt or in another window.
   const check = kind.createsRecord ? undefined : await checkChange(change);
-  if (check?.isMade) return saveOutcome(change, "made", check);
-  // Without a response, the request layer has already reported the error. If the session has ended, it has only
-  // reported that, so the user still has to learn that the change was not made.
-  if (!response && !isOwnChange(change.KIV, change.entry)) return saveOutcome(change, "notMade", {});
-  return saveOutcome(change, "refused", { response, currentRecord: check?.currentRecord }, !response);
+  if (check?.isMade) return saveAndNotifyOutcome(change, "made", check);
+  // Without a response, the request layer has already shown an error. If the session has ended, that error did not say
+  // that the change was not made, so this alert does.
+  if (!response && !isOwnChange(change.KIV, change.entry)) return saveAndNotifyOutcome(change, "notMade", {});
+  return saveAndNotifyOutcome(change, "refused", { response, currentRecord: check?.currentRecord }, !response);
 }
 
-/** Returns whether an earlier attempt is pending or was successful. Call this before a confirmation dialog. */
+/**
+ * Returns whether the same change was already made, or whether an earlier change prevents it. Call this before a
+ * confirmation dialog.
+ */
 export async function hasEarlierSubmission<Data extends object>(
   KIV: Kiv,
   kind: ChangeKind<Data, unknown>,
@@ -494,7 +505,7 @@ export async function hasEarlierSubmission<Data extends object>(
 }
 
 /** Starts to check a change that the page has sent itself and whose outcome is unknown. */
-export function trackChange<Data extends object, Found>(
+export function trackSentChange<Data extends object, Found>(
   KIV: Kiv,
   kind: ChangeKind<Data, Found>,
   { subject, subjectName, patientName, data, ...page }: Omit<ChangeOptions<Data, Found>, "send">,
@@ -508,7 +519,7 @@ export function trackChange<Data extends object, Found>(
     ownerid: KIV.getLoggedUserId(),
     sentAt: Date.now(),
   };
-  void checkUntilKnown(startTracking(createTrackedChange(KIV, kind, { ...entry, state: "unknown" }, page)));
+  void checkUntilKnown(registerAndSaveChange(createTrackedChange(KIV, kind, { ...entry, state: "unknown" }, page)));
 }
 
 /** Stops the checks of a change, because its page has learned the outcome. */
@@ -527,6 +538,6 @@ export async function resumePendingChanges(KIV: Kiv, kindLoaders: ChangeKindLoad
     const kind = (await kindLoaders[entry.kind]?.()) as ChangeKind<object> | undefined;
     // Skips changes that a page has already started to check.
     if (kind && isPending(entry) && !latestChanges.has(entry.subject))
-      void checkMissingResponse(startTracking(createTrackedChange(KIV, kind, entry, { isShown: () => false })));
+      void checkMissingResponse(registerAndSaveChange(createTrackedChange(KIV, kind, entry, { isShown: () => false })));
   }
 }

@@ -44,12 +44,12 @@ export interface AlertOptions {
 }
 
 export interface DialogOptions {
-  /** Default: the common dialog. */
+  /** Replaces the template that most dialogs use. */
   template?: string | Template;
   events?: ViewEvents;
   /** Markup. */
   values?: { header?: string; body?: string; footer?: string };
-  /** 1 for a warning. */
+  /** 1 marks the dialog as a warning. */
   type?: number;
 }
 

@@ -13,7 +13,7 @@ export function confirmBeforeClosing(KIV: Kiv): void {
   const preventClosing = (event: BeforeUnloadEvent) => {
     if (isAppLeaving() || KIV.getCurrentPage() === "payment" || !hasFreeTexts(KIV)) return;
     event.preventDefault();
-    // Chrome before 119 needs this instead.
+    // Chrome before version 119 ignores `preventDefault` and needs this value.
     event.returnValue = true;
   };
   // Allows links to other programs, such as an email, because browsers treat them as leaving the page.
@@ -28,7 +28,7 @@ export function confirmBeforeClosing(KIV: Kiv): void {
     else window.removeEventListener("beforeunload", preventClosing);
   };
   KIV.vent.on("session:set", updateListener).on("session:reset", updateListener);
-  // Runs after the form has saved the draft.
+  // Updates the listener after each input. The form has then already saved its draft.
   document.addEventListener("input", updateListener);
   updateListener();
 }

@@ -51,7 +51,8 @@ export function toggleContactPanel(KIV: Kiv, areas: ClinicLocation[], opener?: E
   document.body.classList.toggle("find", isOpening);
   if (isOpening) {
     container.innerHTML = cachedMarkup ?? renderContactMarkup(KIV, areas);
-    // Caches the panel only if it has locations, so that failed ones are fetched again.
+    // Caches the panel only if it contains locations. Otherwise the panel would stay without locations after a failed
+    // request.
     if (areas.length) cachedMarkup = container.innerHTML;
   }
   KIV.TM.hide(".header-page");

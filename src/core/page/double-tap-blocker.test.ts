@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { blockDoubleTap, blockTapsAfterShift } from "./double-tap-blocker.ts";
+import { blockDoubleTap, changeLayoutAndBlockTaps } from "./double-tap-blocker.ts";
 
 test("blocks a dialog's area under the finger, even if a slow phone opens it late", () => {
   vi.useFakeTimers();
@@ -24,9 +24,9 @@ test("blocks taps for a moment after the page has moved up", () => {
   const page = document.querySelector("main") as HTMLElement;
   let top = 80;
   page.getBoundingClientRect = () => new DOMRect(0, top, 300, 500);
-  blockTapsAfterShift(() => {});
+  changeLayoutAndBlockTaps(() => {});
   expect(page.style.pointerEvents).toBe("");
-  blockTapsAfterShift(() => {
+  changeLayoutAndBlockTaps(() => {
     top = 0;
   });
   expect(page.style.pointerEvents).toBe("none");

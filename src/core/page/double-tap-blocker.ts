@@ -73,7 +73,7 @@ export function blockDoubleTap(openedElement: HTMLElement, isPage = false): void
  * Runs a change that may move the page up, and then ignores taps for a moment, because they would hit something else.
  * Scrolling still works.
  */
-export function blockTapsAfterShift(changeLayout: () => void): void {
+export function changeLayoutAndBlockTaps(changeLayout: () => void): void {
   const page = document.getElementById("main-region");
   const getTop = () => page?.getBoundingClientRect().top;
   const previousTop = getTop();

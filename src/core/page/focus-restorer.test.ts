@@ -1,12 +1,12 @@
 import { afterAll, beforeEach, expect, test, vi } from "vitest";
 import { fakeKiv } from "../testing.ts";
-import { restoreLostFocus } from "./focus-restorer.ts";
+import { startFocusRestorer } from "./focus-restorer.ts";
 
 const find = (selector: string) => document.querySelector<HTMLElement>(selector);
 
 document.body.innerHTML = `<div id="main-wrapper-content-region"><a href="#patients"></a><main id="main-region" tabindex="-1"></main></div>`;
 const KIV = fakeKiv({});
-restoreLostFocus(KIV);
+startFocusRestorer(KIV);
 
 beforeEach(() => {
   vi.spyOn(document, "hasFocus").mockReturnValue(true);
@@ -96,7 +96,7 @@ test("focuses the opened item after a return to the list, and the heading after 
     ["res-1", "First"],
     ["res-2", "Second"],
   ]) {
-    history.replaceState({ listPlace: { entry: itemId } }, "");
+    history.replaceState({ listPosition: { openedItemId: itemId } }, "");
     KIV.trigger("route:action");
     expect(await redrawPage()).toBe(name);
     expect(await redrawPage()).toBe("Visits");

@@ -18,11 +18,11 @@ const readingStartTimes = new WeakMap<Element, number>();
  * A hidden element with the text of the messages that a change of the focus has interrupted. It keeps the text after
  * the messages have disappeared.
  */
-const interruptedTextElement = document.createElement("span");
-interruptedTextElement.id = "words-cut-off";
-interruptedTextElement.hidden = true;
+const interruptedMessagesCopyElement = document.createElement("span");
+interruptedMessagesCopyElement.id = "words-cut-off";
+interruptedMessagesCopyElement.hidden = true;
 
-function findAlertMessages(): Element[] {
+function findAndTimestampAlertMessages(): Element[] {
   const elements = [...document.querySelectorAll(ALERT_SELECTOR)];
   for (const message of elements) if (!readingStartTimes.has(message)) readingStartTimes.set(message, Date.now());
   return elements;
@@ -40,19 +40,19 @@ const isBeingRead = (message: Element) =>
  * that the new focus has interrupted.
  */
 function addSpokenDescription(element: Element): void {
-  const interruptedMessages = findAlertMessages().filter(isBeingRead);
+  const interruptedMessages = findAndTimestampAlertMessages().filter(isBeingRead);
   const descriptionIds =
     element.matches("h1") && document.querySelector(`${BOOKING_PATIENT_SELECTOR}:not(:empty)`)
       ? [BOOKING_PATIENT_SELECTOR.slice(1)]
       : [];
   if (interruptedMessages.length > 0) {
     for (const message of interruptedMessages) readingStartTimes.set(message, Date.now());
-    interruptedTextElement.setAttribute(
+    interruptedMessagesCopyElement.setAttribute(
       "aria-label",
       interruptedMessages.map(({ textContent }) => textContent).join(" "),
     );
-    document.body.append(interruptedTextElement);
-    descriptionIds.push(interruptedTextElement.id);
+    document.body.append(interruptedMessagesCopyElement);
+    descriptionIds.push(interruptedMessagesCopyElement.id);
   }
   if (descriptionIds.length === 0) return;
   // Screen readers read a list item's content before its description. A label puts the message first.
@@ -72,7 +72,7 @@ function addSpokenDescription(element: Element): void {
  * Restores the focus when the focused part of the page was drawn again. Otherwise the next Tab would begin at the top,
  * and a screen reader would fall silent. The focus moves to the next list item, or on a new page to its heading.
  */
-export function restoreLostFocus(KIV: Pick<Kiv, "on">): void {
+export function startFocusRestorer(KIV: Pick<Kiv, "on">): void {
   const page = document.getElementById("main-wrapper-content-region");
   const main = document.getElementById("main-region");
   if (!page || !main) return;
@@ -108,14 +108,14 @@ export function restoreLostFocus(KIV: Pick<Kiv, "on">): void {
   // Marks the messages as read when the user clicks, so that they are not read aloud again after the next change of the
   // focus.
   const markMessagesAsRead = ({ isTrusted }: Event) => {
-    if (isTrusted) for (const message of findAlertMessages()) readingStartTimes.set(message, 0);
+    if (isTrusted) for (const message of findAndTimestampAlertMessages()) readingStartTimes.set(message, 0);
   };
   document.addEventListener("click", markMessagesAsRead, true);
 
   // Moves the focus to the new page after a choice from the menu. If the menu has already closed, the last used element
   // tells what was chosen.
   KIV.on("route:action", () => {
-    openedItemId = window.history.state?.listPlace?.entry;
+    openedItemId = window.history.state?.listPosition?.openedItemId;
     const { activeElement } = document;
     const menuLink = activeElement === document.body ? lastInteraction.element?.closest("a, button") : activeElement;
     if (!menuLink?.matches("a, button") || main.contains(menuLink) || menuLink.closest(DIALOG_SELECTOR)) return;
@@ -124,13 +124,13 @@ export function restoreLostFocus(KIV: Pick<Kiv, "on">): void {
     isFocusLost = true;
   });
 
-  const isFocusUnused = () => [document.body, main].some((part) => part === document.activeElement);
+  const isFocusOnBodyOrMain = () => [document.body, main].some((part) => part === document.activeElement);
   const restoreFocus = () => {
     if (isHidden(main)) return;
     // While a dialog is open, the focus stays there. The page gets it when the dialog closes, because the dialog's
     // opener may have gone.
     isFocusLost = Boolean(document.querySelector(DIALOG_SELECTOR));
-    if (isFocusLost || !isFocusUnused()) return;
+    if (isFocusLost || !isFocusOnBodyOrMain()) return;
     if (main.querySelector(SPINNER_SELECTOR) || document.querySelector(`${BOOKING_PATIENT_SELECTOR} > [aria-busy]`)) {
       isFocusLost = true;
       return;
@@ -143,7 +143,7 @@ export function restoreLostFocus(KIV: Pick<Kiv, "on">): void {
       if (!lastFocused.matches(APP_FOCUS_SELECTOR)) addSpokenDescription(lastFocused);
       lastFocused.focus({ preventScroll: true });
     }
-    if (!isFocusUnused()) return;
+    if (!isFocusOnBodyOrMain()) return;
     const closestRemaining = lastFocusedPath.find((part) => part.isConnected && main.contains(part)) ?? main;
     // Finds only visible headings, because those of earlier steps stay hidden in the page. If there is no heading, as
     // in an opened document, uses the labelled section.
@@ -162,7 +162,7 @@ export function restoreLostFocus(KIV: Pick<Kiv, "on">): void {
   };
 
   new MutationObserver(() => {
-    findAlertMessages();
+    findAndTimestampAlertMessages();
     const [last] = lastFocusedPath;
     if (!last) return;
     // Also restores the focus after another panel has hidden the page, because browsers remove the focus from hidden

@@ -1,8 +1,8 @@
 /** The element that was pressed or focused last. Safari does not focus a button that is clicked. */
 export const lastInteraction: { element?: Element } = {};
 
-/** True while the user has focused nothing, so that the app may move the focus. */
-export const isFocusUnused = (): boolean => document.activeElement?.matches("body, [data-focus-rests]") ?? true;
+/** True if the user has not focused an element, so that the app may move the focus. */
+export const canAppMoveFocus = (): boolean => document.activeElement?.matches("body, [data-focus-rests]") ?? true;
 
 /** Moves the focus to the element at which the user continues to read, without scrolling. */
 export function moveFocusTo(element: HTMLElement): void {

@@ -3,12 +3,12 @@ import type { Kiv } from "../kiv.ts";
 import { getPageGlobals } from "../start/globals.ts";
 import { startAutoRefresh } from "./auto-refresh.ts";
 import { confirmBeforeClosing } from "./confirm-before-closing.ts";
-import { restoreLostFocus } from "./focus-restorer.ts";
+import { startFocusRestorer } from "./focus-restorer.ts";
 import { keepFocusedFieldVisible } from "./focused-field-scroll.ts";
-import { updateHeaderHeightProperty } from "./header-height.ts";
+import { observeHeaderHeight } from "./header-height.ts";
 import { ignoreDoubleTapsOnToggles } from "./toggle-double-taps.ts";
 
-function handleKeyboard(): void {
+function addKeyboardListeners(): void {
   // Listens on the document, so that a field's own list handles Enter first.
   document.addEventListener("keydown", (event) => {
     const { target } = event;
@@ -29,11 +29,11 @@ function handleKeyboard(): void {
  * closing. Call this after the first page is shown.
  */
 export function startGlobalListeners(KIV: Kiv): void {
-  updateHeaderHeightProperty();
+  observeHeaderHeight();
   keepFocusedFieldVisible();
   ignoreDoubleTapsOnToggles();
-  restoreLostFocus(KIV);
-  handleKeyboard();
+  startFocusRestorer(KIV);
+  addKeyboardListeners();
   startAutoRefresh(KIV);
   confirmBeforeClosing(KIV);
 }

@@ -4,7 +4,7 @@ import "./focus-room.css";
  * Keeps the CSS property `--header-height` up to date, so that the sticky header covers neither focused elements nor
  * other sticky ones.
  */
-export function updateHeaderHeightProperty(): void {
+export function observeHeaderHeight(): void {
   const header = document.getElementById("header-region");
   if (!header || typeof ResizeObserver === "undefined") return;
   new ResizeObserver(() => {

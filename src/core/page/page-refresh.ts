@@ -5,18 +5,17 @@ import type { Region, View } from "../../screen/index.ts";
  * opened, blocks nothing, and reports no error. Resolves to false if it has failed and should be retried. If `isLatest`
  * is false, the response may be outdated and must not be shown.
  */
-export type Refresh = (isLatest: () => boolean) => Promise<boolean>;
+export type RefreshFunction = (isLatest: () => boolean) => Promise<boolean>;
 
 /** How a page is refreshed: by a function, by its parts (`usePartRefresh`), or never, because its data do not change. */
-export type PageRefresh = Refresh | "by its parts" | "never ages";
+export type PageRefreshMode = RefreshFunction | "by its parts" | "never ages";
 
-/** The region that shows pages. */
 export interface PageRegion extends Omit<Region, "show"> {
-  readonly refresh?: PageRefresh | undefined;
+  readonly refresh?: PageRefreshMode | undefined;
   readonly isAutoRefreshed?: boolean | undefined;
   /**
    * `isAutoRefreshed` also refreshes the page at regular intervals, for pages that staff leave open or on which a
    * patient waits for a result.
    */
-  show(view: View, refresh: PageRefresh, isAutoRefreshed?: boolean): unknown;
+  show(view: View, refresh: PageRefreshMode, isAutoRefreshed?: boolean): unknown;
 }

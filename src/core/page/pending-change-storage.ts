@@ -23,7 +23,10 @@ function updateStoredChanges(
   store.set("changes", shouldStore ? [...otherChanges, entry] : otherChanges);
 }
 
-/** Saves the state of a change for the pages and for the next start of the app. */
+/**
+ * Saves the state of a change for the pages and for the next start of the app. Removes the change from storage when its
+ * outcome is final.
+ */
 export function savePendingChange(KIV: Kiv, entry: PendingChange, mayStillArrive = false): void {
   // Saves the change for the user who has sent it, because that user's session may have ended since.
   const ownerStorage = KIV.localStorage.findUserSection(entry.ownerid);

@@ -41,12 +41,16 @@ export const isOwnChange = (KIV: Kiv, { ownerid }: PendingChange): boolean =>
  * Older changes are ignored, because the outcome of some changes can never be known. Without this limit a phone would
  * check them at each start.
  */
-const MAX_AGE_MS = 96 * 3_600_000;
+const MAX_PENDING_CHANGE_AGE_MS = 96 * 3_600_000;
 
-/** Call this after another user has signed in, and after a change was saved. */
+/**
+ * Loads the current user's pending changes from the browser storage. Call this after another user has signed in, and
+ * after a change was saved.
+ */
 export function loadPendingChanges(KIV: Kiv): void {
   const permanentChanges = isMobileApp() ? KIV.permanentLocalStorage.get("changes") : undefined;
   pendingChanges.clear();
   for (const entry of [...(permanentChanges ?? []), ...(KIV.localStorage.get("changes") ?? [])])
-    if (isOwnChange(KIV, entry) && Date.now() - entry.sentAt < MAX_AGE_MS) pendingChanges.set(entry.subject, entry);
+    if (isOwnChange(KIV, entry) && Date.now() - entry.sentAt < MAX_PENDING_CHANGE_AGE_MS)
+      pendingChanges.set(entry.subject, entry);
 }

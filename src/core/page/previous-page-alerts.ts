@@ -8,7 +8,7 @@ import { AlertRegion, getAlertOptions } from "./regions.ts";
  * Returns the lower edge of the header and of the alerts in the page, below which further alerts are placed. Ignores an
  * alert that is fading out, because it leaves an empty space.
  */
-function getMessagesBottom({ alertRegion }: Kiv, previousPageRegions: readonly AlertRegion[]): number {
+function getAlertsBottom({ alertRegion }: Kiv, previousPageRegions: readonly AlertRegion[]): number {
   const fadingRegions = [alertRegion, ...previousPageRegions].filter(({ isFadingOut }) => isFadingOut);
   const shownElements = document.querySelectorAll("#header-region, :is(#alert-region, .qv-late-alert) .qv-alert");
   const remainingElements = Array.from(shownElements).filter(
@@ -20,7 +20,7 @@ function getMessagesBottom({ alertRegion }: Kiv, previousPageRegions: readonly A
 /**
  * Shows alerts about changes whose page the user has left. An alert first covers the current page, because moving the
  * content could make the user tap something else. On the next page it gets its own place above the content. Only
- * success alerts disappear by themselves. All alerts are removed when another user signs in.
+ * success alerts close automatically. All alerts are removed when another user signs in.
  */
 export function createPreviousPageAlerts(KIV: Kiv): { show(alert: View): void; regions: AlertRegion[] } {
   const containerElement = document.createElement("div");
@@ -34,7 +34,7 @@ export function createPreviousPageAlerts(KIV: Kiv): { show(alert: View): void; r
   const regions: AlertRegion[] = [];
   let alertOwner = "";
   const removeForNextUser = () => {
-    // Removes the alerts at a kiosk even if nobody was signed in, because each new session there belongs to the next
+    // Removes the alerts at a kiosk even if no user was signed in, because each new session there belongs to the next
     // visitor.
     const isNextUser = toOwnerId(KIV.getLoggedUserId()) !== alertOwner || (!alertOwner && KIV.isKioskKiv());
     if (isNextUser) for (const region of regions) region.reset();
@@ -56,14 +56,14 @@ export function createPreviousPageAlerts(KIV: Kiv): { show(alert: View): void; r
   });
 
   const show = (alert: View) => {
-    // Uses the owner of an expired session if nobody is signed in, because that user is expected back.
+    // If no user is signed in, the alert belongs to the owner of the expired session, because that user may return.
     alertOwner = toOwnerId(KIV.getLoggedUserId()) || KIV.localStorage.expiredOwner;
     const alertElement = document.createElement("div");
     alertElement.id = `late-alert-${regions.length}`;
     alertElement.className = "qv-late-alert";
     alertElement.dataset.at = String(Date.now());
     if (!containerElement.querySelector(".qv-alert"))
-      containerElement.style.setProperty("--messages-end", `${getMessagesBottom(KIV, regions)}px`);
+      containerElement.style.setProperty("--messages-end", `${getAlertsBottom(KIV, regions)}px`);
     containerElement.append(alertElement);
     const region = new AlertRegion(`#${alertElement.id}`, () => {});
     regions.push(region);

@@ -29,7 +29,7 @@ beforeEach(() => {
   return () => vi.useRealTimers();
 });
 
-test("a success alert closes by itself, any other stays until it is closed", () => {
+test("a success alert closes automatically, any other stays until the user closes it", () => {
   const { alertRegion } = setUp();
   alertRegion.show(new Alert({ type: "success", msg: "Booked" }));
   vi.advanceTimersByTime(3000);

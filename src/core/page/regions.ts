@@ -2,8 +2,8 @@ import { animate, fadeIn, fadeOut, history, Region, type View } from "../../scre
 import { showModalInView } from "../../utilities/visible-area.ts";
 import type { Kiv, Regions } from "../kiv.ts";
 import type { AlertOptions } from "./commands.ts";
-import { blockDoubleTap, blockTapsAfterShift } from "./double-tap-blocker.ts";
-import type { PageRefresh } from "./page-refresh.ts";
+import { blockDoubleTap, changeLayoutAndBlockTaps } from "./double-tap-blocker.ts";
+import type { PageRefreshMode } from "./page-refresh.ts";
 
 const FADE_DURATION_MS = 600;
 const SLIDE_DURATION_MS = 500;
@@ -63,7 +63,7 @@ export class AlertRegion extends Region {
     // Marks the alert as outdated, so that screen readers do not announce it again.
     this.currentView.el.dataset.isGoing = "";
     this.fadeAnimation = fadeOut(this.el, FADE_DURATION_MS);
-    if (this.fadeAnimation) this.fadeAnimation.onfinish = () => blockTapsAfterShift(() => this.reset());
+    if (this.fadeAnimation) this.fadeAnimation.onfinish = () => changeLayoutAndBlockTaps(() => this.reset());
     else this.reset();
   }
 
@@ -84,7 +84,7 @@ export class AlertRegion extends Region {
 
 /**
  * Opens the view's `<dialog role="dialog">` over the page. Escape, a click on the backdrop and elements with
- * `data-dismiss="modal"` close it. With `data-backdrop="static"` only those elements do.
+ * `data-dismiss="modal"` close the dialog. With `data-backdrop="static"` only these elements close it.
  */
 class ModalRegion extends Region {
   private dialog: HTMLDialogElement | undefined;
@@ -143,10 +143,10 @@ class ModalRegion extends Region {
 /** Two regions share the page's main element. Each destroys the other's view before it shows its own. */
 class MainRegion extends Region {
   sharedWith: Region | undefined;
-  refresh?: PageRefresh | undefined;
+  refresh?: PageRefreshMode | undefined;
   isAutoRefreshed?: boolean | undefined;
 
-  override show(view: View, refresh?: PageRefresh, isAutoRefreshed?: boolean): this {
+  override show(view: View, refresh?: PageRefreshMode, isAutoRefreshed?: boolean): this {
     this.resetSharedRegion();
     this.refresh = refresh;
     this.isAutoRefreshed = isAutoRefreshed;

@@ -5,7 +5,7 @@ import { AlertRegion, getAlertOptions } from "./regions.ts";
 
 /**
  * Returns a function that shows a reminder below the other alerts, so that it never replaces the result of a change. A
- * reminder disappears with its page, unless the next page has the same one.
+ * reminder disappears with its page, unless the next page shows the same reminder.
  */
 export function createReminderDisplay(KIV: Kiv): (name: string, alert: View & { model: AlertOptions }) => void {
   const regionsByName: Record<string, AlertRegion> = {};

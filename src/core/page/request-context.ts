@@ -44,7 +44,8 @@ export function createRequestContext(
   if (subject) KIV.trigger("change:begins", subject);
   const isSender = () => (KIV.getLoggedUserId() || undefined) === senderId;
   const isStillOnPage = () => isSender() && !hasLeftPage() && isShown();
-  // After a sign-out this is still the same user, except at a kiosk, where the next visitor is there at once.
+  // A signed-out user still counts as the same user. This is different at a kiosk, because the next visitor may already
+  // be there.
   const isSameUser = () => isSender() || (!KIV.isLoggedIn() && !KIV.isKioskKiv());
   return {
     isStillOnPage,
@@ -60,7 +61,7 @@ export function createRequestContext(
 }
 
 /** The kinds of data that several pages show, with the names of their cached responses. */
-const responseCacheNames = {
+const CACHE_NAMES_BY_DATA_KIND = {
   appointments: ["search_reservations", "reservations"],
   family: [],
   patients: [],
@@ -68,7 +69,7 @@ const responseCacheNames = {
   messages: [],
 };
 
-export type SharedDataKind = keyof typeof responseCacheNames;
+export type SharedDataKind = keyof typeof CACHE_NAMES_BY_DATA_KIND;
 
 declare module "../kiv.ts" {
   interface AppEvents {
@@ -81,7 +82,7 @@ declare module "../kiv.ts" {
 
 /** Call this before fetching data that must be up to date. */
 export function clearCachedResponses(KIV: Kiv, data: SharedDataKind): void {
-  for (const name of responseCacheNames[data]) KIV.clearResponseCacheItemsByJsonFn(name);
+  for (const name of CACHE_NAMES_BY_DATA_KIND[data]) KIV.clearResponseCacheItemsByJsonFn(name);
 }
 
 /** Call this after a change was made or may have been made, whichever page the user is on. */

@@ -31,17 +31,17 @@ export function ignoreDoubleTapsOnToggles(): void {
       isOnListOption,
     };
   };
-  const blockDoubleTap = (event: MouseEvent) => {
+  const cancelSecondTap = (event: MouseEvent) => {
     if (event.type === "pointerdown") classifyTap(event);
     const isClick = event.type === "click";
-    // Clicks by the keyboard have `detail` 0. After a choice the list closes, so a second tap would hit the field or
-    // button below it.
+    // Never cancels clicks by the keyboard, which have `detail` 0. Cancels a second tap after a choice from a list,
+    // because the list has closed and the tap would hit the field or button below it.
     const isKeyboardClick = isClick && event.detail === 0;
     if (isKeyboardClick || !(isDoubleTap || (isClick && isAfterListChoice && event.detail > 1))) return;
     event.stopImmediatePropagation();
     if (isClick) event.preventDefault();
   };
   for (const kind of ["pointerdown", "mousedown", "pointerup", "mouseup", "click"] as const) {
-    window.addEventListener(kind, blockDoubleTap, true);
+    window.addEventListener(kind, cancelSecondTap, true);
   }
 }

@@ -29,10 +29,10 @@ interface Observable {
 }
 
 /**
- * The methods of the framework's record that the app uses. It has no methods to save and delete, because each record
+ * The methods of Backbone's model that the app uses. The methods to save and delete are missing, because each record
  * does that with its own requests.
  */
-interface FrameworkRecord<Fields extends object> extends Observable {
+interface BackboneModel<Fields extends object> extends Observable {
   readonly cid: string;
   id: string | number | undefined;
   attributes: Partial<Fields>;
@@ -52,10 +52,10 @@ interface FrameworkRecord<Fields extends object> extends Observable {
 }
 
 /**
- * The methods of the framework's lists that the app can use. The build removes all methods that the framework itself
- * does not call.
+ * The methods of Backbone's collection that the app can use. The build removes all methods that Backbone itself does
+ * not call.
  */
-interface FrameworkList<Item> extends Observable, Iterable<Item> {
+interface BackboneCollection<Item> extends Observable, Iterable<Item> {
   readonly length: number;
   models: Item[];
   comparator: unknown;
@@ -77,18 +77,18 @@ interface FrameworkList<Item> extends Observable, Iterable<Item> {
 const RecordBase = Backbone.Model as unknown as new <Fields extends object>(
   fields?: Partial<Fields>,
   options?: RecordOptions,
-) => FrameworkRecord<Fields>;
+) => BackboneModel<Fields>;
 
 const ListBase = Backbone.Collection as unknown as new <Item>(
   items?: object[],
   options?: RecordOptions,
-) => FrameworkList<Item>;
+) => BackboneCollection<Item>;
 
 type FetchableRecord = Observable & { readonly fetch_fn?: string; readonly searchPath?: string };
-type FrameworkFetch = (this: FetchableRecord, options: object) => void;
+type BackboneFetch = (this: FetchableRecord, options: object) => void;
 
-function fetchRecord(
-  frameworkFetch: unknown,
+function fetchRecordOrList(
+  backboneFetch: unknown,
   KIV: Kiv,
   options: RequestOptions,
   source: FetchableRecord,
@@ -99,9 +99,9 @@ function fetchRecord(
     request.searchPath = searchPath;
     request.ajax = { ...options.ajax, options: { method: "GET", ...options.ajax?.options } };
   }
-  // Lets the framework update the record first. Its callbacks receive the record before the response.
+  // Lets Backbone update the record first. Its callbacks receive the record before the response.
   request.ajaxFunction = (transportOptions: TransportOptions) =>
-    (frameworkFetch as FrameworkFetch).call(source, {
+    (backboneFetch as BackboneFetch).call(source, {
       ...transportOptions,
       success: (_: unknown, response: ResponseEnvelope) => transportOptions.success?.(response),
       error: (_: unknown, failure: object) => transportOptions.error?.(failure),
@@ -182,7 +182,7 @@ export class BaseModel<Fields extends object = RecordData> extends RecordBase<Fi
   }
 
   static staticFetch(KIV: Kiv, options: RequestOptions, record: FetchableRecord): Promise<ResponseEnvelope> {
-    return fetchRecord(Backbone.Model.prototype.fetch, KIV, options, record);
+    return fetchRecordOrList(Backbone.Model.prototype.fetch, KIV, options, record);
   }
 
   select(): void {
@@ -236,10 +236,7 @@ export class BaseCollection<Item extends BaseModel<any> = BaseModel> extends Lis
     return this.appIfSet;
   }
 
-  /**
-   * Subclasses must also define this as a getter, because the framework reads it before the subclass's own fields
-   * exist.
-   */
+  /** Subclasses must also define this as a getter, because Backbone reads it before the subclass's own fields exist. */
   get model(): new (
     fields?: Partial<Item["attributes"]>,
     options?: RecordOptions,
@@ -285,7 +282,7 @@ export class BaseCollection<Item extends BaseModel<any> = BaseModel> extends Lis
   }
 
   static staticFetch(KIV: Kiv, options: RequestOptions, list: FetchableRecord): Promise<ResponseEnvelope> {
-    return fetchRecord(Backbone.Collection.prototype.fetch, KIV, options, list);
+    return fetchRecordOrList(Backbone.Collection.prototype.fetch, KIV, options, list);
   }
 
   orderBy(name: string, direction: "ASC" | "DESC" = "ASC"): this {

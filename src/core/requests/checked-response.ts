@@ -1,7 +1,7 @@
 import type { Kiv } from "../kiv.ts";
 import type { ResponseEnvelope } from "../platform-data.ts";
 import type { RequestOptions } from "./request-types.ts";
-import { NO_RESPONSE } from "./requests.ts";
+import { NO_RESPONSE_EXCEPTION } from "./requests.ts";
 import { HandledException } from "./response-check.ts";
 
 /**
@@ -14,11 +14,14 @@ export async function fetchResponseOrUndefined(
 ): Promise<ResponseEnvelope | undefined> {
   const loading = { enabled: false };
   const response = await KIV.ajaxRest({ ...options, loading, bypassCheckResponse: true, handlesNoResponse: true });
-  return response.exception === NO_RESPONSE ? undefined : response;
+  return response.exception === NO_RESPONSE_EXCEPTION ? undefined : response;
 }
 
 /** Checks a response for exceptions. Returns undefined if there was one, because the user has already been notified. */
-export function checkResponse<Response extends ResponseEnvelope>(KIV: Kiv, response: Response): Response | undefined {
+export function checkResponseOrUndefined<Response extends ResponseEnvelope>(
+  KIV: Kiv,
+  response: Response,
+): Response | undefined {
   try {
     return KIV.checkAjaxResponse(response);
   } catch (error) {

@@ -15,7 +15,8 @@ export function createPlatformThunk<Value, Argument>(
       type,
       (argument: Argument, { getState }): Promise<Value> =>
         run(KIV, argument, getState).catch((failure) => {
-          // Throws an empty error if there is none. Otherwise the store would use the message "Rejected".
+          // Throws an error without a message if the request was rejected without a reason. Otherwise the store would
+          // use the message "Rejected".
           throw failure ?? new Error("");
         }),
     );

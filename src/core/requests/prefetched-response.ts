@@ -8,8 +8,8 @@ export interface RawResponse {
 
 export async function fetchRawResponse(url: string, request: RequestInit): Promise<RawResponse> {
   const response = await fetch(url, request);
-  // Adds a message for a file that is too large, because the web server in front of the platform refuses it without
-  // one.
+  // Adds a message if a file is too large, because the web server in front of the platform refuses the file without a
+  // message.
   if (response.status === 413)
     return { ok: false, text: JSON.stringify({ result: "ERROR", msg: t("Kiv File Too Large") }) };
   return { ok: response.ok, text: await response.text() };
@@ -26,9 +26,9 @@ interface PrefetchedResponse {
  * The longest age of a prefetched response, because older ones may be outdated. Long enough to load a page's code on a
  * slow connection.
  */
-const MAX_AGE_MS = 30_000;
+const MAX_PREFETCH_AGE_MS = 30_000;
 
-let prefetched: PrefetchedResponse | undefined;
+let latestPrefetch: PrefetchedResponse | undefined;
 
 /**
  * Requests the data of the first page while the page's code is still loading. Only works for visitors, because a
@@ -39,7 +39,7 @@ export function prefetchResponse(KIV: Kiv, url: string): void {
   const response = fetchRawResponse(url, { credentials: "include" });
   // Ignores errors, because the page then sends its own request.
   response.catch(() => {});
-  prefetched = { url, requestedAt: Date.now(), response };
+  latestPrefetch = { url, requestedAt: Date.now(), response };
 }
 
 /**
@@ -50,9 +50,9 @@ export async function takePrefetchedResponse(
   url: string,
   sessionid: string | undefined,
 ): Promise<RawResponse | undefined> {
-  if (prefetched?.url !== url) return undefined;
-  const { requestedAt, response } = prefetched;
-  prefetched = undefined;
-  if (sessionid || Date.now() - requestedAt > MAX_AGE_MS) return undefined;
+  if (latestPrefetch?.url !== url) return undefined;
+  const { requestedAt, response } = latestPrefetch;
+  latestPrefetch = undefined;
+  if (sessionid || Date.now() - requestedAt > MAX_PREFETCH_AGE_MS) return undefined;
   return response.catch(() => undefined);
 }

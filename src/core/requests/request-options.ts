@@ -22,7 +22,7 @@ function normalizeMethod({ type, method = type ?? "get", ...others }: HttpOption
 /**
  * Creates the options of a function call. The query contains the function's name, the defaults, and the data of a GET.
  */
-function formatFunctionOptions(KIV: Kiv, options: RequestOptions): TransportOptions {
+function createFunctionRequestOptions(KIV: Kiv, options: RequestOptions): TransportOptions {
   requireApp(KIV);
   const name = options.fetch_fn ?? "";
   const { data = {}, headers } = options.ajax ?? {};
@@ -68,5 +68,5 @@ function formatRestOptions(KIV: Kiv, options: RequestOptions, insertAuthBearer =
   };
 }
 
-export const ApiV2Module = { ...FunctionAddress, formatRestOptions: formatFunctionOptions };
+export const ApiV2Module = { ...FunctionAddress, formatRestOptions: createFunctionRequestOptions };
 export const ApiV3Module = { ...RestAddress, formatRestOptions };

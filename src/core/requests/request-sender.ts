@@ -10,8 +10,7 @@ import { ApiV2Module, ApiV3Module } from "./request-options.ts";
 import type { FailedRequest, RequestOptions } from "./request-types.ts";
 import { createTransport } from "./transport.ts";
 
-/** Whether the latest request has failed. */
-let isPlatformUnreachable = false;
+let hasLatestRequestFailed = false;
 
 /** Whether the caller handles a lost connection itself. */
 export const suppressesOfflineAlert = ({ background, handlesNoResponse }: RequestOptions): boolean =>
@@ -73,8 +72,8 @@ export function sendRequest(
     transport({ ...transportOptions, acceptsEmptyResponse, success: resolve, error: reject });
   })
     .then((response) => {
-      if (isPlatformUnreachable) KIV.trigger("platform:back");
-      isPlatformUnreachable = false;
+      if (hasLatestRequestFailed) KIV.trigger("platform:back");
+      hasLatestRequestFailed = false;
       return response;
     })
     .finally(() => {
@@ -89,7 +88,7 @@ export function sendRequest(
       return neverSettles();
     })
     .catch((failure: FailedRequest) => {
-      isPlatformUnreachable = true;
+      hasLatestRequestFailed = true;
       log(KIV, failure);
       if (navigator.onLine) return Promise.reject(failure.responseJSON);
       if (!isPhoneApp && !suppressesOfflineAlert(options)) notifyBrowserOffline(KIV, options);

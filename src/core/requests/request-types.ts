@@ -12,7 +12,7 @@ export interface HttpOptions {
   /** "application/json" sends the data as JSON. The default is form encoding. */
   contentType?: string;
   nocache?: unknown;
-  /** With "omit" the platform neither reads nor changes cookies. */
+  /** With "omit" the browser sends no cookies and ignores those in the response. */
   credentials?: RequestCredentials;
   [transportOption: string]: unknown;
 }

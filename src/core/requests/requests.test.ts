@@ -11,7 +11,7 @@ import { createRequestContext } from "../page/request-context.ts";
 import type { ResponseEnvelope } from "../platform-data.ts";
 import { createTestWindowStore, fakeKiv } from "../testing.ts";
 import { BaseCollection, BaseModel } from "./base-records.ts";
-import { checkResponse } from "./checked-response.ts";
+import { checkResponseOrUndefined } from "./checked-response.ts";
 import type { RequestOptions } from "./requests.ts";
 import { createRequestMembers } from "./requests.ts";
 import { responseCache } from "./response-cache.ts";
@@ -320,11 +320,11 @@ describe("results for the caller", () => {
     stubResponse({ result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN" }, 401);
     const response = await KIV.ajaxRest({ ...restRequest, ...bypassCheckOptions });
     sessionid = "new";
-    expect(checkResponse(KIV, response)).toBeUndefined();
+    expect(checkResponseOrUndefined(KIV, response)).toBeUndefined();
     notifyResponseError(KIV, response, "danger");
     expect(KIV.resetSession).not.toHaveBeenCalled();
     sessionid = "old";
-    checkResponse(KIV, response);
+    checkResponseOrUndefined(KIV, response);
     expect(KIV.resetSession).toHaveBeenCalledOnce();
   });
 

@@ -37,7 +37,7 @@ export interface RequestUtilities {
 }
 
 /** The exception code of the response that replaces a missing one. */
-export const NO_RESPONSE = "NO_ANSWER";
+export const NO_RESPONSE_EXCEPTION = "NO_ANSWER";
 
 /** Options for requests that always settle and whose caller shows all errors. */
 export const ALWAYS_SETTLE_OPTIONS = { preventThrowException: true, handlesNoResponse: true } as const;
@@ -77,10 +77,10 @@ function handleMissingResponse(KIV: Kiv, options: RequestOptions, isStale: boole
   if (navigator.onLine && !options.bypassCheckResponse && !suppressesOfflineAlert(options) && !isStale) {
     notifySender(KIV, options, { type: "danger", msg, showReloadPage: true });
   }
-  return { result: "ERROR", exception: NO_RESPONSE, msg };
+  return { result: "ERROR", exception: NO_RESPONSE_EXCEPTION, msg };
 }
 
-async function settleRequest(
+async function awaitAndCheckResponse(
   KIV: Kiv,
   options: RequestOptions,
   sentRequest: Promise<ResponseEnvelope>,
@@ -118,7 +118,7 @@ export const sendRecordRequest = (
   KIV: Kiv,
   options: RequestOptions,
   source: { fetch_fn?: string },
-): Promise<ResponseEnvelope> => settleRequest(KIV, options, sendRequest(KIV, options, source), true);
+): Promise<ResponseEnvelope> => awaitAndCheckResponse(KIV, options, sendRequest(KIV, options, source), true);
 
 export function createRequestMembers(KIV: Kiv): RequestMembers {
   return {
@@ -144,7 +144,7 @@ export function createRequestMembers(KIV: Kiv): RequestMembers {
       );
     },
     ajaxRest<Value>(options: RequestOptions, insertBearer = true) {
-      return settleRequest(KIV, options, sendRequest(KIV, options, null, insertBearer)) as Promise<
+      return awaitAndCheckResponse(KIV, options, sendRequest(KIV, options, null, insertBearer)) as Promise<
         ResponseEnvelope<Value>
       >;
     },

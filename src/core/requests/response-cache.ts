@@ -45,8 +45,8 @@ function updateEntries(
 
 const isFresh = ({ expiresAt }: CachedResponse) => expiresAt === null || Date.now() < expiresAt;
 
-/** Responses to these requests are not cached, because their URLs identify a patient. */
-const isPersonal = ({ searchParams }: URL) =>
+/** Whether the URL identifies a patient. The response is not cached then. */
+const hasPatientParameters = ({ searchParams }: URL) =>
   ["user_idnumber", "prescription_code"].some((name) => searchParams.get(name));
 
 /**
@@ -56,7 +56,7 @@ const isPersonal = ({ searchParams }: URL) =>
  */
 export function createCacheKey(options: TransportOptions, backOfficeSession?: string): string | undefined {
   const url = new URL(options.url, location.href);
-  if (isPersonal(url)) return undefined;
+  if (hasPatientParameters(url)) return undefined;
   for (const name of options.cacheWithoutFilters ?? []) url.searchParams.delete(name);
   const owner = backOfficeSession ? `${SESSION_KEY_SEPARATOR}${backOfficeSession}` : "";
   return `${url.href} /${options.cacheName ?? ""}${owner}`;
@@ -69,7 +69,6 @@ export const responseCache = {
     await store.fetch();
   },
   getLocalStorageKey: () => STORAGE_KEY,
-  /** The cached responses by key. */
   get entries(): Readonly<Record<string, CachedResponse>> {
     return readEntries();
   },

@@ -14,10 +14,10 @@ import { notifySender } from "./request-sender.ts";
 
 export interface ResponseCheckMembers {
   /**
-   * Returns an ordinary response. An exception is shown or handled here, and then a `HandledException` is thrown. Only
-   * the maintenance exception returns undefined. The page keeps its content; a page without content offers to try
-   * again. `senderSessionid` is the session that has sent the request, or null for a visitor. It is not needed for
-   * responses from `ajaxRest`.
+   * Returns the response if it contains no exception. Otherwise the exception is shown or handled here, and then a
+   * `HandledException` is thrown. Only the maintenance exception returns undefined. The page keeps its content; a page
+   * without content offers to try again. `senderSessionid` is the session that has sent the request, or null for a
+   * visitor. It is not needed for responses from `ajaxRest`.
    */
   checkAjaxResponse<Response extends ResponseEnvelope>(
     response: Response,
@@ -60,8 +60,8 @@ export function getSenderSessionid(KIV: Kiv, response: object): string | null {
 const formatException = ({ exception = "", msg = "" }: ResponseEnvelope) => `${exception}: ${msg}`;
 
 /**
- * Matches exceptions of the clinic's own system, which another search may avoid. A slot that somebody else has just
- * booked does not count.
+ * Matches exceptions of the clinic's own system, which a different search may avoid. Does not match the exceptions for
+ * a slot that somebody else has just booked.
  */
 const CLINIC_SYSTEM_EXCEPTION_PATTERN = /^(INTEGRATION|MEMBERS|PROVIDER(?!_RESERVATION))_/;
 
@@ -137,7 +137,7 @@ export function createResponseCheckMembers(KIV: Kiv): ResponseCheckMembers {
         location.hash = "maintenance";
         return undefined;
       }
-      // Leaves the current session unchanged, because the request belongs to a previous one.
+      // Leaves the current session unchanged, because the request belongs to a previous session.
       if (requiresSignIn(response) && senderSessionid !== (KIV.getSessionid() ?? null))
         throw new HandledException(response);
       // Lets a page without content offer to try again, unless the user has left the page from which a change was sent.

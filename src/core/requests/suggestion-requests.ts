@@ -10,7 +10,7 @@ export interface Suggestion {
 }
 
 /** Options for a text field that requests suggestions while the user types. */
-export interface SuggestionRequest {
+export interface SuggestionFieldOptions {
   url: string;
   /** Milliseconds without typing before a request is sent. */
   timeout: number;
@@ -22,28 +22,28 @@ export interface SuggestionRequest {
   loadingClass: string;
   /** Returns the request's data for the typed text. */
   preDispatch(typed: string): Record<string, unknown>;
-  /** Returning undefined leaves the current suggestions as they are. */
+  /** Returns undefined to leave the current suggestions as they are. */
   preProcess(response: ResponseEnvelope): Suggestion[] | undefined;
 }
 
-type SuggestionFactory = (
-  extraFields?: Partial<SuggestionRequest>,
+type SuggestionOptionsFactory = (
+  extraFields?: Partial<SuggestionFieldOptions>,
   onResponse?: (response: ResponseEnvelope) => void,
-) => SuggestionRequest;
+) => SuggestionFieldOptions;
 
 export interface SuggestionMembers {
-  getSearchDynamicUsersAjaxObject: SuggestionFactory;
-  getSearchDynamicCitiesAjaxObject: SuggestionFactory;
+  getSearchDynamicUsersAjaxObject: SuggestionOptionsFactory;
+  getSearchDynamicCitiesAjaxObject: SuggestionOptionsFactory;
 }
 
 const NAME_AND_ID_FIELDS = ["fname", "social_name", "memberid"];
 
 export function createSuggestionMembers(KIV: Kiv): SuggestionMembers {
-  const createRequest = (
+  const createOptionsFactory = (
     searchPath: string,
     getRequestData: (typed: string) => Record<string, unknown>,
     parseSuggestions: (response: ResponseEnvelope) => Suggestion[] | undefined,
-  ): SuggestionFactory => {
+  ): SuggestionOptionsFactory => {
     return (extraFields, onResponse) => {
       const sessionid = KIV.getSessionid();
       const defaults = KIV.config.getAjaxDefaultParams(KIV, true);
@@ -88,7 +88,7 @@ export function createSuggestionMembers(KIV: Kiv): SuggestionMembers {
   };
 
   return {
-    getSearchDynamicUsersAjaxObject: createRequest(
+    getSearchDynamicUsersAjaxObject: createOptionsFactory(
       "users",
       (typed) => ({
         profile: KIV.constants.EXTERNAL_USER,
@@ -106,7 +106,7 @@ export function createSuggestionMembers(KIV: Kiv): SuggestionMembers {
         return users.length > 0 ? users : [{ id: "client", text: t("No results") }];
       },
     ),
-    getSearchDynamicCitiesAjaxObject: createRequest(
+    getSearchDynamicCitiesAjaxObject: createOptionsFactory(
       "cities",
       (typed) => ({
         textToSearch: typed,

@@ -1,7 +1,7 @@
 import { getTimestamp } from "../../utilities/clock.ts";
 import type { Kiv } from "../kiv.ts";
 import type { Id } from "../platform-data.ts";
-import { NO_RESPONSE } from "./requests.ts";
+import { NO_RESPONSE_EXCEPTION } from "./requests.ts";
 
 export interface AccessToken {
   token: string;
@@ -13,7 +13,7 @@ export interface AccessToken {
  * How long a token is used if it looks expired. The platform never sends expired tokens, so the device's clock must be
  * wrong.
  */
-const MIN_VALIDITY_S = 300;
+const ASSUMED_TOKEN_VALIDITY_S = 300;
 
 /**
  * Fetches a token for a URL that opens one thing, such as a document's file. The platform may return an earlier token
@@ -34,9 +34,9 @@ export async function TokenService(
     preventThrowException: true,
     background,
   });
-  if (response?.exception === NO_RESPONSE) return Promise.reject();
+  if (response?.exception === NO_RESPONSE_EXCEPTION) return Promise.reject();
   if (response?.result !== "OK" || !response.return?.token) throw new Error("The platform gave no access token");
   const { return: accessToken } = response;
   const isExpired = accessToken.expiration <= getTimestamp();
-  return isExpired ? { ...accessToken, expiration: getTimestamp() + MIN_VALIDITY_S } : accessToken;
+  return isExpired ? { ...accessToken, expiration: getTimestamp() + ASSUMED_TOKEN_VALIDITY_S } : accessToken;
 }

@@ -40,7 +40,7 @@ function parseResponse(text: string): ResponseEnvelope | undefined {
 
 type TransportResult = { response: ResponseEnvelope } | { failure: FailedRequest };
 
-async function performRequest(options: TransportOptions, sessionid: string | undefined): Promise<TransportResult> {
+async function sendHttpRequest(options: TransportOptions, sessionid: string | undefined): Promise<TransportResult> {
   const method = (options.method ?? options.type ?? "get").toUpperCase();
   const headers = new Headers(options.headers);
   if (options.contentType) headers.set("Content-Type", options.contentType);
@@ -80,7 +80,7 @@ async function retryWithNewSession(
     const sessionid = await (await importSessionRenewal()).renewSession(KIV, expiredSessionid);
     if (!sessionid) return undefined;
     const url = options.url.replace(encodeURIComponent(expiredSessionid), encodeURIComponent(sessionid));
-    const result = await performRequest({ ...options, url }, sessionid);
+    const result = await sendHttpRequest({ ...options, url }, sessionid);
     return hasSessionExpired(result) ? { failure: {} } : result;
   } catch {
     return { failure: {} };
@@ -95,12 +95,12 @@ export function createTransport(KIV: Kiv): AppTransport {
     const key = isCacheable ? createCacheKey(options, KIV.isAdminLoggedIn() ? sessionid : undefined) : undefined;
     const cachedResponse = key && !options.refreshCache ? responseCache.find(key) : undefined;
     // Sends no cookie from a window with a link's session, because the cookie belongs to the other windows. A new
-    // sign-in uses it again.
+    // sign-in in this window uses the cookie again.
     const usesLinkSession = sessionid && KIV.linkSession && options.cacheName !== "login";
     const sentOptions: TransportOptions = usesLinkSession ? { credentials: "omit", ...options } : options;
     let result: TransportResult = cachedResponse
       ? { response: cachedResponse }
-      : await performRequest(sentOptions, sessionid);
+      : await sendHttpRequest(sentOptions, sessionid);
     if (
       sessionid &&
       hasSessionExpired(result) &&

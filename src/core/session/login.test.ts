@@ -4,7 +4,7 @@ import { View } from "../../screen/index.ts";
 import { loadDraft, NEW_FAMILY_MEMBER_DRAFT_NAME, saveDraft } from "../memory/drafts.ts";
 import { pendingChanges } from "../page/pending-changes.ts";
 import type { ResponseEnvelope } from "../platform-data.ts";
-import { NO_RESPONSE } from "../requests/requests.ts";
+import { NO_RESPONSE_EXCEPTION } from "../requests/requests.ts";
 import { fakeKivWithSession } from "./session-testing.ts";
 // Imported in advance, because the app loads this code on demand, and on a busy machine a test would time out.
 import "../../pages/profile/relatives/add-pending-family-member.ts";
@@ -135,7 +135,7 @@ describe("a person who registers with an account holder's contact", () => {
   test.each<[string, ResponseEnvelope, object, string, string | undefined]>([
     [
       "without a response",
-      { result: "ERROR", exception: NO_RESPONSE, msg: "Not reachable" },
+      { result: "ERROR", exception: NO_RESPONSE_EXCEPTION, msg: "Not reachable" },
       {},
       "profile profile/family/new",
       "Kiv Change Unknown",
@@ -298,7 +298,7 @@ test("the sign-out opens the sign-in page, and a refusal keeps the session", asy
 
   // Without a connection the user's data are also removed from the device, and are not there at the next start.
   const offline = fakeKivWithSession({
-    responses: { logout: { result: "ERROR", exception: NO_RESPONSE, msg: "No connection" } },
+    responses: { logout: { result: "ERROR", exception: NO_RESPONSE_EXCEPTION, msg: "No connection" } },
   });
   offline.signIn();
   // biome-ignore lint/suspicious/noDocumentCookie: the platform sets it like this

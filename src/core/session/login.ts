@@ -5,15 +5,15 @@ import { sleep } from "../../utilities/promises.ts";
 import { getMarkupText } from "../../utilities/text.ts";
 import { constants } from "../constants.ts";
 import { ANALYTICS_EVENTS, AnalyticsSender } from "../device/analytics.ts";
-import { deviceProperties } from "../device/device.ts";
+import { SENT_DEVICE_PROPERTIES } from "../device/device.ts";
 import type { Kiv, UserFields } from "../kiv.ts";
 import { getRequestedRoute } from "../navigation/page-route.ts";
 import { getReturnRoute, hasReturnRoute, returnsToSlots, saveReturnRoute } from "../navigation/return-route.ts";
 import type { AlertOptions } from "../page/commands.ts";
 import { createRequestContext } from "../page/request-context.ts";
 import type { ResponseEnvelope } from "../platform-data.ts";
-import { checkResponse } from "../requests/checked-response.ts";
-import { NO_RESPONSE } from "../requests/requests.ts";
+import { checkResponseOrUndefined } from "../requests/checked-response.ts";
+import { NO_RESPONSE_EXCEPTION } from "../requests/requests.ts";
 import { getExceptionMessage, isSessionLost } from "../requests/response-check.ts";
 import { getPageGlobals } from "../start/globals.ts";
 import { restoreSessionCookie } from "./browser-session.ts";
@@ -83,7 +83,7 @@ function getLoginRequestData(KIV: Kiv, { loginCodePending: _, ...data }: LoginDa
   const customFields = ["login_custom_0", "login_custom_1", "login_custom_2", "login_custom_3"]
     .filter((name) => !empty(KIV.querystring[name]))
     .map((name) => [name, KIV.querystring[name]]);
-  const deviceFields = KIV.config.isMobileApp() ? KIV.MAM.getDeviceDatas(deviceProperties) : {};
+  const deviceFields = KIV.config.isMobileApp() ? KIV.MAM.getDeviceDatas(SENT_DEVICE_PROPERTIES) : {};
   return { ...data, ...Object.fromEntries(customFields), ...deviceFields };
 }
 
@@ -186,7 +186,7 @@ export function loginModule(KIV: Kiv): LoginModule {
     const noResponse: LoginResponse = {
       result: "ERROR",
       msg: t("Something Went Wrong"),
-      ...(isAutomatic && { exception: NO_RESPONSE }),
+      ...(isAutomatic && { exception: NO_RESPONSE_EXCEPTION }),
     };
     try {
       const request = {
@@ -208,7 +208,7 @@ export function loginModule(KIV: Kiv): LoginModule {
     if (!showError) {
       // Shows an alert instead of an error on the form, because without a response the name and the password may be
       // right.
-      if (response.exception === NO_RESPONSE) KIV.execute("KIV:alert", alert);
+      if (response.exception === NO_RESPONSE_EXCEPTION) KIV.execute("KIV:alert", alert);
       else formView?.trigger("form:data:invalid", response);
       return;
     }
@@ -292,9 +292,9 @@ export function loginModule(KIV: Kiv): LoginModule {
       if (response.result !== "OK" || empty(response.sessionid)) {
         if (response.exception !== "VELQUIN_SERVICE_UNAVAILABLE") AnalyticsSender.send(ANALYTICS_EVENTS.LOGIN_FAILED);
         // Keeps the login data if there was no response, so that the next start can try again.
-        const isRefused = ![NO_RESPONSE, "VELQUIN_SERVICE_UNAVAILABLE"].includes(response.exception ?? "");
+        const isRefused = ![NO_RESPONSE_EXCEPTION, "VELQUIN_SERVICE_UNAVAILABLE"].includes(response.exception ?? "");
         if (isRefused && data.sessionid === KIV.getLoginData()?.sessionid) KIV.resetLoginData();
-        if (isAutomatic && !isRenewal && response.exception === NO_RESPONSE && KIV.isLoggedIn()) {
+        if (isAutomatic && !isRenewal && response.exception === NO_RESPONSE_EXCEPTION && KIV.isLoggedIn()) {
           await waitForRetry(response);
           return KIV.LM.doLogin(data, formView, familyMember, showError, isHidden, alert);
         }
@@ -355,8 +355,8 @@ export function loginModule(KIV: Kiv): LoginModule {
       const isEnded = response && (response.result === "OK" || isSessionLost(response));
       // Signs the user out on this device even without a response, so that their data do not stay on the screen. Only a
       // refusal by the platform stops the sign-out.
-      if (response && !isEnded && response.exception !== NO_RESPONSE && !isSessionOver && KIV.isLoggedIn()) {
-        const refusal = checkResponse(KIV, response);
+      if (response && !isEnded && response.exception !== NO_RESPONSE_EXCEPTION && !isSessionOver && KIV.isLoggedIn()) {
+        const refusal = checkResponseOrUndefined(KIV, response);
         if (refusal?.msg) window.alert(getMarkupText(refusal.msg));
         return false;
       }

@@ -1,13 +1,13 @@
 import { getTimestamp } from "../../utilities/clock.ts";
 import type { Kiv } from "../kiv.ts";
-import type { SessionRecord } from "../platform-data.ts";
+import type { SessionTimeLimits } from "../platform-data.ts";
 
 const CLOCK_TOLERANCE_S = 60;
 
 type LimitValue = number | string | undefined;
 export interface SessionLimitMembers {
   /** Passes the time limits of a session to the page's handlers. An empty record removes them. */
-  updateSessionLimits(session?: SessionRecord | null): void;
+  updateSessionLimits(session?: SessionTimeLimits | null): void;
   /**
    * Passes the latest limits to the handlers again. The platform sends the limits before the header, which sets the
    * handlers, is on the page.
@@ -33,7 +33,7 @@ export function createSessionLimitMembers(KIV: Kiv): SessionLimitMembers {
   let notifyHandlers = () => {};
   return {
     notifySessionLimits: () => notifyHandlers(),
-    updateSessionLimits(session?: SessionRecord | null) {
+    updateSessionLimits(session?: SessionTimeLimits | null) {
       const { idle_expiration, idle_duration, absolute_expiration } = session ?? {};
       const clockOffset = getClockOffset(Number(idle_expiration), Number(idle_duration));
       const toDeviceTime = (timestamp: LimitValue) => (Number(timestamp) ? Number(timestamp) + clockOffset : timestamp);

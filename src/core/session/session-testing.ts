@@ -6,7 +6,7 @@ import { createNavigationMembers } from "../navigation/navigation.ts";
 import type { ResponseEnvelope } from "../platform-data.ts";
 import { createResponseCacheMembers } from "../requests/response-cache.ts";
 import { createTestWindowStore, fakeKiv } from "../testing.ts";
-import { createAccessorMembers } from "../user-accessors.ts";
+import { createUserAccessorMembers } from "../user-accessors.ts";
 import { loginModule } from "./login.ts";
 import { createSessionMembers } from "./sessions.ts";
 
@@ -62,7 +62,7 @@ export function fakeKivWithSession({
   registerUserRecords(KIV);
   Object.assign(
     KIV,
-    createAccessorMembers(KIV),
+    createUserAccessorMembers(KIV),
     createNavigationMembers(KIV),
     createResponseCacheMembers(),
     createSessionMembers(KIV),

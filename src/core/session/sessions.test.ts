@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { StorageModel } from "../memory/storage.ts";
 import type { SharedValues } from "../memory/stored-values.ts";
-import { NO_RESPONSE } from "../requests/requests.ts";
+import { NO_RESPONSE_EXCEPTION } from "../requests/requests.ts";
 import { createTestWindowStore } from "../testing.ts";
 import { fakeKivWithSession } from "./session-testing.ts";
 
@@ -62,7 +62,7 @@ describe("a one-time user", () => {
 
   test.each([
     ["refuses", { logout: { result: "ERROR" as const, msg: "No" } }],
-    ["cannot be reached", { logout: { result: "ERROR" as const, exception: NO_RESPONSE } }],
+    ["cannot be reached", { logout: { result: "ERROR" as const, exception: NO_RESPONSE_EXCEPTION } }],
   ])("is signed out on expiry also when the platform %s", async (_case, answers) => {
     const { KIV, signIn, place } = fakeKivWithSession({ responses: answers, querystring: { otupost: "1" } });
     signIn(oneTimeUser);

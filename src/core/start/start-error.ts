@@ -2,7 +2,7 @@ import { t } from "../../translations/translator.ts";
 import type { Kiv } from "../kiv.ts";
 import type { AlertOptions } from "../page/commands.ts";
 import type { ResponseEnvelope } from "../platform-data.ts";
-import { NO_RESPONSE } from "../requests/requests.ts";
+import { NO_RESPONSE_EXCEPTION } from "../requests/requests.ts";
 
 /**
  * The time until the user gets an alert about the slow start. After a failed attempt, also the time until the next one.
@@ -30,7 +30,7 @@ export async function retryUntilResponse(
       isAlertShown = false;
       endWait();
     };
-    while (response.exception === NO_RESPONSE) {
+    while (response.exception === NO_RESPONSE_EXCEPTION) {
       // Shows the alert now if the request has failed before the timer, for example on an offline phone.
       if (!isAlertShown) showStartError(KIV, navigator.onLine ? response.msg : t("Network Down"), { retry });
       isAlertShown = true;

@@ -5,7 +5,7 @@ import { neverSettles } from "../../utilities/promises.ts";
 import { ConfigModel } from "../config/config.ts";
 import { constants } from "../constants.ts";
 import { ANALYTICS_EVENTS, AnalyticsSender } from "../device/analytics.ts";
-import { deviceProperties } from "../device/device.ts";
+import { SENT_DEVICE_PROPERTIES } from "../device/device.ts";
 import type { Kiv, UserFields } from "../kiv.ts";
 import { restoreMemoryDrafts } from "../memory/drafts.ts";
 import { StorageModel } from "../memory/storage.ts";
@@ -187,7 +187,7 @@ export function createStartMembers(KIV: Kiv): StartMembers {
       if (KIV.config.has(name)) data[name] = KIV.config.get(name);
     }
     if (isMobileApp()) {
-      Object.assign(data, KIV.MAM.getDeviceDatas(deviceProperties));
+      Object.assign(data, KIV.MAM.getDeviceDatas(SENT_DEVICE_PROPERTIES));
     }
     return data;
   }

@@ -13,7 +13,6 @@ const registerHelpers = (helpers: object, adapt: (helper: Helper) => Helper) => 
   for (const [name, helper] of Object.entries(helpers)) templateEngine.registerHelper(name, adapt(helper));
 };
 
-/** Registers the app's helpers for all templates. */
 export function registerTemplateHelpers(KIV: Kiv): void {
   setMobileLayoutCheck(() => KIV.config.isMobile());
 

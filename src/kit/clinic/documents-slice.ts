@@ -1,7 +1,7 @@
 import { createSlice, nanoid, type PayloadAction, type ThunkDispatch, type UnknownAction } from "@reduxjs/toolkit";
 import { useDispatch, useSelector } from "react-redux";
 import type { Kiv } from "../../core/kiv.ts";
-import { notifyFailure, submitChange, untrackChange } from "../../core/page/change-tracker.ts";
+import { notifyIfFailed, submitChange, untrackChange } from "../../core/page/change-tracker.ts";
 import { getPendingChanges } from "../../core/page/pending-change-storage.ts";
 import type { Id } from "../../core/platform-data.ts";
 import { ApiStatus } from "../../core/requests/api-status.ts";
@@ -126,7 +126,7 @@ export const addDocument = createPlatformThunk(
       subject,
       subjectName: getSubjectName(uploadState, filename),
       data: { resid, filename, existingIds },
-      show: notifyFailure,
+      show: notifyIfFailed,
       send: async (requestContext, createdDocument) =>
         createdDocument
           ? { result: "OK", return: createdDocument }
@@ -156,7 +156,7 @@ export const deleteDocument = createPlatformThunk(
       subjectName: getSubjectName(uploadState, filename),
       patientName: filename,
       data: { resid, downloadid },
-      show: notifyFailure,
+      show: notifyIfFailed,
       send: (requestContext) =>
         KIV.ajaxRest({
           ...ALWAYS_SETTLE_OPTIONS,

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import { useDispatch, useSelector } from "react-redux";
-import { isFocusUnused } from "../../core/page/focus.ts";
+import { canAppMoveFocus } from "../../core/page/focus.ts";
 import type { PageStore } from "../../core/page/store-factory.ts";
 import { ApiStatus } from "../../core/requests/api-status.ts";
 import { t } from "../../translations/translator.ts";
@@ -50,7 +50,7 @@ function SearchFieldWithResults(props: PatientSearchFieldProps) {
   const [text, setText] = useState(defaultValue ?? "");
   const [rowElement, setRowElement] = useState<HTMLDivElement | null>(null);
   // Does not focus the field if another field has the focus, or on a phone, whose keyboard would cover the menu.
-  const [shouldFocus] = useState(() => props.autoFocus && !KIV.config.isMobile() && isFocusUnused());
+  const [shouldFocus] = useState(() => props.autoFocus && !KIV.config.isMobile() && canAppMoveFocus());
   const isLongEnough = text.length >= MIN_SEARCH_LENGTH;
   // Whether the results belong to the current text. Otherwise Enter could select the wrong patient.
   const hasCurrentResults = isLongEnough && !selectedUser && patients.searchText === text;

@@ -5,7 +5,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import { StoreFactory } from "../../core/page/store-factory.ts";
 import type { ResponseEnvelope } from "../../core/platform-data.ts";
 import { ApiStatus } from "../../core/requests/api-status.ts";
-import { NO_RESPONSE } from "../../core/requests/requests.ts";
+import { NO_RESPONSE_EXCEPTION } from "../../core/requests/requests.ts";
 import { fakeKiv } from "../../core/testing.ts";
 import { t } from "../../translations/translator.ts";
 import { KivProvider } from "../kiv-context.ts";
@@ -105,7 +105,7 @@ test("staff cannot select their own record as the patient", async () => {
 });
 
 test.each<[string, () => Promise<ResponseEnvelope>, string[]]>([
-  ["lost", async () => ({ result: "ERROR", exception: NO_RESPONSE }), ["KIV Searched Patient Not Loaded"]],
+  ["lost", async () => ({ result: "ERROR", exception: NO_RESPONSE_EXCEPTION }), ["KIV Searched Patient Not Loaded"]],
   ["not loaded after an exception that was already reported", () => Promise.reject(), []],
 ])("a patient whose record is %s is not reported as unknown", async (_, respond, expectedAlerts) => {
   const { KIV, ajaxRest, alert, store, state } = clinic();

@@ -7,14 +7,17 @@ import type { SubApp } from "../../screen/index.ts";
 /** The state that the slot list, the booking summary and the request page share. */
 export interface AvailabilitiesApp extends SubApp {
   searchObject: SearchObject | null;
-  /** Created by the first page that needs it. */
+  /** The store of the shown search. The first page that needs the store creates it. */
   store: AvailabilitiesStore | undefined;
   /**
-   * The criteria after "forceQuery" in the route. This page does not use them, but adds them to the route of the next
-   * search.
+   * The criteria after "forceQuery" in the route. The slot list does not use them, but adds them to the route of the
+   * next search.
    */
   forceQueryStringRoute: Record<string, unknown> | null;
-  /** True if the route contains several services. Ignores an unfinished search for several services. */
+  /**
+   * True if these criteria contain several services. A search for several services that the user has only begun does
+   * not count.
+   */
   isMultipleSearch(query?: SearchCriteria): boolean;
 }
 

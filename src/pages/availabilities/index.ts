@@ -31,8 +31,8 @@ interface RescheduleCriteria {
 }
 
 /**
- * Decodes a segment of the route. Returns a damaged one unchanged, because links are sometimes cut off when they are
- * sent.
+ * Decodes a segment of the route. Returns a damaged segment unchanged, because links are sometimes cut off when they
+ * are sent.
  */
 function decodeSegment(segment: RouteSegment): string {
   try {
@@ -42,13 +42,13 @@ function decodeSegment(segment: RouteSegment): string {
   }
 }
 
-const parseSegment = (segment: RouteSegment): SearchCriteria => parseNestedQuery(decodeSegment(segment));
+const parseRouteCriteria = (segment: RouteSegment): SearchCriteria => parseNestedQuery(decodeSegment(segment));
 
 /**
  * Applies the route's criteria and adds the current patient to the route. A route that was saved before the patient was
  * chosen contains no patient or another one.
  */
-function updateRoutePatient(KIV: Kiv, criteria: SearchCriteria): SearchCriteria {
+function applyCriteriaAndUpdateRoute(KIV: Kiv, criteria: SearchCriteria): SearchCriteria {
   const routeCriteria: SearchCriteria = applyRouteCriteria(KIV, criteria);
   const [previousUserid, userid] = [criteria, routeCriteria].map((from) => String(from.userid ?? ""));
   const route = KIV.getCurrentRoute();
@@ -58,10 +58,14 @@ function updateRoutePatient(KIV: Kiv, criteria: SearchCriteria): SearchCriteria 
   return routeCriteria;
 }
 
-/** Adds the patient's last insurance to the route, so that the back button, a reload and the booking use it too. */
-function updateRouteInsurance(KIV: Kiv, criteria: SearchCriteria, routeCriteria: SearchCriteria): SearchCriteria {
-  // Keeps the user's own insurance if a family member was chosen in the booking summary. The list's route is older than
-  // the sign-in and contains neither of them, but the store still contains the search of that summary.
+/**
+ * Adds the patient's last insurance to the route, so that the back button, a reload and the booking use this insurance
+ * too.
+ */
+function addLastInsuranceToRoute(KIV: Kiv, criteria: SearchCriteria, routeCriteria: SearchCriteria): SearchCriteria {
+  // Keeps the user's last insurance when the user goes back from the booking summary after choosing a family member
+  // there. `addLastInsurance` adds no insurance for a family member, so it gets the route's criteria, which do not
+  // contain the family member yet.
   const shownInsuranceId = KIV.AvailabilitiesApp.store?.getState().querystring.insuranceid;
   const criteriaToComplete = String(shownInsuranceId) === String(getLastInsurance(KIV)) ? routeCriteria : criteria;
   const completeCriteria = empty(criteria.reservationid)
@@ -78,8 +82,8 @@ function updateRouteInsurance(KIV: Kiv, criteria: SearchCriteria, routeCriteria:
 }
 
 function applyOpenedRoute(KIV: Kiv, criteria: SearchCriteria): SearchCriteria {
-  if (empty(criteria.reservationid)) return updateRoutePatient(KIV, criteria);
-  // A rescheduled appointment keeps its service, which the platform knows. The service of the route is ignored.
+  if (empty(criteria.reservationid)) return applyCriteriaAndUpdateRoute(KIV, criteria);
+  // Ignores the service in the route, because a rescheduled appointment keeps its service, which the platform knows.
   discardLinkCriteria(KIV, criteria);
   return applyRouteCriteria(KIV, omitKeys(criteria, questions.service));
 }
@@ -126,17 +130,17 @@ export function register(KIV: Kiv): void {
   ) => KIV.executeAction(app.name, action, parameters);
 
   const setForcedCriteria = (forcedSegment: RouteSegment) => {
-    app.forceQueryStringRoute = forcedSegment ? parseSegment(forcedSegment) : {};
+    app.forceQueryStringRoute = forcedSegment ? parseRouteCriteria(forcedSegment) : {};
   };
 
   const show = (query: RouteSegment, forced?: RouteSegment) => {
-    const routeCriteria = parseSegment(query);
+    const routeCriteria = parseRouteCriteria(query);
     if (!canSearchSlots(KIV, routeCriteria)) {
       const route = (KIV.getCurrentRoute() ?? "").replace(app.page, "search");
       return KIV.changePage("search", route, { replace: true });
     }
     const appliedCriteria = applyOpenedRoute(KIV, routeCriteria);
-    const querystringObj = updateRouteInsurance(KIV, appliedCriteria, routeCriteria);
+    const querystringObj = addLastInsuranceToRoute(KIV, appliedCriteria, routeCriteria);
     const isInsurancePrefilled = querystringObj !== appliedCriteria;
     const openList = () => {
       setForcedCriteria(forced);
@@ -156,15 +160,14 @@ export function register(KIV: Kiv): void {
     });
   };
 
-  /** Loads the booking pages on demand. */
   const loadBookingPages = () => import("../booking/index.ts");
 
   type ShowChosen = typeof import("../booking/index.ts").showBookingSummary;
 
   /** Creates the route handler for a selected slot, or for a solution with several appointments. */
-  const createChosenSlotRoute =
+  const createChosenSlotRouteHandler =
     (load: () => Promise<ShowChosen>) => (query: RouteSegment, forced: RouteSegment, id: RouteSegment) => {
-      const querystring_obj = applyOpenedRoute(KIV, parseSegment(query));
+      const querystring_obj = applyOpenedRoute(KIV, parseRouteCriteria(query));
       // Returns to the list when an appointment is rescheduled. The summary would book an additional one.
       if (!empty(querystring_obj.reservationid)) {
         const [listRoute = ""] = (KIV.getCurrentRoute() ?? "").split(/\/(?:summary|request)\//);
@@ -205,9 +208,9 @@ export function register(KIV: Kiv): void {
       "availabilities/kiosk(/:done)(/:id)": (done, id) => executeAction(showKioskLandingPage, done, id),
       "availabilities/query(/:encoded_querystring)(/forceQuery/:encoded_forcequerystring)": show,
       "availabilities/query(/:encoded_querystring)(/forceQuery/:encoded_forcequerystring)/summary/:id":
-        createChosenSlotRoute(async () => (await loadBookingPages()).showBookingSummary),
+        createChosenSlotRouteHandler(async () => (await loadBookingPages()).showBookingSummary),
       "availabilities/query(/:encoded_querystring)(/forceQuery/:encoded_forcequerystring)/request/:id":
-        createChosenSlotRoute(
+        createChosenSlotRouteHandler(
           async () => (await (await loadBookingPages()).loadUntrustedRequest()).showUntrustedRequest,
         ),
       "availabilities/deferred(/user/:id)(/query/:encoded_querystring)": showDeferredRequestPage,
@@ -221,8 +224,9 @@ export function register(KIV: Kiv): void {
     const forced = app.forceQueryStringRoute;
     return empty(forced) ? undefined : encodeQuery(formatNestedQuery(forced));
   };
-  const openSearch = (query: string, forced?: string) => {
-    // Replaces the page without criteria in the history. Otherwise going back would open it and redirect again.
+  const openSlotList = (query: string, forced?: string) => {
+    // Replaces the history entry of the page without criteria. Otherwise the back button would open that page, which
+    // redirects to this list again.
     const replace = KIV.getCurrentRoute() === app.page;
     KIV.navigate(`availabilities/query/${encodeQuery(query)}${forced ? `/forceQuery/${forced}` : ""}`, {
       trigger: false,
@@ -233,14 +237,14 @@ export function register(KIV: Kiv): void {
   const openSummary = (id: Id) => {
     // Closes the message about the previous slot, such as "Your appointment is booked".
     KIV.execute("KIV:clearAlert");
-    // After two quick taps, the summary of the first slot may already be open. The second one replaces it.
+    // Replaces the summary of another slot, which may already be open after two quick taps.
     const [listRoute, openSummaryId] = (KIV.getCurrentRoute() ?? "").split("/summary/");
     KIV.navigate(`${listRoute}/summary/${id}`, { trigger: true, replace: openSummaryId !== undefined });
     markAsOpenedFromList();
   };
 
-  KIV.on("availabilities:show", (query) => openSearch(query, getForcedSegment()));
-  KIV.on("availabilities:multiple:show", (query) => openSearch(query));
+  KIV.on("availabilities:show", (query) => openSlotList(query, getForcedSegment()));
+  KIV.on("availabilities:multiple:show", (query) => openSlotList(query));
   KIV.on("availabilities:summary", openSummary);
   KIV.on("availabilities:multiple:summary", openSummary);
   KIV.on("availabilities:kiosk", () => KIV.navigate("availabilities/kiosk", { trigger: true }));

@@ -6,7 +6,7 @@ import { getAreaConfiguration } from "../../scheduling/area-configuration.ts";
 import type { Availability } from "../../scheduling/slot.ts";
 import type { BookingData, BookingField } from "../../scheduling/store/index.ts";
 import { isPortalInstancePrivacyEnabled } from "../../services/instance.ts";
-import { type FieldKeys, parseChoices, parseFieldKeys } from "../../shell/custom-fields/field-settings.ts";
+import { type CustomFieldKeys, parseChoices, parseFieldKeys } from "../../shell/custom-fields/field-settings.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { toWholeNumber } from "../../utilities/numbers.ts";
 import { makeRandomID } from "../../utilities/text.ts";
@@ -55,7 +55,7 @@ export function addClientAvailabilityIds(
 interface RequestedService {
   areaid?: Id;
   member_name?: string;
-  res_custom_policy?: FieldKeys;
+  res_custom_policy?: CustomFieldKeys;
   res_custom_survey_field?: Record<string, Id | undefined> | null;
   kivBookability?: unknown;
 }

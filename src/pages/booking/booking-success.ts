@@ -1,5 +1,5 @@
 import { ANALYTICS_EVENTS, AnalyticsSender } from "../../core/device/analytics.ts";
-import { isFree } from "../../core/formats/money.ts";
+import { isFreeOfCharge } from "../../core/formats/money.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { AlertOptions } from "../../core/page/commands.ts";
 import { invalidateData, type RequestContext } from "../../core/page/request-context.ts";
@@ -198,7 +198,7 @@ function createSingleAlert(
     const deadline = getPaymentDeadline(KIV, reservation);
     if (KIV.isAdminLoggedIn()) {
       // No payment page opens for staff, so the alert reminds them to tell the caller about the payment.
-      const mustPayOnline = isPaymentCompulsory(reservation) && !isFree(getOnlinePrice(reservation));
+      const mustPayOnline = isPaymentCompulsory(reservation) && !isFreeOfCharge(getOnlinePrice(reservation));
       return {
         alert: mustPayOnline ? createUnpaidAlert(KIV, deadline) : { type: "warning", msg },
         isShownOnPaymentPage: false,

@@ -1,10 +1,10 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { trackChange, untrackChange } from "../../core/page/change-tracker.ts";
+import { trackSentChange, untrackChange } from "../../core/page/change-tracker.ts";
 import type { AlertOptions } from "../../core/page/commands.ts";
 import { savePendingChange } from "../../core/page/pending-change-storage.ts";
 import { invalidateData, type RequestContext } from "../../core/page/request-context.ts";
 import type { Id } from "../../core/platform-data.ts";
-import { checkResponse } from "../../core/requests/checked-response.ts";
+import { checkResponseOrUndefined } from "../../core/requests/checked-response.ts";
 import { SLOT_TAKEN_EXCEPTIONS } from "../../scheduling/slot.ts";
 import {
   type AvailabilitiesState,
@@ -141,7 +141,7 @@ const sendAndHandleResponse =
       return;
     }
     const hasSignedOut = !KIV.isLoggedIn();
-    const response = rawResponse && checkResponse(KIV, rawResponse);
+    const response = rawResponse && checkResponseOrUndefined(KIV, rawResponse);
 
     if (response?.result === "OK") {
       clearPendingBooking(KIV, booking);
@@ -252,7 +252,7 @@ const keepBookingPending =
     // Tracks the booking unless the user's session has ended. In that case the saved change is checked after the next
     // sign-in.
     else if (isSignedIn())
-      trackChange(KIV, sentBookingChange, {
+      trackSentChange(KIV, sentBookingChange, {
         ...bookingSubject,
         data: getPendingBooking(KIV, booking),
         continueWithResult({ state, currentRecord }) {

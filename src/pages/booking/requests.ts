@@ -2,7 +2,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import type { WindowValues } from "../../core/memory/stored-values.ts";
 import type { RequestContext } from "../../core/page/request-context.ts";
 import { getResponseItems, type Id, type ListReturn, type ResponseEnvelope } from "../../core/platform-data.ts";
-import { checkResponse, fetchResponseOrUndefined } from "../../core/requests/checked-response.ts";
+import { checkResponseOrUndefined, fetchResponseOrUndefined } from "../../core/requests/checked-response.ts";
 import type { RequestData, RequestMethod, RequestOptions } from "../../core/requests/request-types.ts";
 import { ALWAYS_SETTLE_OPTIONS } from "../../core/requests/requests.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
@@ -73,7 +73,7 @@ export async function fetchReservationsOfDay(
     querystring: { userid, start_date: date, end_date: date },
     ajax: { options: { method: "GET", nocache: 1 } },
   });
-  const response = rawResponse && checkResponse(KIV, rawResponse);
+  const response = rawResponse && checkResponseOrUndefined(KIV, rawResponse);
   if (response?.result !== "OK") return undefined;
   return getResponseItems(response.return as ListReturn<BookedReservation> | undefined);
 }

@@ -22,7 +22,7 @@ import {
   type StoreAction,
   saveBookingHandOff,
 } from "../../scheduling/store/index.ts";
-import { changePageFromList } from "../../shell/list-position.ts";
+import { openLazyPageFromList } from "../../shell/list-position.ts";
 import {
   deleteAnsweredWebsiteRequest,
   getWebsiteRequestKey,
@@ -157,7 +157,7 @@ export const openProfileFromBooking =
     dispatch(saveSummaryBookingData(KIV));
     dispatch(saveBookingHandOff(KIV));
     const anchor = { page: "availabilities", route: KIV.getCurrentRoute() };
-    void changePageFromList(KIV, "profile", route, { anchor });
+    void openLazyPageFromList(KIV, "profile", route, { anchor });
   };
 
 export interface InterruptedBooking {

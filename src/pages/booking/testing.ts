@@ -4,7 +4,7 @@ import { StorageModel } from "../../core/memory/storage.ts";
 import type { SharedValues } from "../../core/memory/stored-values.ts";
 import type { ResponseEnvelope } from "../../core/platform-data.ts";
 import type { RequestOptions } from "../../core/requests/request-types.ts";
-import { NO_RESPONSE } from "../../core/requests/requests.ts";
+import { NO_RESPONSE_EXCEPTION } from "../../core/requests/requests.ts";
 import type { Availability } from "../../scheduling/slot.ts";
 import { type AvailabilitiesStore, loadAvailabilitiesSearch } from "../../scheduling/store/index.ts";
 import { createSlot, createSlotKiv, found } from "../../scheduling/testing.ts";
@@ -80,7 +80,7 @@ export function createBookingKiv(
           sentRequests.push(request);
           void getReply(request).then((response) => {
             if (response !== "lost") resolve(response);
-            else if (options.handlesNoResponse) resolve({ result: "ERROR", exception: NO_RESPONSE });
+            else if (options.handlesNoResponse) resolve({ result: "ERROR", exception: NO_RESPONSE_EXCEPTION });
           });
         }),
       ...members,

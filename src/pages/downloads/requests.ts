@@ -2,7 +2,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import type { RequestContext } from "../../core/page/request-context.ts";
 import type { Id } from "../../core/platform-data.ts";
 import type { DownloadFields } from "../../records/downloads.ts";
-import { awaitCheckedResponse, postEmailRequest, postForm } from "../../shell/form-request.ts";
+import { awaitCheckedResponse, postForm, postFormThatSendsEmail } from "../../shell/form-request.ts";
 
 /** The data on the slip that patients get on paper to fetch their results. */
 export interface ResultSlip {
@@ -39,4 +39,4 @@ export const unlockResults = (KIV: Kiv, slip: ResultSlip, password: string) =>
   postForm<DownloadTokens>(KIV, "execute_downloads", { ...slip, password });
 
 export const shareResult = (KIV: Kiv, result: ResultMail, requestContext: RequestContext) =>
-  postEmailRequest(KIV, "share_downloads", { ...result }, requestContext);
+  postFormThatSendsEmail(KIV, "share_downloads", { ...result }, requestContext);

@@ -13,11 +13,11 @@ export interface Doctor extends ResourceFields {
   areas?: AreaFields[] | null;
   langs?: string[] | null;
   cv_link?: string;
-  /** HTML. */
+  /** The doctor's curriculum as HTML. */
   cv_text?: string;
   /** Average rating in percent. */
   avg_review?: number | string;
-  /** 1: rating and reviews may be shown. */
+  /** 1 if the rating and the reviews may be shown. */
   privacy_review?: Flag;
   isHidden?: Flag;
   is_machine?: Flag;
@@ -28,26 +28,24 @@ export interface Doctor extends ResourceFields {
 export interface RecentDoctor extends Doctor {
   typologyTitle?: string | null;
   adminEmail?: string | null;
-  /** All appointments with this doctor, the one that was booked last first. */
+  /** The patient's latest appointments with this doctor. The appointment that was booked last comes first. */
   reservations: ReservationFields[];
 }
 
-const getFavouriteIds = (KIV: Kiv): Id[] =>
+const getFavouriteDoctorIds = (KIV: Kiv): Id[] =>
   (KIV.isLoggedIn() && (KIV.getLoggedUserDataField("favorite_resources") as Id[] | null)) || [];
 
-/**
- * Returns those of the doctors who are favourites of the signed-in user, in the order in which the user has added them.
- */
-export const getFavourites = (KIV: Kiv, doctors: readonly Doctor[]): Doctor[] =>
-  getFavouriteIds(KIV).flatMap((id) =>
+/** Returns the doctors who are favourites of the signed-in user, in the order in which the user has added them. */
+export const getFavouriteDoctors = (KIV: Kiv, doctors: readonly Doctor[]): Doctor[] =>
+  getFavouriteDoctorIds(KIV).flatMap((id) =>
     doctors
       .filter(({ machid }) => String(machid) === String(id))
       .map((doctor) => ({ ...doctor, favorite: 1 as const })),
   );
 
 /**
- * Returns the doctors of the patient's past appointments. Leaves out hidden doctors, and doctors whose latest booking
- * is still to come.
+ * Returns the doctors of the patient's past appointments. Leaves out hidden doctors, and doctors whose most recently
+ * booked appointment is in the future.
  */
 export function getRecentDoctors(
   reservations: readonly ReservationFields[],

@@ -15,7 +15,7 @@ import {
 } from "./show-pages.tsx";
 
 export interface FindDoctorApp extends SubApp {
-  /** Loaded once and kept until the user leaves the doctor search. */
+  /** All doctors of the clinic. They are loaded once and kept until the user leaves the doctor search. */
   resources: Doctor[] | null;
   recentResources: RecentDoctor[] | null;
 }

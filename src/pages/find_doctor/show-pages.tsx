@@ -10,7 +10,7 @@ import { fetchPageList, showPageLoadError } from "../../shell/page-loading.ts";
 import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { DoctorPage } from "./doctor/doctor-page.tsx";
-import { type Doctor, getFavourites, getLocationTitle, getRecentDoctors } from "./doctors.ts";
+import { type Doctor, getFavouriteDoctors, getLocationTitle, getRecentDoctors } from "./doctors.ts";
 import type { FindDoctorApp } from "./index.ts";
 import { Home } from "./lists/home.tsx";
 import { AreasList, InsurancesList, ResourcesList, TypologiesList } from "./lists/lists.tsx";
@@ -23,26 +23,26 @@ const showScreen = (KIV: Kiv, screen: ReactNode) =>
   KIV.mainTransitionRegion.show(createKitView(KIV, screen), "never ages");
 
 /**
- * Shows the start page of the doctor search, and replaces the history entry of an empty list. Otherwise the back button
- * would lead to that list again.
+ * Shows the start page of the doctor search instead of a page without results. Replaces the history entry, otherwise
+ * the back button would lead to the empty page again.
  */
-function replaceWithHome(KIV: Kiv): void {
+function redirectToHome(KIV: Kiv): void {
   KIV.navigate("find_doctor", { replace: true });
   KIV.trigger("find_doctor:home");
 }
 
-function returnHomeWithAlert(KIV: Kiv, alert: Partial<AlertOptions> = {}): void {
-  replaceWithHome(KIV);
+function redirectToHomeWithAlert(KIV: Kiv, alert: Partial<AlertOptions> = {}): void {
+  redirectToHome(KIV);
   KIV.execute("KIV:alert", { type: alert.type ?? "warning", msg: alert.msg || t("No Results") });
 }
 
 /**
- * Shows the error text, also if there was no response. `exception` is removed, because `showPageLoadError` would
- * otherwise assume that this error was shown already.
+ * Shows the error text, also if there was no response. Empties `exception`, because `showPageLoadError` shows no alert
+ * about a missing response.
  */
 const showLoadError = (KIV: Kiv, refusal: ResponseEnvelope) => showPageLoadError(KIV, { ...refusal, exception: "" });
 
-const isResourceVisible = ({ isHiddenResource }: { [field: string]: unknown }) => empty(isHiddenResource);
+const isRecordVisible = ({ isHiddenResource }: { [field: string]: unknown }) => empty(isHiddenResource);
 
 export async function showHome(KIV: Kiv, app: FindDoctorApp): Promise<void> {
   if (!app.resources) {
@@ -52,51 +52,51 @@ export async function showHome(KIV: Kiv, app: FindDoctorApp): Promise<void> {
       showLoadError(KIV, result.errorResponse);
       return;
     }
-    // An empty list is not stored, because it is probably a temporary error.
+    // Does not store an empty list, because it is probably a temporary error.
     if (result.items.length > 0) app.resources = result.items;
   }
   const doctors = app.resources ?? [];
-  showScreen(KIV, <Home doctors={doctors} favourites={getFavourites(KIV, doctors)} />);
+  showScreen(KIV, <Home doctors={doctors} favourites={getFavouriteDoctors(KIV, doctors)} />);
 }
 
 /**
- * Loads a list for the doctor search. If the platform refuses it, shows the start page with the reason. If there was no
- * response, the loading screen offers a retry. Returns undefined in both cases.
+ * Fetches a list for the doctor search. If the platform responds with an error, shows the start page with the reason.
+ * If there was no response, the loading screen offers a retry. Returns undefined in both cases.
  */
-async function loadListOrGoHome<Entry>(
+async function fetchListOrRedirectToHome<Entry>(
   KIV: Kiv,
   ...listRequest: ListRequestArguments<Entry>
 ): Promise<Entry[] | undefined> {
   const result = await fetchPageList(KIV, ...listRequest);
   if (result && "items" in result) return result.items;
-  if (result) returnHomeWithAlert(KIV, { msg: result.errorResponse.msg });
+  if (result) redirectToHomeWithAlert(KIV, { msg: result.errorResponse.msg });
   return undefined;
 }
 
 export async function showTypologies(KIV: Kiv): Promise<void> {
-  const typologies = await loadListOrGoHome<TypologyFields>(KIV, KIV.request("typology:entities:new"));
-  if (typologies) showScreen(KIV, <TypologiesList typologies={typologies.filter(isResourceVisible)} />);
+  const typologies = await fetchListOrRedirectToHome<TypologyFields>(KIV, KIV.request("typology:entities:new"));
+  if (typologies) showScreen(KIV, <TypologiesList typologies={typologies.filter(isRecordVisible)} />);
 }
 
 export async function showAreas(KIV: Kiv): Promise<void> {
-  const areas = await loadListOrGoHome<AreaFields>(KIV, KIV.request("area:entities:new"));
-  if (areas?.length === 0) returnHomeWithAlert(KIV);
+  const areas = await fetchListOrRedirectToHome<AreaFields>(KIV, KIV.request("area:entities:new"));
+  if (areas?.length === 0) redirectToHomeWithAlert(KIV);
   else if (areas) {
     showScreen(KIV, <AreasList areas={areas.filter(({ tags }) => !String(tags ?? "").includes("isHiddenArea"))} />);
   }
 }
 
 export async function showInsurances(KIV: Kiv): Promise<void> {
-  const insurances = (await loadListOrGoHome<InsuranceFields>(KIV, KIV.request("insurance:entities:new")))?.filter(
-    isResourceVisible,
-  );
-  if (insurances?.length === 0) returnHomeWithAlert(KIV);
+  const insurances = (
+    await fetchListOrRedirectToHome<InsuranceFields>(KIV, KIV.request("insurance:entities:new"))
+  )?.filter(isRecordVisible);
+  if (insurances?.length === 0) redirectToHomeWithAlert(KIV);
   else if (insurances) showScreen(KIV, <InsurancesList insurances={insurances} />);
 }
 
 /**
- * Returns the name of the specialty, location or insurance that all listed doctors share. Usually the response is in
- * the cache. If the request fails, the page has no such title.
+ * Returns the name of the specialty, location or insurance whose doctors are listed. Returns undefined for a search by
+ * name, or if the request fails. Usually the response is in the cache.
  */
 async function fetchListTitle(KIV: Kiv, [name, id]: [string, unknown]): Promise<string | undefined> {
   const lists = {
@@ -117,8 +117,8 @@ export async function showResources(KIV: Kiv, ...criterion: [name: string, value
   const route = KIV.getCurrentRoute();
   const titlePromise = fetchListTitle(KIV, criterion);
   const query = Object.fromEntries([criterion]);
-  const doctors = await loadListOrGoHome<Doctor>(KIV, KIV.request("resource:entities:new"), query);
-  if (doctors?.length === 0) returnHomeWithAlert(KIV);
+  const doctors = await fetchListOrRedirectToHome<Doctor>(KIV, KIV.request("resource:entities:new"), query);
+  if (doctors?.length === 0) redirectToHomeWithAlert(KIV);
   if (!doctors?.length) return;
   const title = await titlePromise;
   if (KIV.getCurrentRoute() === route) showScreen(KIV, <ResourcesList title={title} doctors={doctors} />);
@@ -133,18 +133,18 @@ export async function showResource(KIV: Kiv, resourceid: unknown): Promise<void>
     return;
   }
   const [doctor] = result.items;
-  // The doctor may have left the clinic since the link was created.
+  // Returns to the start page, because the doctor of an old link may have left the clinic.
   if (!doctor) {
-    returnHomeWithAlert(KIV, { msg: `${t("Kiv Doctor Missed")} ${t("Kiv Missed Then")}` });
+    redirectToHomeWithAlert(KIV, { msg: `${t("Kiv Doctor Missed")} ${t("Kiv Missed Then")}` });
     return;
   }
   KIV.TM.scrollTop();
-  showScreen(KIV, <DoctorPage doctor={getFavourites(KIV, [doctor])[0] ?? doctor} />);
+  showScreen(KIV, <DoctorPage doctor={getFavouriteDoctors(KIV, [doctor])[0] ?? doctor} />);
 }
 
 /**
- * Shows the doctors of the patient's past appointments. `purpose` says whether the list opens their pages or offers to
- * write to them.
+ * Shows the doctors of the patient's past appointments. "list" opens the pages of the doctors, "contact" offers to
+ * write them an email.
  */
 export async function showRecentDoctors(KIV: Kiv, app: FindDoctorApp, purpose: "list" | "contact"): Promise<void> {
   if (!app.recentResources && KIV.isLoggedIn()) {

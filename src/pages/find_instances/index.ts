@@ -12,11 +12,11 @@ const HEADER_CONTROL_SELECTORS = ["#changeSearch", "#changeSearchNested"];
 const compareNames = ({ name: a = "" }: { name?: string }, { name: b = "" }: { name?: string }) =>
   Number(a > b) - Number(a < b);
 
-/** Lists the centres of a portal. The app restarts with the chosen centre. */
+/** Lists the clinics of a portal. The app restarts with the chosen clinic. */
 class FindInstances extends View {
   constructor(private readonly KIV: Kiv) {
     super();
-    // A centre can have its own template for this page.
+    // A clinic can have its own template for this page.
     const customTemplate = `${KIV.getDbName()}_find_instances`;
     this.template = templates.has(customTemplate) ? customTemplate : "find_instances";
   }
@@ -42,7 +42,7 @@ class FindInstances extends View {
   override onShow(): void {
     for (const control of HEADER_CONTROL_SELECTORS) this.KIV.TM.hide(control);
     this.KIV.trigger("showBack", false);
-    // Hides the menu, because it belongs to the previous centre.
+    // Hides the menu, because it belongs to the previous clinic.
     this.KIV.trigger("hideBottomBar", true);
     // Removes the page's title from the header. The delay is necessary because the header sets the title after
     // `onShow`.

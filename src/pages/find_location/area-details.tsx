@@ -9,7 +9,7 @@ import { openRightMap } from "../../services/navigation-apps.ts";
 import { PageBackButton, useHeaderBackButton } from "../../shell/components/index.ts";
 import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { type ClinicLocation, formatAddressLine, getMapAddress } from "./clinic-locations.ts";
+import { type ClinicLocation, formatAddressLine, formatFullAddress } from "./clinic-locations.ts";
 
 const MAP_HEIGHT_PX = 240;
 
@@ -25,8 +25,8 @@ function startBookingAtLocation(KIV: Kiv, { areaid, areaTitle, province, region 
 }
 
 /**
- * Goes back to the page that has linked here, or to the list of locations. Somebody who came through a link gets the
- * list too.
+ * Returns to `fromPage`, or else to the list of locations. If the app was opened with a link to this location, the
+ * history contains no list, so the list replaces this page.
  */
 function goBack(KIV: Kiv, fromPage: string | null): void {
   if (fromPage) KIV.navigateBack();
@@ -84,7 +84,7 @@ export function AreaDetails({ area, fromPage }: { area: ClinicLocation; fromPage
                 <button
                   type="button"
                   className="qv-link"
-                  onClick={() => void openRightMap(KIV, latitude ?? "", longitude ?? "", getMapAddress(area))}
+                  onClick={() => void openRightMap(KIV, latitude ?? "", longitude ?? "", formatFullAddress(area))}
                 >
                   {t("Facility Get Direction")}
                 </button>
@@ -105,7 +105,7 @@ const SanitizedHtml = ({ text }: { text?: string | null }) =>
   // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned where it is inserted
   text ? <div dangerouslySetInnerHTML={sanitizeMarkup(text)} /> : null;
 
-/** Picture of the map, as wide as the page. Renders nothing if the coordinates or the maps service are missing. */
+/** Shows an image of the map, as wide as the page. Shows nothing if the coordinates or the API key are missing. */
 function StaticMap({ area: { latitude, longitude } }: { area: ClinicLocation }) {
   const KIV = useKiv();
   const container = useRef<HTMLDivElement>(null);
@@ -118,7 +118,7 @@ function StaticMap({ area: { latitude, longitude } }: { area: ClinicLocation }) 
     <div ref={container}>
       {mapUrl && !hasImageFailed && (
         <div id="google-static-map" style={{ width, height: MAP_HEIGHT_PX, backgroundImage: `url("${mapUrl}")` }}>
-          {/* A background image reports no loading errors, so this hidden image does. */}
+          {/* This hidden image reports loading errors, because a background image does not. */}
           <img src={mapUrl} alt="" hidden onError={() => setImageFailed(true)} />
         </div>
       )}

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { getMapAddress, sortLocations } from "./clinic-locations.ts";
+import { formatFullAddress, sortLocations } from "./clinic-locations.ts";
 
 it.each([
   ["nearest first, also with a distance of 0", [12.34, 0, 0.2, 1], ["", "200 m", "1 km", "12.3 km"]],
@@ -13,7 +13,7 @@ it.each([
   );
 });
 
-it('getMapAddress returns "" without a street', () => {
-  expect(getMapAddress({ city: "Verona", cp: "37121" })).toBe("");
-  expect(getMapAddress({ address: "Via Roma 1", cp: "37121", country: "IT" })).toBe("Via Roma 1, 37121, IT");
+it('returns the full address, or "" if the street is missing', () => {
+  expect(formatFullAddress({ city: "Verona", cp: "37121" })).toBe("");
+  expect(formatFullAddress({ address: "Via Roma 1", cp: "37121", country: "IT" })).toBe("Via Roma 1, 37121, IT");
 });

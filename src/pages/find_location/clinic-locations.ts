@@ -18,13 +18,13 @@ export interface ClinicLocation extends AreaFields {
   webDescription?: string | null;
 }
 
-export interface ListedLocation extends ClinicLocation {
+export interface LocationWithDistanceText extends ClinicLocation {
   distanceText?: string;
 }
 
 export type LocationsViewKind = "map" | "list";
 
-/** Diameter of the earth, which is far enough to include all locations of a clinic. */
+/** Diameter of the earth, so that the response includes all locations of the clinic. */
 const MAX_DISTANCE_KM = "12742";
 
 export const getAreaQuery = (position?: Position) => ({
@@ -35,12 +35,11 @@ export const getAreaQuery = (position?: Position) => ({
 const compareTitles = ({ areaTitle: a = "" }: ClinicLocation, { areaTitle: b = "" }: ClinicLocation) =>
   Number(a > b) - Number(a < b);
 
-/** Checks whether the platform has sent the distances of the locations. */
 export const hasDistances = ([first]: readonly ClinicLocation[]): boolean =>
   first?.distance !== undefined && first.distance !== null;
 
-/** Sorts locations by distance, or by name if the distances are not known. */
-export function sortLocations(locations: readonly ClinicLocation[]): ListedLocation[] {
+/** Sorts locations by distance and adds the distances as text. Sorts by name if the distances are not known. */
+export function sortLocations(locations: readonly ClinicLocation[]): LocationWithDistanceText[] {
   if (!hasDistances(locations)) return [...locations].sort(compareTitles);
   return [...locations]
     .sort((a, b) => Number(a.distance) - Number(b.distance))
@@ -50,10 +49,10 @@ export function sortLocations(locations: readonly ClinicLocation[]): ListedLocat
 export const formatAddressLine = ({ address, city }: ClinicLocation): string =>
   [address, city].filter(Boolean).join(", ");
 
-/** Returns the full address for navigation apps, or "" without a street. */
-export const getMapAddress = ({ address, city, cp, country }: ClinicLocation): string =>
+/** Returns the full address for navigation apps, or "" if the street is missing. */
+export const formatFullAddress = ({ address, city, cp, country }: ClinicLocation): string =>
   address ? [address, city, cp, country].filter(Boolean).join(", ") : "";
 
-/** Returns the text that the list's filter searches. Accents must match. */
-export const getSearchText = ({ areaTitle, address, city }: ClinicLocation): string =>
+/** Returns the text that the list's filter searches. Accents must match, so "forli" does not find "Forlì". */
+export const getSearchableText = ({ areaTitle, address, city }: ClinicLocation): string =>
   [areaTitle, address, city].filter(Boolean).join("\n").toLowerCase();

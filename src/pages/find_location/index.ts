@@ -9,12 +9,18 @@ import type { PickedPlace } from "./map.ts";
 import { showArea, showAreas } from "./show-pages.tsx";
 
 export interface FindLocationApp extends SubApp {
-  /** Locations near the user, found when the page was opened. Null if that list has not been loaded. */
+  /**
+   * The clinic's locations with their distances from the user. Null if they have not been loaded, or if the user's
+   * position is not known.
+   */
   areas: ClinicLocation[] | null;
   status: "onStart" | "onStop";
-  /** The user's last known position. Null if the device did not tell it, undefined if it has not been asked yet. */
+  /**
+   * The user's last known position. Null if the device did not provide it, undefined if the app has not requested it
+   * yet.
+   */
   position?: Position | null;
-  /** Place that the user has searched on the map. The next map is centred there. */
+  /** The place that the user has searched on the map. The next map is centred there. */
   place: PickedPlace | null;
   /** Number of the latest request, so that responses to earlier requests can be ignored. */
   latestRequestNumber: number;

@@ -14,28 +14,28 @@ import { encodePathSegment } from "../../utilities/path-segment.ts";
 import {
   type ClinicLocation,
   formatAddressLine,
-  getSearchText,
+  getSearchableText,
   hasDistances,
-  type ListedLocation,
   type LocationsViewKind,
+  type LocationWithDistanceText,
   sortLocations,
 } from "./clinic-locations.ts";
-import { createMarkerWindow, drawMap, type PickedPlace } from "./map.ts";
+import { createMarkerWindowContent, drawMapWithAddressSearch, type PickedPlace } from "./map.ts";
 
 interface LocationsScreenProps {
   locations: readonly ClinicLocation[];
   type: LocationsViewKind;
-  /** Centre of the search. */
+  /** The position around which the locations were searched. */
   position?: Position;
   /** True if `position` is the user's own position. */
   isAroundUser: boolean;
-  place: PickedPlace | null;
+  pickedPlace: PickedPlace | null;
   onShowAll: (type: LocationsViewKind) => void;
-  onSearchUser: () => void;
+  onSearchAroundUser: () => void;
   onPick: (place: PickedPlace) => void;
 }
 
-/** Shows the clinic's locations on a map or as a list. */
+/** Shows the clinic's locations on a map or as a list. Always shows the list if the maps service is not available. */
 export function LocationsScreen(props: LocationsScreenProps) {
   const { locations, type } = props;
   const KIV = useKiv();
@@ -52,14 +52,14 @@ export function LocationsScreen(props: LocationsScreenProps) {
     if (dialog) KIV.execute("KIV:dialog:show", dialog);
   }, [KIV, isEmpty]);
   return type === "map" && areMapsAvailable(KIV) ? (
-    <LocationsMap {...props} shown={sortedLocations} />
+    <LocationsMap {...props} sortedLocations={sortedLocations} />
   ) : (
-    <LocationsListPage {...props} shown={sortedLocations} />
+    <LocationsListPage {...props} sortedLocations={sortedLocations} />
   );
 }
 
 interface SortedLocationsProps extends LocationsScreenProps {
-  shown: readonly ListedLocation[];
+  sortedLocations: readonly LocationWithDistanceText[];
 }
 
 function ViewSwitchButton({ to, onShowAll }: { to: LocationsViewKind; onShowAll: (type: LocationsViewKind) => void }) {
@@ -81,7 +81,7 @@ function ViewSwitchButton({ to, onShowAll }: { to: LocationsViewKind; onShowAll:
   );
 }
 
-function LocationRow({ place, searchText }: { place: ListedLocation; searchText?: string }) {
+function LocationRow({ place, searchText }: { place: LocationWithDistanceText; searchText?: string }) {
   const KIV = useKiv();
   return (
     <UiListItem
@@ -100,12 +100,21 @@ function LocationRow({ place, searchText }: { place: ListedLocation; searchText?
 }
 
 /**
- * Returns the locations that are listed below the map, because markers have no names: the two nearest ones, or all if
- * the distances are not known.
+ * Returns the locations that are listed below the map, because the map's markers show no names: the two nearest
+ * locations, or all if the distances are not known.
  */
-const getLocationsBelowMap = (shown: readonly ListedLocation[]) => (hasDistances(shown) ? shown.slice(0, 2) : shown);
+const getLocationsBelowMap = (sortedLocations: readonly LocationWithDistanceText[]) =>
+  hasDistances(sortedLocations) ? sortedLocations.slice(0, 2) : sortedLocations;
 
-function LocationsMap({ shown, position, isAroundUser, place, onShowAll, onSearchUser, onPick }: SortedLocationsProps) {
+function LocationsMap({
+  sortedLocations,
+  position,
+  isAroundUser,
+  pickedPlace,
+  onShowAll,
+  onSearchAroundUser,
+  onPick,
+}: SortedLocationsProps) {
   const KIV = useKiv();
   const map = useRef<HTMLDivElement>(null);
   const field = useRef<HTMLInputElement>(null);
@@ -121,16 +130,16 @@ function LocationsMap({ shown, position, isAroundUser, place, onShowAll, onSearc
     loadGoogleAPI(KIV, KIV.config.get("lang")).then(
       () => {
         if (!map.current || !field.current) return;
-        drawMap({
+        drawMapWithAddressSearch({
           element: map.current,
           field: field.current,
           imageBaseUrl: KIV.config.getKivImageBaseUrl(),
-          locations: shown,
+          locations: sortedLocations,
           user: isAroundUser ? position : undefined,
-          picked: place,
+          picked: pickedPlace,
           onPick,
           createMarkerContent: (title, location) =>
-            createMarkerWindow(title, location, t("Find Location Map Book Here"), openLocation),
+            createMarkerWindowContent(title, location, t("Find Location Map Book Here"), openLocation),
         });
       },
       (failure) => {
@@ -147,7 +156,7 @@ function LocationsMap({ shown, position, isAroundUser, place, onShowAll, onSearc
         <p className="qv-alert" role="status">
           {t("Find Location Map Issue")}
         </p>
-        <LocationList shown={shown} />
+        <LocationList sortedLocations={sortedLocations} />
       </div>
     );
   }
@@ -174,17 +183,17 @@ function LocationsMap({ shown, position, isAroundUser, place, onShowAll, onSearc
             className={`qv-places-map__user ${isAroundUser ? "active" : ""}`}
             aria-label={t("Find Location Near Me")}
             title={t("Find Location Near Me")}
-            onClick={onSearchUser}
+            onClick={onSearchAroundUser}
           >
             <UiIcon name="LocationArrowSolid" size="large" />
           </button>
           <ViewSwitchButton to="list" onShowAll={onShowAll} />
         </div>
       </div>
-      {shown.length > 0 && (
+      {sortedLocations.length > 0 && (
         <div className="qv-places__box">
           <UiInfiniteList
-            items={getLocationsBelowMap(shown)}
+            items={getLocationsBelowMap(sortedLocations)}
             getKey={({ areaid }) => areaid}
             row={(place) => <LocationRow place={place} />}
           />
@@ -194,20 +203,23 @@ function LocationsMap({ shown, position, isAroundUser, place, onShowAll, onSearc
   );
 }
 
-function LocationsListPage({ shown, onShowAll }: SortedLocationsProps) {
+function LocationsListPage({ sortedLocations, onShowAll }: SortedLocationsProps) {
   const KIV = useKiv();
   return (
     <div id="list_view" className="qv-page-stack qv-places">
-      <LocationList shown={shown} />
+      <LocationList sortedLocations={sortedLocations} />
       {areMapsAvailable(KIV) && <ViewSwitchButton to="map" onShowAll={onShowAll} />}
     </div>
   );
 }
 
-function LocationList({ shown }: Pick<SortedLocationsProps, "shown">) {
+function LocationList({ sortedLocations }: Pick<SortedLocationsProps, "sortedLocations">) {
   const KIV = useKiv();
   const [searchText, setSearchText] = useState(() => getSavedListPosition().searchText);
-  const searchableLocations = useMemo(() => shown.map((place) => ({ place, text: getSearchText(place) })), [shown]);
+  const searchableLocations = useMemo(
+    () => sortedLocations.map((place) => ({ place, text: getSearchableText(place) })),
+    [sortedLocations],
+  );
   const matchingLocations = useMemo(() => {
     const lowerCaseText = searchText.toLowerCase();
     return searchableLocations.filter(({ text }) => text.includes(lowerCaseText)).map(({ place }) => place);
@@ -225,9 +237,9 @@ function LocationList({ shown }: Pick<SortedLocationsProps, "shown">) {
         value={searchText}
         onChange={({ target }) => setSearchText(target.value)}
       />
-      {shown.length > 1 && (
+      {sortedLocations.length > 1 && (
         <p className="qv-places__order">
-          {t(hasDistances(shown) ? "Find Location Nearest First" : "Find Location By Name")}
+          {t(hasDistances(sortedLocations) ? "Find Location Nearest First" : "Find Location By Name")}
         </p>
       )}
       {matchingLocations.length === 0 ? (

@@ -40,7 +40,7 @@ export interface MapOptions {
   /** Search field in which the maps service suggests addresses. */
   field: HTMLInputElement;
   imageBaseUrl: string;
-  /** The clinic's locations, nearest first. */
+  /** The clinic's locations, the nearest first if their distances are known. */
   locations: readonly ClinicLocation[];
   /** The user's position, if the locations were searched around it. */
   user?: Position;
@@ -63,10 +63,9 @@ const hasCoordinates = ({ latitude, longitude }: ClinicLocation) =>
   [latitude, longitude].every((coordinate) => coordinate !== undefined && coordinate !== null && coordinate !== "");
 
 /**
- * Draws the clinic's locations on a map, and lets the user search around another address. The maps service must be
- * loaded before.
+ * Draws the clinic's locations on a map, and lets the user search around another address. Call `loadGoogleAPI` before.
  */
-export function drawMap(options: MapOptions): void {
+export function drawMapWithAddressSearch(options: MapOptions): void {
   const { element, field, imageBaseUrl, locations, user, picked, onPick, createMarkerContent } = options;
   const { maps } = (window as unknown as { google: { maps: MapsService } }).google;
   const map = new maps.Map(element, { disableDefaultUI: true, gestureHandling: "greedy" });
@@ -115,7 +114,7 @@ export function drawMap(options: MapOptions): void {
   autocomplete.bindTo("bounds", map);
   autocomplete.addListener("place_changed", () => {
     const { geometry, formatted_address: address = "" } = autocomplete.getPlace() ?? {};
-    // Text that does not match a suggestion has no coordinates.
+    // Ignores text that matches no suggestion, because it has no coordinates.
     if (!geometry?.location) return;
     onPick({ latitude: geometry.location.lat(), longitude: geometry.location.lng(), address });
   });
@@ -125,7 +124,7 @@ export function drawMap(options: MapOptions): void {
  * Creates the content of a marker's window: the title, and for a clinic's location also the address and a link to its
  * page.
  */
-export function createMarkerWindow(
+export function createMarkerWindowContent(
   title: string,
   place: ClinicLocation | undefined,
   label: string,

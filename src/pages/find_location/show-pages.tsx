@@ -13,10 +13,10 @@ import type { FindLocationApp } from "./index.ts";
 import { LocationsScreen } from "./locations-screen.tsx";
 import "./find-location.css";
 
-interface LocationsRequest {
+interface ShowLocationsOptions {
   position?: Position;
   type: LocationsViewKind;
-  /** Uses the stored list of locations if there is one, and otherwise stores the fetched one. */
+  /** Uses the stored list of locations if there is one, otherwise stores the fetched list. */
   usesStoredLocations: boolean;
   /** True if `position` is the user's own position, and not a place that was searched on the map. */
   isAroundUser: boolean;
@@ -31,8 +31,8 @@ const notifyNoPosition = (KIV: Kiv) => {
 };
 
 /**
- * Returns the user's position, rounded to about 100 metres. If the user permits it only after the timeout, the next
- * list uses it.
+ * Returns the user's position, rounded to about 100 metres. If the device provides the position only after the timeout,
+ * the next list uses it.
  */
 async function locateUser(KIV: Kiv, app: FindLocationApp): Promise<Position | null | undefined> {
   const savePosition = ({ latitude, longitude }: Position) => {
@@ -41,7 +41,10 @@ async function locateUser(KIV: Kiv, app: FindLocationApp): Promise<Position | nu
   return (await locateDevice(KIV, { timeout: 10_000 }, savePosition)) && app.position;
 }
 
-/** Returns a function that checks whether this is still the latest request and the user has not left the page. */
+/**
+ * Makes earlier requests outdated. Returns a function that checks whether this is still the latest request and the user
+ * has not left the page.
+ */
 function createLatestRequestCheck(app: FindLocationApp): () => boolean {
   app.latestRequestNumber += 1;
   const { latestRequestNumber: requestNumber } = app;
@@ -55,16 +58,16 @@ async function fetchLocations(KIV: Kiv, position?: Position): Promise<ClinicLoca
     records.fetch(KIV, { querystring: getAreaQuery(position), background: true }),
   );
   if (response?.result !== "OK") {
-    // Shows the error text, also if there was no response. `exception` is removed, because `showPageLoadError` would
-    // otherwise assume that this error was shown already.
+    // Shows the error text, also if there was no response. Empties `exception`, because `showPageLoadError` shows no
+    // alert about a missing response.
     if (response) showPageLoadError(KIV, { ...response, exception: "" });
     return undefined;
   }
   return (records.toJSON() as ClinicLocation[]).filter(({ tags }) => !String(tags ?? "").includes("isHiddenArea"));
 }
 
-async function showAreasNear(KIV: Kiv, app: FindLocationApp, request: LocationsRequest): Promise<void> {
-  const { position, type, usesStoredLocations, isAroundUser } = request;
+async function showAreasNear(KIV: Kiv, app: FindLocationApp, options: ShowLocationsOptions): Promise<void> {
+  const { position, type, usesStoredLocations, isAroundUser } = options;
   const isLatestRequest = createLatestRequestCheck(app);
   let locations = usesStoredLocations ? app.areas : null;
   if (!locations) {
@@ -106,9 +109,9 @@ async function showAreasNear(KIV: Kiv, app: FindLocationApp, request: LocationsR
         type={type}
         position={position}
         isAroundUser={isAroundUser}
-        place={pickedPlace}
+        pickedPlace={pickedPlace}
         onShowAll={showAllLocations}
-        onSearchUser={() => void searchAroundUser()}
+        onSearchAroundUser={() => void searchAroundUser()}
         onPick={(picked) => {
           app.place = picked;
           KIV.TM.blockLoading();
@@ -123,8 +126,8 @@ async function showAreasNear(KIV: Kiv, app: FindLocationApp, request: LocationsR
 export async function showAreas(KIV: Kiv, app: FindLocationApp, type: LocationsViewKind): Promise<void> {
   const isLatestRequest = createLatestRequestCheck(app);
   showPageLoading(KIV);
-  // Asks for the position only once. The request can take long, or never end if the user ignores the browser's
-  // question, and the back button should not start it again.
+  // Requests the position only when the page is opened, so that the back button does not start a new request. A request
+  // takes ten seconds if the user ignores the browser's question.
   if (app.position === undefined) {
     await locateUser(KIV, app);
     if (!isLatestRequest()) return;
@@ -155,8 +158,8 @@ export async function showArea(
   const [area] = result.items as ClinicLocation[];
   if (area) KIV.mainRegion.show(createKitView(KIV, <AreaDetails area={area} fromPage={fromPage} />), "never ages");
   else {
-    // The location may have been removed since the link was created. The list replaces the history entry, otherwise the
-    // back button would lead here again.
+    // Shows the list, because the location of an old link may have been removed. The list replaces the history entry,
+    // otherwise the back button would lead here again.
     KIV.navigate("find_location/list", { replace: true });
     KIV.trigger("find_location:home", "list");
     KIV.execute("KIV:alert", { type: "warning", msg: `${t("Kiv Place Missed")} ${t("Kiv Missed Then")}` });

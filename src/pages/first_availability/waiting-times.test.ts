@@ -1,7 +1,7 @@
 import { expect, it } from "vitest";
-import { createShellKiv } from "../../shell/testing.ts";
+import { fakeKivWithPageHelpers } from "../../shell/testing.ts";
 import { sortByColumn } from "./sort-table.ts";
-import { createWaitingTimeRow } from "./waiting-times.ts";
+import { createWaitingTimeRowData } from "./waiting-times.ts";
 
 it.each([
   [
@@ -11,8 +11,8 @@ it.each([
   [{ price: "5.00", waiting_time_in_days: 1, first_availability_areaTitle: "Centro" }, ["€\u00a05", "1 day", "Centro"]],
   [{ price: 0, waiting_time_in_days: null }, [" - ", "No availabilities: waiting time", " - "]],
 ])("formats the row of the service %o", (activity, texts) => {
-  const { KIV } = createShellKiv({ config: { getCurrencySymbol: () => "€" } });
-  const { price, waiting_time_in_days, first_availability_areaTitle } = createWaitingTimeRow(KIV, activity);
+  const { KIV } = fakeKivWithPageHelpers({ config: { getCurrencySymbol: () => "€" } });
+  const { price, waiting_time_in_days, first_availability_areaTitle } = createWaitingTimeRowData(KIV, activity);
   expect([price, waiting_time_in_days, first_availability_areaTitle]).toEqual(texts);
 });
 

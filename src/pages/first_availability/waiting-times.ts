@@ -2,7 +2,7 @@ import { formatPrice, type Price } from "../../core/formats/money.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { showFailedPage } from "../../core/navigation/page-problem.ts";
 import type { Id } from "../../core/platform-data.ts";
-import { NO_RESPONSE } from "../../core/requests/requests.ts";
+import { NO_RESPONSE_EXCEPTION } from "../../core/requests/requests.ts";
 import type { ActivityFields } from "../../records/catalogue.ts";
 import { View } from "../../screen/index.ts";
 import { loadRightTemplate } from "../../screen/templates.ts";
@@ -29,7 +29,7 @@ function formatWaitingTime(days: unknown): string {
 const shouldShowPrices = ({ config }: Kiv): boolean => config.isSettingOn("price");
 
 /** Returns the service with the texts of its row: price, waiting time and location. */
-export function createWaitingTimeRow(KIV: Kiv, activity: ActivityFields) {
+export function createWaitingTimeRowData(KIV: Kiv, activity: ActivityFields) {
   const { price, waiting_time_in_days: days, first_availability_areaTitle: area } = activity;
   const isUnknown = days === undefined || days === null;
   return {
@@ -38,7 +38,8 @@ export function createWaitingTimeRow(KIV: Kiv, activity: ActivityFields) {
     price: empty(price) ? EMPTY_CELL : formatPrice(KIV, price as Price),
     waiting_time_in_days: formatWaitingTime(days),
     first_availability_areaTitle: empty(area) ? EMPTY_CELL : area,
-    // An empty sort value puts services without a price or a free slot last.
+    // `sortPrice` and `sortDays` are empty for services without a price or a free slot, so that these services are
+    // always last.
     showsPrices: shouldShowPrices(KIV),
     sortPrice: empty(price) ? "" : price,
     sortDays: isUnknown ? "" : days,
@@ -86,7 +87,7 @@ class ActivitiesWaitingTimes extends View {
     const row = loadRightTemplate("first_availability-activities-waiting-times-row");
     const body = this.find("tbody");
     if (body && row)
-      body.innerHTML = this.activities.map((activity) => row(createWaitingTimeRow(this.KIV, activity))).join("");
+      body.innerHTML = this.activities.map((activity) => row(createWaitingTimeRowData(this.KIV, activity))).join("");
   }
 }
 
@@ -111,5 +112,5 @@ export async function showWaitingTimes(KIV: Kiv, typologyid?: Id | null): Promis
   }
   showFailedPage(KIV, PAGE_NAME, KIV.getCurrentRoute() ?? PAGE_NAME);
   // Shows the clinic's reason on the error page.
-  if (response.exception !== NO_RESPONSE) KIV.execute("KIV:alert", { type: "danger", msg: response.msg });
+  if (response.exception !== NO_RESPONSE_EXCEPTION) KIV.execute("KIV:alert", { type: "danger", msg: response.msg });
 }

@@ -1,13 +1,13 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { history } from "../../screen/index.ts";
-import { createShellKiv } from "../../shell/testing.ts";
+import { fakeKivWithPageHelpers } from "../../shell/testing.ts";
 import { blog } from "./index.ts";
 import { buildInfoPageUrl, InformationView } from "./information-view.ts";
 
 const patient = { userid: 7, areaid: 3, subscription: "" };
 
 function clinicKiv(entry: object, user?: object) {
-  return createShellKiv({
+  return fakeKivWithPageHelpers({
     settings: { desktopMenuConfiguration: { blog: entry } },
     members: { isLoggedIn: () => Boolean(user), getLoggedUserData: () => user },
   }).KIV;

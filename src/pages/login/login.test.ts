@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { history } from "../../screen/index.ts";
-import { createShellKiv, type ShellOptions } from "../../shell/testing.ts";
+import { type FakeKivOptions, fakeKivWithPageHelpers } from "../../shell/testing.ts";
 import { register } from "./index.ts";
 import { loginGuard } from "./login-guard.ts";
 import { handleSSOPostRedirection } from "./single-sign-on/provider-redirect.ts";
@@ -25,7 +25,7 @@ test.each([
   (_who, { route, isLoggedIn = false, landing: landingPage }: GuardCase, isAllowed, target) => {
     window.location.hash = "";
     const changePage = vi.fn();
-    const { KIV } = createShellKiv({
+    const { KIV } = fakeKivWithPageHelpers({
       settings: { kivLoginLandingPage: landingPage },
       members: { changePage, isLoggedIn: () => isLoggedIn, getCurrentRoute: () => route },
     });
@@ -41,7 +41,7 @@ test.each([
 ])("after a sign-in in another window, %s", (_, hasPendingVerification, target) => {
   const changePage = vi.fn();
   const goToAnchorPage = () => changePage("availabilities", "query/x/summary/9");
-  const { KIV } = createShellKiv({
+  const { KIV } = fakeKivWithPageHelpers({
     members: {
       changePage,
       goToAnchorPage,
@@ -60,7 +60,7 @@ test("skips the sign-in page when a signed-in user goes back or forward", () => 
   vi.spyOn(window.history, "back").mockImplementation(() => void historyMoves.push("back"));
   vi.spyOn(window.history, "forward").mockImplementation(() => void historyMoves.push("forward"));
   let isLoggedIn = false;
-  const { KIV } = createShellKiv({
+  const { KIV } = fakeKivWithPageHelpers({
     members: { isLoggedIn: () => isLoggedIn, getCurrentRoute: () => "login", currentApp: { page: "search" } },
   });
   loginGuard(KIV);
@@ -88,9 +88,9 @@ test("posts the fields to the identity provider in order, even a field named sub
   ];
   const allowFrameScrolling = vi.fn();
   const frameConfig = { isInIFrame: () => true, isMobile: () => true };
-  handleSSOPostRedirection(createShellKiv().KIV, "idp.example/sso?to=a%2Fb c", params);
+  handleSSOPostRedirection(fakeKivWithPageHelpers().KIV, "idp.example/sso?to=a%2Fb c", params);
   handleSSOPostRedirection(
-    createShellKiv({ config: frameConfig, members: { parentPage: { allowFrameScrolling } } }).KIV,
+    fakeKivWithPageHelpers({ config: frameConfig, members: { parentPage: { allowFrameScrolling } } }).KIV,
     "http://idp.example",
     params,
   );
@@ -103,10 +103,10 @@ test("posts the fields to the identity provider in order, even a field named sub
   expect(document.forms).toHaveLength(0);
 });
 
-function createStartedApp(state: ShellOptions = {}) {
+function createStartedApp(state: FakeKivOptions = {}) {
   const actions: unknown[] = [];
   const executeAction = (_name: string, _action: unknown, parameters: unknown[]) => actions.push(parameters[0]);
-  const { KIV } = createShellKiv({ ...state, members: { executeAction, navigate: vi.fn(), ...state.members } });
+  const { KIV } = fakeKivWithPageHelpers({ ...state, members: { executeAction, navigate: vi.fn(), ...state.members } });
   register(KIV);
   KIV.start();
   return { KIV, actions };

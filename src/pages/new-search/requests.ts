@@ -1,7 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { getResponseItems, type Id, type ListReturn, type ResponseEnvelope } from "../../core/platform-data.ts";
 import { fetchResponseOrUndefined } from "../../core/requests/checked-response.ts";
-import { ALWAYS_SETTLE_OPTIONS, NO_RESPONSE } from "../../core/requests/requests.ts";
+import { ALWAYS_SETTLE_OPTIONS, NO_RESPONSE_EXCEPTION } from "../../core/requests/requests.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { encodePathSegment } from "../../utilities/path-segment.ts";
 import type { CatalogueEntity, PlatformRecord } from "./criteria/criterion-types.ts";
@@ -33,7 +33,7 @@ const NO_INSURANCE_WITHOUT_PRESCRIPTION_EXCEPTION = "VELQUIN_INSURANCE_WITHOUT_P
 
 function getErrorMessage({ result, exception, msg }: ResponseEnvelope): string | null {
   if (exception === NO_INSURANCE_WITHOUT_PRESCRIPTION_EXCEPTION) return "KIV Insurance Without Prescription Not Found";
-  if (exception && exception !== NO_RESPONSE) return msg || exception;
+  if (exception && exception !== NO_RESPONSE_EXCEPTION) return msg || exception;
   return result === "OK" ? null : LIST_ERROR_KEY;
 }
 
@@ -49,7 +49,7 @@ export async function fetchCatalogueList(KIV: Kiv, entity: CatalogueEntity, quer
 export async function fetchDistinctResources(KIV: Kiv, query: QueryFields): Promise<ListResponse> {
   const response = await sendGetRequest<ListReturn<PlatformRecord>>(KIV, "resources/_distinct", query);
   if (response.result === "OK") return { records: getResponseItems(response.return), error: null };
-  return { records: [], error: response.exception === NO_RESPONSE ? LIST_ERROR_KEY : "Nothing found" };
+  return { records: [], error: response.exception === NO_RESPONSE_EXCEPTION ? LIST_ERROR_KEY : "Nothing found" };
 }
 
 export interface BundleResponse extends PlatformRecord {

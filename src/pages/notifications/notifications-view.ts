@@ -1,5 +1,5 @@
 import { faBell } from "@fortawesome/free-solid-svg-icons";
-import { dateObjToHumanDate, formatAppointmentTime } from "../../core/formats/human-dates.ts";
+import { dateObjToHumanDate, formatAppointmentDateTime } from "../../core/formats/human-dates.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { UserMessage } from "../../records/messages.ts";
 import { View } from "../../screen/index.ts";
@@ -19,7 +19,7 @@ registerIcons({ bell: faBell });
 function formatSendingDate(KIV: Kiv, { timestamp }: UserMessage): string {
   const date = new Date(Number(timestamp) * 1000);
   const time = `${formatTwoDigits(date.getHours())}:${formatTwoDigits(date.getMinutes())}`;
-  return formatAppointmentTime(KIV, dateObjToHumanDate(KIV, date), time);
+  return formatAppointmentDateTime(KIV, dateObjToHumanDate(KIV, date), time);
 }
 
 export interface OfferMessage extends UserMessage {

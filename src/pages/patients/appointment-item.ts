@@ -1,5 +1,5 @@
 import { toInstanceClock } from "../../core/formats/date-helpers.ts";
-import { formatAppointmentTime, humanDateToDateObj } from "../../core/formats/human-dates.ts";
+import { formatAppointmentDateTime, humanDateToDateObj } from "../../core/formats/human-dates.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { applyPendingPaymentToAppointment } from "../../records/apply-pending-payment.ts";
 import { isCancellationUnknown } from "../../records/appointment-subject.ts";
@@ -84,7 +84,7 @@ export function createAppointmentItem(KIV: Kiv, reservation: ReservationFields, 
   const { new_status: statusTag } = getReservationStatusTag(KIV, applyPendingPaymentToAppointment(KIV, reservation));
   return {
     resid: reservation.resid ?? "",
-    date: formatAppointmentTime(KIV, reservation.start_date ?? "", reservation.startTime),
+    date: formatAppointmentDateTime(KIV, reservation.start_date ?? "", reservation.startTime),
     activity: reservation.activityTitle ?? "",
     typology: reservation.typologyTitle ?? "",
     resource: (isWidgetEnabled("resources") && reservation.resourceName) || undefined,

@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { registerReservationRecords } from "../../records/reservation.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
-import { createShellKiv } from "../../shell/testing.ts";
+import { fakeKivWithPageHelpers } from "../../shell/testing.ts";
 import { cancelPatientAppointment, loadAppointments, showAppointments } from "./console-thunks.ts";
 import { createPatientsApp } from "./patients-app.ts";
 import { createPatientConsoleStore } from "./store.ts";
@@ -22,7 +22,7 @@ vi.mock("./requests.ts", () => ({
 
 test("marks a cancelled appointment at once, but not in the next patient's list", async () => {
   const no = () => false;
-  const { KIV } = createShellKiv({
+  const { KIV } = fakeKivWithPageHelpers({
     settings: { timeZone: "UTC", dateFormat: "eu" },
     config: { isDesktop: no, getAccessPointConfig: () => undefined },
     members: {

@@ -2,7 +2,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import { markPageAsLeft } from "../../core/page/page-left-check.ts";
 import type { Id } from "../../core/platform-data.ts";
 import { ApiStatus } from "../../core/requests/api-status.ts";
-import { NO_RESPONSE } from "../../core/requests/requests.ts";
+import { NO_RESPONSE_EXCEPTION } from "../../core/requests/requests.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import type { ReservationQuery } from "../../records/reservation-filter.ts";
 import { isReservationActive } from "../../records/reservation-status.ts";
@@ -52,7 +52,7 @@ export const loadAppointments =
     const result = await fetchAppointments(KIV, app, query).catch(() => undefined);
     if (app.latestListRequest !== requestId) return;
     if (result?.response.result !== "OK") {
-      const hasNoResponse = result?.response.exception === NO_RESPONSE;
+      const hasNoResponse = result?.response.exception === NO_RESPONSE_EXCEPTION;
       const reason = hasNoResponse ? t("Page Failed Text") : result?.response.msg;
       dispatch(reservationsFailed(reason));
       // If no list is shown, the page shows the error itself. Otherwise the old list stays, and the error needs an

@@ -1,5 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { trackChange, untrackChange } from "../../core/page/change-tracker.ts";
+import { trackSentChange, untrackChange } from "../../core/page/change-tracker.ts";
 import type { AlertOptions } from "../../core/page/commands.ts";
 import { savePendingChange } from "../../core/page/pending-change-storage.ts";
 import type { ResponseEnvelope } from "../../core/platform-data.ts";
@@ -104,7 +104,7 @@ export async function checkAndNotifyPaymentResult(
       return finish(createWarningAlert(t("Kiv Payment Not Received")));
     }
     if (!canCheck || hasTimedOut) {
-      if (canCheck) trackChange(KIV, paymentChange, { ...getChangeFields(payment), isShown: () => false });
+      if (canCheck) trackSentChange(KIV, paymentChange, { ...getChangeFields(payment), isShown: () => false });
       return requestContext.notify(createWarningAlert(t("Kiv Payment Unknown Text")));
     }
     await sleep(PAYMENT_CHECK_INTERVAL_MS);

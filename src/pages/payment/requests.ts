@@ -2,7 +2,7 @@ import { constants } from "../../core/constants.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { RequestContext } from "../../core/page/request-context.ts";
 import type { Id, ResponseEnvelope } from "../../core/platform-data.ts";
-import { checkResponse, fetchResponseOrUndefined } from "../../core/requests/checked-response.ts";
+import { checkResponseOrUndefined, fetchResponseOrUndefined } from "../../core/requests/checked-response.ts";
 import type { RequestData } from "../../core/requests/request-types.ts";
 import { isSessionLost } from "../../core/requests/response-check.ts";
 import { isUserOrFamilyMember } from "../../records/link-for-other-user.ts";
@@ -64,7 +64,7 @@ export async function fetchPayableRecord(
     querystring: { ...query, ...(!empty(userid) && { userid }) },
     ajax: { options: { method: "GET", nocache: 1 } },
   });
-  const response = rawResponse && checkResponse(KIV, rawResponse);
+  const response = rawResponse && checkResponseOrUndefined(KIV, rawResponse);
   if (!response) return Promise.reject(rawResponse ? undefined : new Error("The platform did not answer"));
   const entity = parsePayableRecord(kind, response);
   if (response.result !== "OK" || !entity) {
@@ -87,7 +87,7 @@ export async function fetchPayableRecordSilently(
     ajax: { options: { method: "GET", nocache: 1 } },
   });
   // Opens the sign-in page if the session has expired. Afterwards the user returns here, and the page checks again.
-  if (response && isSessionLost(response)) checkResponse(KIV, response);
+  if (response && isSessionLost(response)) checkResponseOrUndefined(KIV, response);
   return response?.result === "OK" ? parsePayableRecord(kind, response) : undefined;
 }
 
@@ -127,7 +127,7 @@ export async function postPayment(
     onResponseDiscarded,
   });
   const wasSignedOut = !KIV.isLoggedIn();
-  const response = rawResponse && checkResponse(KIV, rawResponse);
+  const response = rawResponse && checkResponseOrUndefined(KIV, rawResponse);
   // Without a session, the platform refuses the request before it charges anything.
   if (!rawResponse || !isSessionLost(rawResponse)) return response;
   return wasSignedOut ? { ...rawResponse, exception: PAYMENT_NOT_SENT_CODE } : rawResponse;

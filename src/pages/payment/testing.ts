@@ -4,9 +4,9 @@ import type { Kiv } from "../../core/kiv.ts";
 import type { AlertOptions } from "../../core/page/commands.ts";
 import type { ResponseEnvelope } from "../../core/platform-data.ts";
 import type { RequestOptions } from "../../core/requests/request-types.ts";
-import { NO_RESPONSE } from "../../core/requests/requests.ts";
+import { NO_RESPONSE_EXCEPTION } from "../../core/requests/requests.ts";
 import type { View } from "../../screen/index.ts";
-import { createShellKiv } from "../../shell/testing.ts";
+import { fakeKivWithPageHelpers } from "../../shell/testing.ts";
 import type { PaymentEntity } from "./payment-types.ts";
 
 type FakeResponse = ResponseEnvelope | "lost";
@@ -51,7 +51,7 @@ export function createPaymentKiv({
     (...details: unknown[]) =>
       void openedPages.push([name, ...details]);
 
-  const { KIV } = createShellKiv({
+  const { KIV } = fakeKivWithPageHelpers({
     settings: { currencySymbol: "€", dateFormat: "eu", timeFormat: 24, timeZone: "Europe/Rome", ...settings },
     config: {
       getCurrencySymbol: () => "€",
@@ -100,7 +100,7 @@ export function createPaymentKiv({
         sent.push({ call, data: (ajax?.data ?? {}) as Record<string, unknown> });
         const remainingReplies = replies[call] ?? [];
         const reply = remainingReplies.length > 1 ? remainingReplies.shift() : remainingReplies[0];
-        return reply === "lost" ? { result: "ERROR", exception: NO_RESPONSE } : (reply ?? { result: "OK" });
+        return reply === "lost" ? { result: "ERROR", exception: NO_RESPONSE_EXCEPTION } : (reply ?? { result: "OK" });
       },
       ...members,
     },

@@ -1,13 +1,13 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { createPageLeftCheck } from "../../core/page/page-left-check.ts";
-import type { PageRefresh } from "../../core/page/page-refresh.ts";
+import type { PageRefreshMode } from "../../core/page/page-refresh.ts";
 import { history, type View } from "../../screen/index.ts";
 import { showLazyScreen } from "../../shell/lazy-screen.ts";
 
 /** Opens another page instead of the requested one, because the user has nothing to do there. */
 type RedirectCallback = () => void;
 
-type ScreenContent = readonly [view: View, reading: PageRefresh];
+type ScreenContent = readonly [view: View, reading: PageRefreshMode];
 
 /** Creates the view of a page, or a redirect. */
 export type CreateScreen<Parameters> = (

@@ -1,5 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
-import type { ChangeCheck, ChangeKind } from "../../core/page/change-tracker.ts";
+import type { ChangeCheckResult, ChangeKind } from "../../core/page/change-tracker.ts";
 import type { SharedDataKind } from "../../core/page/request-context.ts";
 import type { Id, ResponseEnvelope } from "../../core/platform-data.ts";
 import { isInvitationAccepted } from "../../core/session/pending-verification.ts";
@@ -120,7 +120,7 @@ const ACCOUNT_STATUS_FIELDS = ["privacy", "privacy_history", "pwd_expired", "val
 async function checkSignedInUser(
   KIV: Kiv,
   isMade: (currentUser: UserFields) => boolean,
-): Promise<ChangeCheck<UserFields> | undefined> {
+): Promise<ChangeCheckResult<UserFields> | undefined> {
   const currentUser = await fetchSignedInUser(KIV);
   if (!currentUser) return undefined;
   KIV.updateLoggedUserData(pickKeys(currentUser, ACCOUNT_STATUS_FIELDS));

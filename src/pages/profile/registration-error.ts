@@ -1,6 +1,6 @@
 import type { RequestContext } from "../../core/page/request-context.ts";
 import type { ResponseEnvelope } from "../../core/platform-data.ts";
-import { NO_RESPONSE } from "../../core/requests/requests.ts";
+import { NO_RESPONSE_EXCEPTION } from "../../core/requests/requests.ts";
 import { t } from "../../translations/translator.ts";
 import type { FormHandle } from "./form/types.ts";
 
@@ -10,7 +10,7 @@ export function showRegistrationError(
   { exception, msg }: ResponseEnvelope,
   form: FormHandle,
 ): void {
-  const canRetry = exception === NO_RESPONSE && requestContext.isStillOnPage();
+  const canRetry = exception === NO_RESPONSE_EXCEPTION && requestContext.isStillOnPage();
   requestContext.notify({
     type: "danger",
     msg: msg || t("Something Went Wrong"),

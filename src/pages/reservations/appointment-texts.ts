@@ -1,4 +1,4 @@
-import { formatAppointmentTime } from "../../core/formats/human-dates.ts";
+import { formatAppointmentDateTime } from "../../core/formats/human-dates.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { isReservationResourceVisible } from "../../records/reservation-status.ts";
@@ -7,7 +7,7 @@ import { empty } from "../../utilities/emptiness.ts";
 /** Texts that both the list and the appointment's page show. */
 
 export const formatAppointmentStart = (KIV: Kiv, { start_date, startTime }: ReservationFields): string =>
-  formatAppointmentTime(KIV, start_date ?? "", startTime);
+  formatAppointmentDateTime(KIV, start_date ?? "", startTime);
 
 export const activityTitle = ({ activity_web_title, activityTitle: title }: ReservationFields): string =>
   activity_web_title || title || "";

@@ -4,7 +4,7 @@ import { showFailedPage } from "../../core/navigation/page-problem.ts";
 import { type ChangeCallbacks, type ChangeKind, submitChange } from "../../core/page/change-tracker.ts";
 import { invalidateData, type RequestContext } from "../../core/page/request-context.ts";
 import type { Id, ResponseEnvelope } from "../../core/platform-data.ts";
-import { NO_RESPONSE } from "../../core/requests/requests.ts";
+import { NO_RESPONSE_EXCEPTION } from "../../core/requests/requests.ts";
 import {
   cancellationChange,
   confirmationChange,
@@ -85,7 +85,7 @@ const fetchAndSelectReservation =
       }
       return false;
     }
-    if (!response || response.result === "EXCEPTION" || response.exception === NO_RESPONSE) {
+    if (!response || response.result === "EXCEPTION" || response.exception === NO_RESPONSE_EXCEPTION) {
       // Shows an error page with a retry button, because the appointment may exist.
       showFailedPage(KIV, "reservations", route ?? "reservations");
       return false;
@@ -156,7 +156,7 @@ export const fetchReservationList =
       if (isErrorPageNeeded) showFailedPage(KIV, "reservations", KIV.getCurrentRoute() ?? "reservations");
       // Shows no alert if the error page already explains the connection problem. This keeps earlier alerts, such as a
       // payment confirmation.
-      const isErrorExplained = isErrorPageNeeded && list?.response.exception === NO_RESPONSE;
+      const isErrorExplained = isErrorPageNeeded && list?.response.exception === NO_RESPONSE_EXCEPTION;
       dispatch(
         handleFailedRequest(
           KIV,

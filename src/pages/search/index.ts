@@ -7,13 +7,13 @@ import { showLazyScreen } from "../../shell/lazy-screen.ts";
 import { createSignInGuard } from "../../shell/sign-in-guard.ts";
 import { parseNestedQuery } from "../../utilities/nested-query.ts";
 import { decodeQuery, encodeQuery, parseQueryString } from "../../utilities/query.ts";
-import { SearchRun } from "./engine/search-run.ts";
-import { registerWidgetCommands } from "./engine/widget-commands.ts";
-import { clearSearchList, type RestartSearch, registerMultipleBooking } from "./multiple-booking.ts";
-import { canStartWith, type SearchApp, type SearchEntity } from "./page-state.ts";
+import { registerCommonWidgetCommands } from "./engine/widget-commands.ts";
+import { WidgetUpdater } from "./engine/widget-updater.ts";
+import { clearAddedAppointments, type RestartSearch, registerMultipleBooking } from "./multiple-booking.ts";
+import { canStartSearchWith, type SearchApp, type SearchEntity } from "./page-state.ts";
 import { isLinkOutdated, search } from "./start-search.ts";
 import { initWidgetFlow, resetWidgetsFlow } from "./widget-flow.ts";
-import { registerWidgets } from "./widgets/index.ts";
+import { registerWidgetSpecificHandlers } from "./widgets/index.ts";
 
 declare module "../../core/kiv.ts" {
   interface AppEvents {
@@ -36,7 +36,8 @@ export function register(KIV: Kiv): void {
   const restoreVisibility = () => {
     for (const type of ["areas", "resources"]) KIV.restoreSearchEntitiesVisibility(type);
   };
-  // Also restores them before another URL opens in this window, for example the search for the next patient.
+  // Also restores their visibility before another URL opens in this window, for example the search for the next
+  // patient.
   window.addEventListener("pagehide", restoreVisibility);
   const app: SearchApp = {
     name: "SearchApp",
@@ -55,17 +56,17 @@ export function register(KIV: Kiv): void {
     searchObjects: null,
     preselectionObject: null,
     searchAppLayout: null,
-    searchRun: new SearchRun(KIV),
+    widgetUpdater: new WidgetUpdater(KIV),
     widgets: {},
     insuranceDeferredSelected: null,
   });
-  registerWidgetCommands(KIV);
-  registerWidgets(KIV);
+  registerCommonWidgetCommands(KIV);
+  registerWidgetSpecificHandlers(KIV);
 
   const getValidEntity = (entity: string | null | undefined): SearchEntity => {
     const defaultEntity = KIV.config.getDefaultSearchEntity();
     const searchEntity = isSearchEntity(entity) ? entity : isSearchEntity(defaultEntity) ? defaultEntity : "activity";
-    return canStartWith(KIV, searchEntity) ? searchEntity : "activity";
+    return canStartSearchWith(KIV, searchEntity) ? searchEntity : "activity";
   };
 
   const signInGuard = createSignInGuard(KIV, "search", "search");
@@ -79,7 +80,7 @@ export function register(KIV: Kiv): void {
   };
 
   const open = (entity?: string | null, query?: string | null) => {
-    // A search with criteria is continued here instead of on the page for prescriptions.
+    // Redirects to the page for prescriptions, unless the URL contains the criteria of a search that continues here.
     if (!query && (entity || KIV.config.getDefaultSearchEntity()) === "prescriptions") {
       KIV.changePage("prescriptions", null, { replace: true });
       return;
@@ -95,8 +96,8 @@ export function register(KIV: Kiv): void {
     open(entity);
   };
 
-  const restart: RestartSearch = (query, keepsAppRunning = false, clearsSearchList = false) => {
-    if (clearsSearchList) clearSearchList(KIV);
+  const restart: RestartSearch = (query, keepsAppRunning = false, clearsAddedAppointments = false) => {
+    if (clearsAddedAppointments) clearAddedAppointments(KIV);
     if (!keepsAppRunning) KIV.startSubApp(app.name, {}, true);
     open(app.entity, query);
   };
@@ -134,7 +135,7 @@ export function register(KIV: Kiv): void {
       ...entityRoutes("activity"),
       ...entityRoutes("area"),
       ...entityRoutes("resource"),
-      // Supports the routes of the newer search, because a clinic may switch back to this one.
+      // Supports the routes of the newer search, because a clinic may switch back from the newer search to this one.
       "search/query(/:encoded_querystring)(/forceQuery/:encoded_forcequerystring)": (query, forced) =>
         open(undefined, [query, forced].map(decodeSegment).join("&")),
     }),

@@ -18,15 +18,15 @@ declare module "../../core/kiv.ts" {
   }
 }
 
-export type RestartSearch = (query?: string, keepsRunning?: boolean, clearsSearchList?: boolean) => void;
+export type RestartSearch = (query?: string, keepsRunning?: boolean, clearsAddedAppointments?: boolean) => void;
 
-export function clearSearchList(KIV: Kiv): void {
+export function clearAddedAppointments(KIV: Kiv): void {
   KIV.searchObjects = new SearchObjectList();
   updateBookingDraft(KIV, { appointmentCriteria: undefined });
 }
 
 /** Fetches the title of the service again, because the language may have changed. */
-export async function updateServiceTitle(KIV: Kiv, search: SearchObject): Promise<void> {
+export async function refreshServiceTitle(KIV: Kiv, search: SearchObject): Promise<void> {
   const service = await fetchService(KIV, search.get("activityid")).catch(KIV.log);
   if (service?.activityTitle) search.set(pickKeys(service, ["activityTitle", "typologyTitle"]));
 }
@@ -69,10 +69,10 @@ export function registerMultipleBooking(KIV: Kiv, restart: RestartSearch): void 
   KIV.on("search:goToAvailabilities", () => {
     const [first, second] = KIV.searchObjects?.models ?? [];
     if (first && !second) {
-      // Treats a single appointment like an ordinary search. Its criteria are then selected when the user returns.
+      // Treats a single appointment like an ordinary search, so that its criteria are selected when the user returns.
       const route = `search/${KIV.SearchApp.entity}/query/${encodeQuery(encodeFormData(omitEmptyInsuranceUnlessDeclined(KIV, first.attributes)))}`;
       KIV.navigate(route, { replace: true, trigger: false }, true);
-      clearSearchList(KIV);
+      clearAddedAppointments(KIV);
     }
     const isMultiple = KIV.config.isAllowMultipleReservationsEnabled() && Boolean(KIV.searchObjects?.length);
     const { searchObjects } = KIV;
@@ -80,7 +80,7 @@ export function registerMultipleBooking(KIV: Kiv, restart: RestartSearch): void 
       KIV.changePage("availabilities", `query/${encodeQuery(getBookingQuery(searchObjects))}`);
       return;
     }
-    if (getBookingDraft(KIV, "appointmentCriteria")) clearSearchList(KIV);
+    if (getBookingDraft(KIV, "appointmentCriteria")) clearAddedAppointments(KIV);
     const query = (KIV.getCurrentRoute() ?? "").replace(/^search\/(activity|area|resource)\//, "");
     KIV.changePage("availabilities", query);
   });

@@ -4,7 +4,7 @@ import type { SearchObjectList } from "../../records/search-object-list.ts";
 import type { SubApp } from "../../screen/index.ts";
 import type { DeferredRequest } from "../../services/deferred-requests.ts";
 import type { Base } from "./engine/base.ts";
-import type { SearchRun } from "./engine/search-run.ts";
+import type { WidgetUpdater } from "./engine/widget-updater.ts";
 import type { SearchAvailabilitiesLayout } from "./layout/search-layout.ts";
 
 /** The entity that starts the search: service, location or doctor. */
@@ -14,13 +14,13 @@ export interface SearchApp extends SubApp {
   entity: SearchEntity | null;
 }
 
-/** Settings for requests with an insurance whose appointments the clinic arranges itself. */
-export type InsuranceRequest = Pick<DeferredRequest, "app_request_url"> & {
+/** Settings for deferred requests with an insurance whose appointments the clinic arranges itself. */
+export type InsuranceRequestSettings = Pick<DeferredRequest, "app_request_url"> & {
   app_request_enable: unknown;
   app_request_email: unknown;
   /** If this is on or missing, the patient sees a summary and chooses the patient before the request is sent. */
   show_summary_page: unknown;
-  /** HTML of the clinic. */
+  /** The clinic's text as HTML. */
   description: string;
 };
 
@@ -33,12 +33,12 @@ declare module "../../core/kiv.ts" {
     /** Values to preselect. Each widget removes its own value after reading it. */
     preselectionObject: SearchObject | null;
     searchAppLayout: SearchAvailabilitiesLayout | null;
-    searchRun: SearchRun;
+    widgetUpdater: WidgetUpdater;
     widgets: Record<string, Base>;
-    insuranceDeferredSelected: InsuranceRequest | null;
+    insuranceDeferredSelected: InsuranceRequestSettings | null;
   }
 }
 
 /** False for doctors or locations if the clinic has turned that criterion off. */
-export const canStartWith = ({ config }: Kiv, entity: SearchEntity): boolean =>
+export const canStartSearchWith = ({ config }: Kiv, entity: SearchEntity): boolean =>
   entity === "activity" || config.isSearchWidgetEnabled(entity === "area" ? "areas" : "resources");

@@ -63,7 +63,7 @@ test.each([
 
 test.each<[string, (KIV: Kiv) => void]>([
   ["another page is opened", (KIV) => KIV.startSubApp()],
-  ["another address is opened", () => window.dispatchEvent(new Event("pagehide"))],
+  ["another URL is opened", () => window.dispatchEvent(new Event("pagehide"))],
 ])("shows hidden criteria again when %s", (_, leave) => {
   const { KIV, store } = openRoute("search", { areas: {} });
   KIV.forceSearchEntitiesVisibility("areas", 0);
@@ -80,10 +80,10 @@ test("keeps preselected criteria until their widgets are created", () => {
 test.each([
   ["nothing", "&", {}, "4"],
   ["another insurance in the route", "insuranceid=9", {}, "9"],
-  ["an insurance that the patient took back", "insuranceid=", {}, ""],
-  ["an insurance of the page's address", "&", { insuranceid: "7" }, "7"],
+  ["an insurance that the patient has cleared", "insuranceid=", {}, ""],
+  ["an insurance that the URL sets", "&", { insuranceid: "7" }, "7"],
   ["another patient", "userid=6", {}, ""],
-])("the last booked insurance, if the search contains %s", (_what, query, querystring, expected) => {
+])("selects the right insurance if the search contains %s", (_what, query, querystring, expected) => {
   const { KIV } = createSearchKiv(
     { insurances: {}, preSelectLastBookedInsurance: 1 },
     { isLoggedIn: () => true, getLoggedUserDataField: () => 4, querystring },
@@ -95,8 +95,8 @@ test.each([
 
 test.each([
   ["nothing", "start_date=04/02/2026", {}, false],
-  ["an answer", "activityid=4", {}, true],
-  ["what the page's address fixes", "activityid=4", { activityid: "4" }, false],
+  ["a service", "activityid=4", {}, true],
+  ["a service that the URL sets", "activityid=4", { activityid: "4" }, false],
 ])(
   "a search that opens with %s offers to start over only if that changes something",
   (_, query, querystring, expected) => {
@@ -135,7 +135,7 @@ test("adds up to five appointments and opens their slot list", () => {
   expect(criteria(KIV)).toMatchObject({ activityid: "", areaid: "2" });
   expect(document.querySelector("#multiple_search_region")?.textContent).toContain("<b>1</b>");
   expect([isVisible("#search_availabilities_button"), isVisible("#newSearch")]).toEqual([true, false]);
-  vi.spyOn(KIV.searchRun, "isSelectingNextAppointment").mockReturnValueOnce(true);
+  vi.spyOn(KIV.widgetUpdater, "isSelectingNextAppointment").mockReturnValueOnce(true);
   KIV.trigger("search:button:visibility", true);
   expect(isVisible("#search_availabilities_button")).toBe(false);
   expect(isVisible("#insurance_widget-region")).toBe(false);
@@ -173,9 +173,13 @@ test("keeps the added appointments in the booking draft, even while the search i
 });
 
 test.each([
-  ["the way back from the free times", "search/activity/query/areaid%3D2%26insuranceid%3D7", ["7"]],
-  ["the same for a relative", "search/activity/query/areaid%3D2%26insuranceid%3D7%26userid%3D6", ["7"]],
-  ["the same with another insurance", "search/activity/query/areaid%3D2%26insuranceid%3D8", ["8"]],
+  ["returning from the slot list", "search/activity/query/areaid%3D2%26insuranceid%3D7", ["7"]],
+  [
+    "returning from the slot list for a relative",
+    "search/activity/query/areaid%3D2%26insuranceid%3D7%26userid%3D6",
+    ["7"],
+  ],
+  ["returning from the slot list with another insurance", "search/activity/query/areaid%3D2%26insuranceid%3D8", ["8"]],
   ["a link to another service", "search/activity/query/activityid%3D301", []],
   ["a new search", "search", []],
 ])("%s restores the added appointments, or clears them", (_, route, insurances) => {

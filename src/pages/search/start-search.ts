@@ -11,7 +11,7 @@ import { omitKeys } from "../../utilities/record-keys.ts";
 
 type CriteriaValues = Partial<Record<CriterionName | "localization", unknown>>;
 
-const USER_CRITERIA = [
+const SELECTABLE_CRITERIA = [
   "insuranceid",
   "province",
   "typologyid",
@@ -22,7 +22,7 @@ const USER_CRITERIA = [
 ] as const;
 
 /** Shows the address field if the search contains an address, or the clinic's locations if it contains one of them. */
-function showLocationWidget({ searchObject, widgets, constants }: Kiv): void {
+function showAddressOrLocationWidget({ searchObject, widgets, constants }: Kiv): void {
   const [areas, nearBy] = [widgets[constants.WIDGET_AREA], widgets[constants.WIDGET_AREA_LOCALIZATION]];
   const isNearBy = !realEmpty(searchObject?.get("localization"));
   if (!areas || !nearBy || (!isNearBy && realEmpty(searchObject?.get("areaid")))) return;
@@ -35,14 +35,14 @@ function showLocationWidget({ searchObject, widgets, constants }: Kiv): void {
  * True if an earlier search, a link or the back button has set criteria. The day does not count, because it is always
  * set.
  */
-const hasUserCriteria = (criteria: CriteriaValues, prefilters: CriteriaValues): boolean =>
-  USER_CRITERIA.some((name) => !realEmpty(criteria[name]) && empty(prefilters[name]));
+const hasSelectedCriteria = (criteria: CriteriaValues, prefilters: CriteriaValues): boolean =>
+  SELECTABLE_CRITERIA.some((name) => !realEmpty(criteria[name]) && empty(prefilters[name]));
 
 /**
- * Removes the province that was saved together with a location. It would filter every list, although no widget shows
- * it. The province of a link is kept, even if the user selects a location.
+ * If the search has a location, leaves out a province or region that no widget shows, because it would filter every
+ * list. Keeps the province of a link, even if the user selects a location.
  */
-function removeHiddenProvince(KIV: Kiv, criteria: CriteriaValues): CriteriaValues {
+function omitHiddenProvince(KIV: Kiv, criteria: CriteriaValues): CriteriaValues {
   const draftLocation = getBookingDraft(KIV, "answers")?.place?.fields;
   const isHiddenField = (name: "province" | "region") =>
     !realEmpty(criteria.areaid) &&
@@ -52,7 +52,7 @@ function removeHiddenProvince(KIV: Kiv, criteria: CriteriaValues): CriteriaValue
 }
 
 /** True if the user was selecting another appointment when the page was left or reloaded. */
-const isSelectingNextAppointment = (criteria: CriteriaValues, prefilters: CriteriaValues): boolean =>
+const wasSelectingNextAppointment = (criteria: CriteriaValues, prefilters: CriteriaValues): boolean =>
   (["typologyid", "activityid", "resourceid"] as const).some(
     (name) => !realEmpty(criteria[name]) && empty(prefilters[name]),
   );
@@ -63,7 +63,7 @@ const isSelectingNextAppointment = (criteria: CriteriaValues, prefilters: Criter
  */
 export function isLinkOutdated({ searchObject, widgets }: Kiv): boolean {
   const hasEmptyList = Object.values(widgets).some((widget) => widget.isListEmpty());
-  return hasEmptyList && !hasUserCriteria(searchObject?.attributes ?? {}, searchObject?.preFilters ?? {});
+  return hasEmptyList && !hasSelectedCriteria(searchObject?.attributes ?? {}, searchObject?.preFilters ?? {});
 }
 
 /** Loads the search from the route and the URL, then updates the widgets. */
@@ -71,7 +71,7 @@ export function search(KIV: Kiv, query: string): void {
   deletePreviousSearch(KIV);
   const routeCriteria: CriteriaValues = applyDaysAndHoursOfLink(
     KIV,
-    applyRouteCriteria(KIV, removeHiddenProvince(KIV, parseQueryString(query))),
+    applyRouteCriteria(KIV, omitHiddenProvince(KIV, parseQueryString(query))),
   );
   // Removes a position without an address. It would filter the search, although the page does not show it.
   const criteria = realEmpty(routeCriteria.localization)
@@ -84,13 +84,13 @@ export function search(KIV: Kiv, query: string): void {
   }
   const { searchObject } = KIV;
   searchObject?.load(addLastInsuranceUnlessPrescribed(KIV, criteria), prefilters);
-  // `load` ignores the address, because it is not one of the platform's criteria.
+  // Sets the address separately. `load` ignores it, because it is not one of the platform's criteria.
   const { localization } = criteria;
   if (typeof localization === "string" && !realEmpty(localization)) searchObject?.set({ localization });
-  showLocationWidget(KIV);
-  if (hasUserCriteria(criteria, prefilters)) KIV.searchAppLayout?.showChangeSearch();
-  if (isSelectingNextAppointment(criteria, prefilters)) KIV.searchAppLayout?.startNextAppointment();
-  KIV.searchRun.run();
+  showAddressOrLocationWidget(KIV);
+  if (hasSelectedCriteria(criteria, prefilters)) KIV.searchAppLayout?.showChangeSearch();
+  if (wasSelectingNextAppointment(criteria, prefilters)) KIV.searchAppLayout?.startNextAppointment();
+  KIV.widgetUpdater.retryAndUpdateWidgets();
   preloadSlotList(KIV);
 }
 

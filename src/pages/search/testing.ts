@@ -7,7 +7,7 @@ import { createTestWindowStore } from "../../core/testing.ts";
 import { registerCatalogueRecords } from "../../records/catalogue-requests.ts";
 import { SearchObject } from "../../records/search-object.ts";
 import { Region } from "../../screen/index.ts";
-import { createShellKiv } from "../../shell/testing.ts";
+import { fakeKivWithPageHelpers } from "../../shell/testing.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { decodeQuery } from "../../utilities/query.ts";
 import type { Item, SearchField } from "./engine/base.ts";
@@ -28,20 +28,20 @@ const TITLE_FIELDS = {
 } as const;
 type IdField = (typeof OFFER_FIELDS)[number];
 
-export interface ListRequest {
+export interface FakeListRequest {
   field: IdField;
   query: Record<string, unknown>;
   /** Responds with what the clinic offers for the query, or with the given response. */
-  answer(other?: Partial<ResponseEnvelope>): Promise<void>;
+  respond(other?: Partial<ResponseEnvelope>): Promise<void>;
   fail(): Promise<void>;
 }
 
 /** Waits until all pending promises have run. Timers are not affected. */
 export const waitForPromises = () => new Promise<void>((resolve) => setImmediate(resolve));
 
-/** Creates a clinic whose lists respond only when the test calls `answer`. */
+/** Creates a clinic whose lists respond only when the test calls `respond`. */
 export function createFakeCatalogue(offers: readonly Offer[]) {
-  const requests: ListRequest[] = [];
+  const requests: FakeListRequest[] = [];
 
   const getOfferedIds = (field: IdField, query: Record<string, unknown>): string[] => {
     const matchingOffers = offers.filter((offer) =>
@@ -65,14 +65,14 @@ export function createFakeCatalogue(offers: readonly Offer[]) {
           requests.push({
             field,
             query: querystring,
-            answer: async (other = {}) => {
+            respond: async (other = {}) => {
               const results = getOfferedIds(field, querystring).map((id) => ({
                 [field]: id,
                 [TITLE_FIELDS[field]]: id,
                 id,
               }));
               const response: ResponseEnvelope = { result: "OK", return: { results }, ...other };
-              // Sets the items like the framework does. A silent reset would skip the events of the items.
+              // Sets the items like the real collections do. A silent reset would skip the events of the items.
               this.set(response as never, { parse: true });
               resolve(response);
               await waitForPromises();
@@ -108,8 +108,8 @@ export function createFakeCatalogue(offers: readonly Offer[]) {
     Area: createWidgetClass("areaid"),
     Resource: createWidgetClass("resourceid"),
   };
-  /** Removes the first open request for this field from the list and returns it. */
-  const take = (field?: IdField): ListRequest => {
+  /** Removes the first pending request for this field from the list and returns it. */
+  const take = (field?: IdField): FakeListRequest => {
     const requestIndex = requests.findIndex((request) => !field || request.field === field);
     const [request] = requestIndex < 0 ? [] : requests.splice(requestIndex, 1);
     if (!request) throw new Error(`Nothing has asked for ${field}`);
@@ -118,13 +118,16 @@ export function createFakeCatalogue(offers: readonly Offer[]) {
   const answerAll = async () => {
     for (let round = 0; requests.length > 0; round += 1) {
       if (round > 200) throw new Error("The widgets never come to rest");
-      await take().answer();
+      await take().respond();
     }
   };
-  return { kinds, requests, take, answerAll, offered: getOfferedIds };
+  return { kinds, requests, take, answerAll, getOfferedIds };
 }
 
-/** Creates the application object of the search page, with everything except its lists. */
+/**
+ * Creates the app object of the search page. Pass the widgets of `createFakeCatalogue` to `initWidgetFlow` to fake
+ * their lists, too.
+ */
 export function createSearchKiv(
   settings: Record<string, unknown> = {},
   members: { [Name in keyof Kiv]?: unknown } = {},
@@ -133,7 +136,7 @@ export function createSearchKiv(
   const routes: string[] = [];
   const store = createTestWindowStore();
   const setting = (name: string) => settings[name] as { default?: number } | undefined;
-  const { KIV } = createShellKiv({
+  const { KIV } = fakeKivWithPageHelpers({
     settings,
     config: {
       isSearchWidgetEnabled: (name: string) => Boolean(setting(name)),

@@ -5,10 +5,10 @@ import { getBookingDraft } from "../../scheduling/booking-draft.ts";
 import { questions } from "../../scheduling/criteria.ts";
 import { addLastInsuranceUnlessPrescribed } from "../../scheduling/search-insurance.ts";
 import { empty, realEmpty } from "../../utilities/emptiness.ts";
-import { SearchRun } from "./engine/search-run.ts";
+import { WidgetUpdater } from "./engine/widget-updater.ts";
 import { MultipleSearchContainer } from "./layout/multiple-search.ts";
 import { SearchAvailabilitiesLayout } from "./layout/search-layout.ts";
-import { clearSearchList, updateServiceTitle } from "./multiple-booking.ts";
+import { clearAddedAppointments, refreshServiceTitle } from "./multiple-booking.ts";
 import type { SearchEntity } from "./page-state.ts";
 import { createWidgetRules, type SearchWidgetSettings, type WidgetMode, type WidgetName } from "./widget-rules.ts";
 import { WIDGET_CLASSES, type WidgetClasses } from "./widgets/index.ts";
@@ -24,7 +24,6 @@ const regions = {
   Time: "timeRegion",
 } as const satisfies Record<WidgetName, keyof SearchAvailabilitiesLayout>;
 
-/** Reads the clinic's settings for the widgets of the search. */
 function getSearchWidgetSettings(
   { config }: Kiv,
   entity: SearchEntity,
@@ -62,44 +61,46 @@ function createWidgets(
     const is_off = (name === "Area" && startsWithNearby) || (name === "AreaLocalization" && !startsWithNearby);
     const switch_enabled = entity === "activity" && canSearchNearby;
     const region = layout[regions[name]];
-    KIV.widgets[name] = new WidgetClass(KIV, { question: rules, region, is_off, switch_enabled }).initialize();
+    KIV.widgets[name] = new WidgetClass(KIV, { rules, region, is_off, switch_enabled }).initialize();
   }
 }
 
 const toText = (value: unknown) => (realEmpty(value) ? "" : String(value));
 
 /**
- * Fields that the URL sets for all appointments of a booking. They may have changed since the first appointment was
- * added.
+ * Fields of the patient and the insurance. The URL sets them for all appointments of a booking, and they may have
+ * changed since the first appointment was added.
  */
-const SHARED_URL_FIELDS: readonly string[] = [...questions.patient, ...questions.insurance];
+const URL_FIELDS_FOR_ALL_APPOINTMENTS: readonly string[] = [...questions.patient, ...questions.insurance];
 
 /** True if the URL continues the current booking of several appointments. False for a link or a new search. */
 function isContinuingBooking(searchList: SearchObjectList, criteria: Record<string, unknown>): boolean {
   const commonFields = Object.entries(searchList.getQuerystringParams()).filter(
-    ([name]) => !/^init_|date$|title$/i.test(name) && !SHARED_URL_FIELDS.includes(name),
+    ([name]) => !/^init_|date$|title$/i.test(name) && !URL_FIELDS_FOR_ALL_APPOINTMENTS.includes(name),
   );
   return !empty(criteria) && commonFields.every(([name, value]) => toText(value) === toText(criteria[name]));
 }
 
 /** Restores the appointments that the user has added to this booking, unless a new search was started. */
-function restoreSearchList(KIV: Kiv, criteria: Record<string, unknown>): void {
+function restoreAddedAppointments(KIV: Kiv, criteria: Record<string, unknown>): void {
   const searchList = new SearchObjectList();
   searchList.load(getBookingDraft(KIV, "appointmentCriteria") ?? []);
   if (searchList.length === 0 || !isContinuingBooking(searchList, criteria)) {
-    clearSearchList(KIV);
+    clearAddedAppointments(KIV);
     return;
   }
   KIV.searchObjects = searchList;
   const criteriaWithInsurance: Record<string, unknown> = addLastInsuranceUnlessPrescribed(KIV, criteria);
-  const sharedFields = Object.fromEntries(SHARED_URL_FIELDS.map((name) => [name, toText(criteriaWithInsurance[name])]));
+  const sharedFields = Object.fromEntries(
+    URL_FIELDS_FOR_ALL_APPOINTMENTS.map((name) => [name, toText(criteriaWithInsurance[name])]),
+  );
   for (const search of searchList) {
     search.set(sharedFields);
-    void updateServiceTitle(KIV, search);
+    void refreshServiceTitle(KIV, search);
   }
 }
 
-/** Creates the page for a search that starts with the given entity. */
+/** Creates and shows the page for a search that starts with the given entity. */
 export function initWidgetFlow(
   KIV: Kiv,
   entity: SearchEntity,
@@ -108,14 +109,14 @@ export function initWidgetFlow(
 ): void {
   KIV.widgets = {};
   KIV.insuranceDeferredSelected = null;
-  KIV.searchRun = new SearchRun(KIV);
+  KIV.widgetUpdater = new WidgetUpdater(KIV);
   KIV.searchObject = new SearchObject();
-  restoreSearchList(KIV, criteria);
+  restoreAddedAppointments(KIV, criteria);
 
   const layout = new SearchAvailabilitiesLayout(KIV);
   KIV.searchAppLayout = layout;
   // Stops the search as soon as another page replaces this one, because `resetWidgetsFlow` may run later.
-  layout.on("destroy", () => KIV.searchRun.stop());
+  layout.on("destroy", () => KIV.widgetUpdater.stop());
   KIV.mainRegion.show(layout, "never ages");
   if (KIV.config.isAllowMultipleReservationsEnabled()) {
     layout.multipleSearchRegion.show(new MultipleSearchContainer(KIV));

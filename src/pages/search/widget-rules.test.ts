@@ -54,13 +54,18 @@ test.each<[string, Partial<SearchWidgetSettings>, string, string]>([
   ],
   ["by province", { province: true }, "", "Insurance Province"],
   ["by province", { province: true }, "+Province", "Insurance Province TypologyActivity"],
-  ["by province, without places", { province: true, areas: "off" }, "+Province", "Insurance Province TypologyActivity"],
-  ["by place", { entity: "area" }, "", "Insurance Area"],
-  ["by place in a province", { entity: "area", province: true }, "+Province", "Insurance Province Area"],
+  [
+    "by province, without locations",
+    { province: true, areas: "off" },
+    "+Province",
+    "Insurance Province TypologyActivity",
+  ],
+  ["by location", { entity: "area" }, "", "Insurance Area"],
+  ["by location in a province", { entity: "area", province: true }, "+Province", "Insurance Province Area"],
   ["by doctor", { entity: "resource", province: true }, "", "Insurance Resource"],
   ["by doctor", { entity: "resource" }, "+Resource", "Insurance Resource TypologyActivity"],
   [
-    "whose hours are the doctor's",
+    "with a compulsory doctor",
     { resources: "compulsory" },
     "+TypologyActivity",
     "Insurance TypologyActivity Area Resource Date",
@@ -106,15 +111,15 @@ test("no selection hides the widget that led to it, or leaves the user without a
 });
 
 test.each<[string, Partial<SearchWidgetSettings>, WidgetName, string, string]>([
-  ["what was chosen after it", {}, "TypologyActivity", "+TypologyActivity +Resource", "TypologyActivity Area Resource"],
-  ["nothing as long as a link's wish waits", {}, "TypologyActivity", "+Resource", "TypologyActivity"],
-  ["nothing chosen in either order", {}, "Area", "+TypologyActivity +Resource", "Area"],
-  ["what the page has filled in beside it", {}, "Area", "+TypologyActivity ~Resource", "Area Resource"],
-  ["nothing that is fixed", {}, "TypologyActivity", "+TypologyActivity =Area", "TypologyActivity Resource"],
+  ["later selections", {}, "TypologyActivity", "+TypologyActivity +Resource", "TypologyActivity Area Resource"],
+  ["no later value of a link while it has no value itself", {}, "TypologyActivity", "+Resource", "TypologyActivity"],
+  ["no selection of a mutual filter", {}, "Area", "+TypologyActivity +Resource", "Area"],
+  ["a mutual filter that the app has selected", {}, "Area", "+TypologyActivity ~Resource", "Area Resource"],
+  ["no value that the URL sets", {}, "TypologyActivity", "+TypologyActivity =Area", "TypologyActivity Resource"],
   ["the service", { entity: "resource" }, "Resource", "+Resource +TypologyActivity", "Resource TypologyActivity Area"],
-  ["all but itself", {}, "Insurance", "+TypologyActivity", "Insurance TypologyActivity Area Resource"],
+  ["the values of all widgets", {}, "Insurance", "+TypologyActivity", "Insurance TypologyActivity Area Resource"],
   ["the service", { province: true }, "Province", "+Province", "Province TypologyActivity Area Resource"],
-  ["not the province", { province: true }, "Area", "+Province +TypologyActivity +Area", "Area"],
+  ["no province", { province: true }, "Area", "+Province +TypologyActivity +Area", "Area"],
 ])("a list ignores %s %j: %s with %j", (_, settings, name, given, expected) => {
   const allRules = createWidgetRules(createSettings({ times: false, ...settings }));
   const rules = allRules.find((one) => one.name === name) as WidgetRules;

@@ -15,7 +15,6 @@ export type WidgetName = (typeof WIDGET_NAMES)[number];
 
 export type WidgetMode = "off" | "optional" | "compulsory";
 
-/** The clinic's settings for the search. */
 export interface SearchWidgetSettings {
   /** The criterion that starts the search, after insurance and province. */
   entity: SearchEntity;
@@ -36,9 +35,9 @@ export interface WidgetRules {
   requiredBefore: readonly WidgetName[];
   /** The values of these earlier widgets filter the list. */
   earlierFilters: readonly WidgetName[];
-  /** These widgets and this one filter each other, whichever the user selects first. */
+  /** These widgets and this widget filter each other, whichever the user selects first. */
   mutualFilters: readonly WidgetName[];
-  /** A new selection in these widgets resets this one. */
+  /** A new selection in one of these widgets resets this widget. */
   resetBy: readonly WidgetName[];
 }
 
@@ -63,8 +62,8 @@ function createRuleRows({
   };
   const isByProvince = province && entity !== "resource";
   const firstEntityRules: Omit<RuleRow, "name"> = { mode: "compulsory", requiredBefore: ["Insurance", "Province"] };
-  // Another insurance resets the service, because it may not cover it. If the search has a province, the service is
-  // only filtered.
+  // Another insurance resets the service, because the insurance may not cover it. If the search has a province, the
+  // insurance only filters the services.
   const createServiceRow = (...resetBy: WidgetName[]): RuleRow => ({
     name: "TypologyActivity",
     mode: "compulsory",
@@ -130,7 +129,7 @@ export function createWidgetRules(settings: SearchWidgetSettings): WidgetRules[]
 
 export interface WidgetState {
   hasValue: boolean;
-  /** True if the app has selected the value because there was no other. */
+  /** True if the app has selected the value, or has removed the user's selection. */
   isPrefilled?: boolean;
   /**
    * True if the user cannot change the value, because the URL sets it or because it applies to several appointments.
@@ -152,7 +151,10 @@ export function isWidgetHidden(allRules: readonly WidgetRules[], name: WidgetNam
     .some((earlierRules) => states[earlierRules.name]?.hiddenWidgets?.includes(name));
 }
 
-/** True if all required widgets have a value. A value from a link counts only after its own widget can be shown. */
+/**
+ * True if the widget is not hidden and all required widgets have a value. A value from a link counts only after its own
+ * widget can be shown.
+ */
 export function isWidgetActive(
   allRules: readonly WidgetRules[],
   { name, requiredBefore }: WidgetRules,
@@ -168,8 +170,9 @@ export function isWidgetActive(
 }
 
 /**
- * Returns the widgets whose values do not filter this list: the later ones, so that the user can always select another
- * item. If this widget is compulsory and has no value yet, later values, for example from a link, do filter its list.
+ * Returns the widgets whose values do not filter this list: the widget itself and the later ones, so that the user can
+ * always select another item. If this widget is compulsory and has no value yet, later values, for example from a link,
+ * do filter its list.
  */
 export function getIgnoredFilters(
   allRules: readonly WidgetRules[],
@@ -180,7 +183,7 @@ export function getIgnoredFilters(
   const needsValue = isCompulsory && !states[name]?.hasValue;
   return allRules
     .filter((otherRules) => {
-      // Ignores a value that the app has selected, because this list would then contain only one item, too.
+      // Ignores a value that the app has selected. Otherwise this list would contain only one item, too.
       if (mutualFilters.includes(otherRules.name)) return states[otherRules.name]?.isPrefilled;
       return (
         otherRules.name === name ||

@@ -2,7 +2,7 @@ import { beforeEach, expect, it, vi } from "vitest";
 import { constants } from "../../core/constants.ts";
 import type { View } from "../../screen/index.ts";
 import { createFreeTextDraft } from "../../shell/free-text-draft.ts";
-import { createShellKiv } from "../../shell/testing.ts";
+import { fakeKivWithPageHelpers } from "../../shell/testing.ts";
 import { t } from "../../translations/translator.ts";
 import { createMessageStore } from "./conversation/conversation-messages.ts";
 import { showIssue } from "./conversation/show-issue.ts";
@@ -16,7 +16,7 @@ let responses: object[] = [];
 let sentRequests: string[] = [];
 let shownView: View | undefined;
 const alert = vi.fn();
-const { KIV } = createShellKiv({
+const { KIV } = fakeKivWithPageHelpers({
   members: {
     constants,
     isLoggedIn: () => true,

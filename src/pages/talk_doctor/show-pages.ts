@@ -1,5 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { notifyFailure, submitChange } from "../../core/page/change-tracker.ts";
+import { notifyIfFailed, submitChange } from "../../core/page/change-tracker.ts";
 import type { RequestContext } from "../../core/page/request-context.ts";
 import type { Id, ResponseEnvelope } from "../../core/platform-data.ts";
 import { history } from "../../screen/index.ts";
@@ -93,7 +93,7 @@ export function startTalk(KIV: Kiv, app: TalkDoctorApp, doctor: Doctor): void {
     note,
   });
   view.on("typed", (formValues: Pick<NewQuestion, "subject" | "note">) => {
-    app.question.keep(writerId, formValues.subject || formValues.note ? createQuestionDraft(formValues) : undefined);
+    app.question.save(writerId, formValues.subject || formValues.note ? createQuestionDraft(formValues) : undefined);
   });
   const knownIssueIds = getIssueIds(app.resources ?? []);
   let isSending = false;
@@ -178,10 +178,10 @@ function renderIssues(KIV: Kiv, app: TalkDoctorApp, resourceid: Id, record: Doct
       subjectName: record.issues.find((issue) => String(issue.id) === String(id))?.subject ?? "",
       data: { resourceid, id },
       send: (requestContext) => closeIssue(KIV, id, resourceid, requestContext),
-      show: notifyFailure,
+      show: notifyIfFailed,
       onOutcomeKnown({ state }) {
         if (state !== "made") return;
-        createMessageDraft(KIV, id).keep(undefined, undefined);
+        createMessageDraft(KIV, id).save(undefined, undefined);
         if (isStillShown()) renderIssues(KIV, app, resourceid, markIssueAsClosed(record, id));
       },
     });

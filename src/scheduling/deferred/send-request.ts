@@ -4,7 +4,7 @@ import type { AlertOptions } from "../../core/page/commands.ts";
 import { createPageLeftCheck } from "../../core/page/page-left-check.ts";
 import type { RequestContext as Finder } from "../../core/page/request-context.ts";
 import type { Id, ResponseEnvelope } from "../../core/platform-data.ts";
-import { NO_RESPONSE } from "../../core/requests/requests.ts";
+import { NO_RESPONSE_EXCEPTION } from "../../core/requests/requests.ts";
 import { getExceptionMessage, HandledException } from "../../core/requests/response-check.ts";
 import { clinicRequestAlerts, clinicRequestChange } from "../../records/appointment-changes.ts";
 import { User } from "../../records/user.ts";
@@ -61,7 +61,7 @@ export const isDeferredRequestSent = (
 /** Counts as sent if the response is empty. */
 function getRequestStatus(KIV: Kiv, response: ResponseEnvelope | undefined): DeferredRequestStatus {
   if (!response || response.result === "OK") return { kind: "sent", id: response?.return as Id | undefined };
-  if (response.exception === NO_RESPONSE) return { kind: "unanswered" };
+  if (response.exception === NO_RESPONSE_EXCEPTION) return { kind: "unanswered" };
   if (handleAppWideError(KIV, response)) return { kind: "told" };
   return { kind: "refused", msg: response.result === "EXCEPTION" ? getExceptionMessage(KIV, response) : response.msg };
 }
@@ -199,7 +199,7 @@ const SERVICE_FIELDS = ["activityid", "activityTitle", "typologyTitle"] as const
 
 const RESPONSES_BY_STATUS: Record<DeferredRequestStatus["kind"], ResponseEnvelope | undefined> = {
   sent: { result: "OK" },
-  unanswered: { result: "ERROR", exception: NO_RESPONSE },
+  unanswered: { result: "ERROR", exception: NO_RESPONSE_EXCEPTION },
   refused: { result: "ERROR" },
   told: undefined,
 };
@@ -349,7 +349,7 @@ export async function fetchPatientFormFields(KIV: Kiv, userid: Id): Promise<Reco
   try {
     const { result, exception, msg } = await user.fetch(KIV, options);
     if (result !== "OK") {
-      if (exception !== NO_RESPONSE) KIV.execute("KIV:alert", { type: "danger", msg });
+      if (exception !== NO_RESPONSE_EXCEPTION) KIV.execute("KIV:alert", { type: "danger", msg });
       return undefined;
     }
   } catch (failure) {

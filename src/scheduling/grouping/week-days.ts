@@ -1,5 +1,5 @@
 import { addDays, getWeekDay } from "../../core/formats/calendar-days.ts";
-import { dateObjToHumanDate, formatShortDay } from "../../core/formats/human-dates.ts";
+import { dateObjToHumanDate, formatDayWithShortMonth } from "../../core/formats/human-dates.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { type DayLabel, type WeekDayKey, type WeekDays, weekDayKeys } from "./row-types.ts";
 
@@ -12,7 +12,7 @@ export function buildWeekDays(KIV: Kiv, firstDay: Date = new Date()): WeekDays {
   const fulldays: WeekDays["fulldays"] = {};
   weekDayKeys.forEach((key, position) => {
     const date = addDays(firstDay, position);
-    days[key] = { name: getDayName(date, true), date: formatShortDay(KIV, date) };
+    days[key] = { name: getDayName(date, true), date: formatDayWithShortMonth(KIV, date) };
     fulldays[dateObjToHumanDate(KIV, date)] = key;
   });
   return { days, fulldays, currentDate: addDays(firstDay, weekDayKeys.length) };

@@ -1,7 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
 import type { AlertOptions } from "../../core/page/commands.ts";
 import type { Id } from "../../core/platform-data.ts";
-import { NO_RESPONSE } from "../../core/requests/requests.ts";
+import { NO_RESPONSE_EXCEPTION } from "../../core/requests/requests.ts";
 import { fetchLatestReservation } from "../../records/reservation-requests.ts";
 import { isReservationCancelled } from "../../records/reservation-status.ts";
 import { t } from "../../translations/translator.ts";
@@ -19,7 +19,7 @@ export type RescheduleCheck = "movable" | "ended" | "unknown";
 export async function fetchRescheduledAppointment(KIV: Kiv, resid: Id, userid?: Id): Promise<RescheduleCheck> {
   const route = KIV.getCurrentRoute();
   const response = await fetchLatestReservation(KIV, resid);
-  if (!response || response.result === "EXCEPTION" || response.exception === NO_RESPONSE) return "unknown";
+  if (!response || response.result === "EXCEPTION" || response.exception === NO_RESPONSE_EXCEPTION) return "unknown";
   // The user has opened another page, or the session has expired.
   if (KIV.getCurrentRoute() !== route || !KIV.isLoggedIn()) return "ended";
   const { return: reservation } = response;

@@ -1,6 +1,6 @@
 import { formatWeekdayDayMonth } from "../../core/formats/human-dates.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { NO_RESPONSE } from "../../core/requests/requests.ts";
+import { NO_RESPONSE_EXCEPTION } from "../../core/requests/requests.ts";
 import { HandledException, isSessionLost } from "../../core/requests/response-check.ts";
 import { t } from "../../translations/translator.ts";
 import { isMobileApp } from "../../utilities/browser.ts";
@@ -115,7 +115,7 @@ function notifySearchProblems(KIV: Kiv, responses: readonly SlotResponse[]): voi
   const problems = new Map(responses.map((response) => [response.exception ?? "", response]));
   for (const [exception, response] of problems) {
     if (exception === THROUGHPUT_LIMIT_EXCEPTION) continue;
-    if (exception === NO_RESPONSE) {
+    if (exception === NO_RESPONSE_EXCEPTION) {
       // Without a connection, the request layer has already shown a message.
       if (navigator.onLine) KIV.execute("KIV:alert:danger", { msg: response.msg, showReloadPage: true });
       continue;

@@ -1,6 +1,6 @@
 import type { Kiv } from "../../core/kiv.ts";
 import type { Id } from "../../core/platform-data.ts";
-import { NO_RESPONSE } from "../../core/requests/requests.ts";
+import { NO_RESPONSE_EXCEPTION } from "../../core/requests/requests.ts";
 import { lockAvailability } from "../../records/reservation-requests.ts";
 import { saveListPosition } from "../../shell/list-position.ts";
 import { newFetchRetryAttempts } from "../search-responses.ts";
@@ -52,7 +52,7 @@ export const selectAvailability =
     }
     if (!response || !isCurrentState(KIV, getState())) return;
     if (response.result === "OK") openSummary();
-    else if (response.exception !== NO_RESPONSE) dispatch(setLockRequestErrorDialog(true));
+    else if (response.exception !== NO_RESPONSE_EXCEPTION) dispatch(setLockRequestErrorDialog(true));
   };
 
 /** Refreshes the list after the chosen slot was taken by somebody else. */

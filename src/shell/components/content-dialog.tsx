@@ -22,15 +22,15 @@ interface ContentDialogProps {
   dialogOverflowProp?: string;
   /** False removes the margins, title and close button. */
   showFullClasses?: boolean;
-  /** In pixels, at the default text size. */
+  /** Largest height in pixels, for the default text size. */
   customMaxHeight?: number;
 }
 
-const FADE_MS = 300;
+const DIALOG_FADE_MS = 300;
 
 export function ContentDialog(props: ContentDialogProps) {
   const { KIV, open, children, fullScreen = false, showFullClasses = true, onClose } = props;
-  // In rem, to grow with the text size.
+  // Converts pixels to rem, so that the dialog grows with the text size.
   const maxHeight = `${(props.customMaxHeight ?? sharedConstants.DIALOG_MAX_HEIGHT) / 16}rem`;
   useHideLauncherButton(KIV, open && fullScreen);
   useFadedOutCallback(open, props.onExited);
@@ -54,7 +54,10 @@ export function ContentDialog(props: ContentDialogProps) {
   );
 }
 
-/** Hides the close button of the old launcher, which would cover a full-screen dialog. */
+/**
+ * Hides the close button of the old launcher while a full-screen dialog is open, because the button would cover the
+ * dialog.
+ */
 function useHideLauncherButton(KIV: Kiv, hidden: boolean): void {
   useEffect(() => {
     if (!hidden) return;
@@ -71,7 +74,7 @@ function useFadedOutCallback(open: boolean, onExited?: () => void): void {
     const isClosing = wasOpen.current && !open;
     wasOpen.current = open;
     if (!isClosing) return;
-    const timer = setTimeout(() => onExitedRef.current?.(), FADE_MS);
+    const timer = setTimeout(() => onExitedRef.current?.(), DIALOG_FADE_MS);
     return () => clearTimeout(timer);
   }, [open]);
 }

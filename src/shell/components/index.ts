@@ -7,5 +7,5 @@ export { ErrorCard } from "./error-card.tsx";
 export { FadeTransition, FadeTransition300 } from "./fade-transition.tsx";
 export { LoaderEllipsis, SvgSpinner } from "./loaders.tsx";
 export { PageBackButton, useHeaderBackButton, useHideBottomBar } from "./page-back-button.tsx";
-export { ScreenCard, useSecondsLeft } from "./screen-card.tsx";
+export { SignInStepCard, useSecondsLeft } from "./sign-in-step-card.tsx";
 export { StatusCard } from "./status-card.tsx";

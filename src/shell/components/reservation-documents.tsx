@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useRef, useState } from "react";
 import { Provider, useDispatch, useSelector } from "react-redux";
 import type { Kiv } from "../../core/kiv.ts";
-import type { Refresh } from "../../core/page/page-refresh.ts";
+import type { RefreshFunction } from "../../core/page/page-refresh.ts";
 import { pendingChanges } from "../../core/page/pending-changes.ts";
 import { type PageStore, StoreFactory } from "../../core/page/store-factory.ts";
 import { ApiStatus } from "../../core/requests/api-status.ts";
@@ -32,7 +32,7 @@ interface DocumentsState {
   uploadDocument: UploadedDocumentsState;
 }
 
-const useDocuments = useSelector.withTypes<DocumentsState>();
+const useDocumentsSelector = useSelector.withTypes<DocumentsState>();
 const useDocumentsDispatch = useDispatch.withTypes<PageStore<DocumentsState>["dispatch"]>();
 
 interface ReservationDocumentsWidgetProps {
@@ -57,17 +57,17 @@ export function ReservationDocumentsWidget(props: ReservationDocumentsWidgetProp
   const [store] = useState(() => StoreFactory<DocumentsState>({}, { uploadDocument: uploadDocumentReducer }));
   return (
     <Provider store={store}>
-      <Documents {...props} />
+      <DocumentsSection {...props} />
     </Provider>
   );
 }
 
-function Documents(props: ReservationDocumentsWidgetProps) {
+function DocumentsSection(props: ReservationDocumentsWidgetProps) {
   const { id, title, description, reservation, mode, documentTypes, showUploadButton, showDocuments, patientName } =
     props;
   const KIV = useKiv();
   const dispatch = useDocumentsDispatch();
-  const { data, apiStatus } = useDocuments((state) => state.uploadDocument.documents);
+  const { data, apiStatus } = useDocumentsSelector((state) => state.uploadDocument.documents);
   const filenames = getDistinctFilenames(data);
   const [uploadFieldKey, setUploadFieldKey] = useState(0);
 
@@ -77,7 +77,7 @@ function Documents(props: ReservationDocumentsWidgetProps) {
   }, [KIV, dispatch, mode, reservation.resid, showDocuments, patientName]);
 
   /** Fetches documents that others have added. After an error, the current list stays. */
-  const refresh: Refresh = async (isLatest) => {
+  const refresh: RefreshFunction = async (isLatest) => {
     if (!showDocuments) return true;
     const documents = await fetchReservationDocuments(KIV, reservation.resid ?? undefined, true).catch(() => undefined);
     if (documents && isLatest()) dispatch(loadDocuments.fulfilled({ documents }, "", {}));
@@ -100,12 +100,16 @@ function Documents(props: ReservationDocumentsWidgetProps) {
     };
   }, [KIV, dispatch, id, showDocuments]);
 
-  // Clears the upload field if its file has arrived after all, although the response was lost.
-  const hasFailed = useRef(false);
+  // Clears the upload field if the platform has received the file, although its response was lost.
+  const hasUploadFailed = useRef(false);
   useAppEvent("change:state", (subject) => {
-    if (!hasFailed.current || !subject.startsWith(`document:${reservation.resid}:`) || pendingChanges.has(subject))
+    if (
+      !hasUploadFailed.current ||
+      !subject.startsWith(`document:${reservation.resid}:`) ||
+      pendingChanges.has(subject)
+    )
       return;
-    hasFailed.current = false;
+    hasUploadFailed.current = false;
     setUploadFieldKey((count) => count + 1);
   });
 
@@ -116,10 +120,10 @@ function Documents(props: ReservationDocumentsWidgetProps) {
     } catch (error) {
       // Reloads the list, so that the user can see whether the document has arrived.
       dispatch(loadDocuments(KIV, { silent: true }));
-      hasFailed.current = true;
+      hasUploadFailed.current = true;
       throw error;
     }
-    // The connection works again, so a list that could not be fetched is reloaded.
+    // Reloads a list that could not be fetched before, because the connection works again.
     if (apiStatus === ApiStatus.rejected) dispatch(loadDocuments(KIV, { silent: true }));
     // A new key replaces the upload field with an empty one for the next file.
     setUploadFieldKey(uploadFieldKey + 1);
@@ -161,7 +165,7 @@ function Documents(props: ReservationDocumentsWidgetProps) {
 }
 
 /** Patients can delete only their own documents, which always have the general type. */
-const canDelete = (KIV: Kiv, { type }: UploadedDocument): boolean =>
+const canDeleteDocument = (KIV: Kiv, { type }: UploadedDocument): boolean =>
   KIV.isAdminLoggedIn() || toWholeNumber(type) === KIV.constants.DOCUMENT_GENERIC;
 
 function DocumentRow({ document, filename }: { document: UploadedDocument; filename: string }) {
@@ -193,7 +197,7 @@ function DocumentRow({ document, filename }: { document: UploadedDocument; filen
       >
         {filename}
       </UiText>
-      {canDelete(KIV, document) && (
+      {canDeleteDocument(KIV, document) && (
         <button
           type="button"
           className="qv-documents__delete"

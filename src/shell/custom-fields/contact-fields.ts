@@ -5,7 +5,10 @@ import { toWholeNumber } from "../../utilities/numbers.ts";
 import { focusInvalidField } from "../focus-invalid-field.ts";
 import { linkErrorToField } from "../form-errors.ts";
 
-/** The contacts to which a patient wants messages about this appointment. */
+/**
+ * Functions for the fields with the email address and phone number to which a patient wants messages about this
+ * appointment.
+ */
 export interface ContactHelpers {
   /** Shows a hint when the patient empties a contact that is stored in the profile. */
   liveCommunicationReservationFieldCheck(form: HTMLElement): void;
@@ -13,25 +16,25 @@ export interface ContactHelpers {
   submitCommunicationReservationFieldCheck(): boolean;
 }
 
-const CONTACTS = [
+const CONTACT_FIELDS = [
   { policy: "communicationPhone", input: ".js-summary-communication-phone", profile: "phone" },
   { policy: "communicationEmail", input: ".js-summary-communication-email", profile: "email" },
 ] as const;
 
-const MOBILE_HEADER_PX = 50;
+const MOBILE_HEADER_HEIGHT_PX = 50;
 
 export function createContactHelpers(KIV: Kiv): ContactHelpers {
-  /** Returns no contacts for staff, who may not know them. */
-  const getContacts = (policy: number) => {
+  /** Returns the contact fields with this policy, and none for staff, who may not know the patient's contacts. */
+  const getContactFields = (policy: number) => {
     const setting = KIV.config.getInstanceConfig("addReservationAdditionalFields");
     if (!setting || KIV.isAdminLoggedIn()) return [];
-    return CONTACTS.filter((contact) => toWholeNumber(setting[contact.policy]) === policy);
+    return CONTACT_FIELDS.filter((contact) => toWholeNumber(setting[contact.policy]) === policy);
   };
   const { FIELD_VISIBLE, FIELD_COMPULSORY } = KIV.constants;
 
   return {
     liveCommunicationReservationFieldCheck(form) {
-      for (const contact of getContacts(FIELD_VISIBLE)) {
+      for (const contact of getContactFields(FIELD_VISIBLE)) {
         const input = form.querySelector<HTMLInputElement>(contact.input);
         if (!input || empty(KIV.getLoggedUserDataField(contact.profile))) continue;
         input.addEventListener("input", () => {
@@ -42,7 +45,7 @@ export function createContactHelpers(KIV: Kiv): ContactHelpers {
 
     submitCommunicationReservationFieldCheck() {
       const missing: HTMLInputElement[] = [];
-      for (const contact of getContacts(FIELD_COMPULSORY)) {
+      for (const contact of getContactFields(FIELD_COMPULSORY)) {
         const input = document.querySelector<HTMLInputElement>(contact.input);
         if (!input) continue;
         const isFilled = !empty(input.value.trim());
@@ -57,7 +60,7 @@ export function createContactHelpers(KIV: Kiv): ContactHelpers {
       const container = document.querySelector(".js-summary-communication-container");
       if (missing.length > 0 && container) {
         // Leaves room for the desktop's header, which stays at the top and would cover the field.
-        const header = KIV.config.isMobile() ? MOBILE_HEADER_PX : (KIV.headerRegion?.el.offsetHeight ?? 0);
+        const header = KIV.config.isMobile() ? MOBILE_HEADER_HEIGHT_PX : (KIV.headerRegion?.el.offsetHeight ?? 0);
         KIV.TM.scrollToElement(container, header);
       }
       focusInvalidField(missing[0]);

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import { constants } from "../../core/constants.ts";
 import { View } from "../../screen/index.ts";
-import { createShellKiv } from "../testing.ts";
+import { fakeKivWithPageHelpers } from "../testing.ts";
 import { addBookingFieldHelpers, type CustomReservationField } from "./index.ts";
 
 const field = (type: number, more: object = {}, policy = 2): CustomReservationField => ({
@@ -19,7 +19,7 @@ interface Form {
 
 /** Creates a booking form with all containers that the helpers need. */
 function bookingForm({ settings = {}, isMobile = false, isOperator = false, profile = {} }: Form) {
-  const { KIV } = createShellKiv({
+  const { KIV } = fakeKivWithPageHelpers({
     settings,
     config: { isMobile: () => isMobile, isPrescriptionPriorityConvenzionato: () => !settings.kivPriorityOptions },
     members: {

@@ -4,10 +4,10 @@ import { loadRightTemplate, templateEngine, type View } from "../../screen/index
 import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import {
+  type CustomFieldKeys,
   FIELD_TYPES,
-  type FieldKeys,
-  getDatePattern,
-  getFieldId,
+  getDateFieldFormat,
+  getFieldElementId,
   getRequestedFields,
   getTemplateData,
   type RequestedField,
@@ -36,26 +36,26 @@ export interface CustomFieldHelpers {
    * Renders the fields into the view. Leaves out uploads (see `showCustomUploadDocumentField`) and field types that
    * templates do not support.
    */
-  showCustomReservationsFields(view: View, fieldKeys: FieldKeys, multipleId?: string | null): void;
+  showCustomReservationsFields(view: View, fieldKeys: CustomFieldKeys, multipleId?: string | null): void;
   /** Formats dates while the patient is typing. */
-  initCustomReservationInputField(fieldKeys: FieldKeys, multipleId?: string | null): void;
-  activateClickOnCustomFieldWithLinkDescription(fieldKeys: FieldKeys, multipleId?: string | null): void;
-  showCustomUploadDocumentField(fieldKeys: FieldKeys): UploadField[];
+  initCustomReservationInputField(fieldKeys: CustomFieldKeys, multipleId?: string | null): void;
+  activateClickOnCustomFieldWithLinkDescription(fieldKeys: CustomFieldKeys, multipleId?: string | null): void;
+  showCustomUploadDocumentField(fieldKeys: CustomFieldKeys): UploadField[];
   /**
    * Shows an alert with the titles of required fields that are empty, and returns these titles, or "" if none is
    * missing.
    */
-  validateCustomReservationFields(fieldKeys: FieldKeys, multipleId?: string | null): string;
+  validateCustomReservationFields(fieldKeys: CustomFieldKeys, multipleId?: string | null): string;
 }
 
-type Field = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
+type FormFieldElement = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
 
-const findField = (id: string) => document.getElementById(id) as Field | null;
+const findFieldElement = (id: string) => document.getElementById(id) as FormFieldElement | null;
 
-function removeNonDigits(event: Event): void {
+function enforceDigitsAndLength(event: Event): void {
   const input = event.target;
   if (!(input instanceof HTMLInputElement) || !input.matches("[data-digits-only]")) return;
-  // Shortens copied numbers here, because `maxlength` would cut them before their spaces are removed.
+  // Shortens pasted numbers here, because `maxlength` would cut them before their spaces are removed.
   const digits = input.value.replace(/[^0-9]/g, "").slice(0, Number(input.dataset.digitsOnly) || undefined);
   if (digits !== input.value) input.value = digits;
 }
@@ -72,7 +72,7 @@ function formatDateWhileTyping(input: HTMLInputElement, parts: readonly ("d" | "
 
 export function createCustomFieldHelpers(KIV: Kiv): CustomFieldHelpers {
   const isMissing = ({ key, type, properties }: RequestedField, multipleId?: string | null): boolean => {
-    const element = findField(getFieldId(key, multipleId));
+    const element = findFieldElement(getFieldElementId(key, multipleId));
     switch (type) {
       case FIELD_TYPES.input:
       case FIELD_TYPES.textarea:
@@ -81,7 +81,7 @@ export function createCustomFieldHelpers(KIV: Kiv): CustomFieldHelpers {
         // On phones, the options are on a nested page, and this element only shows the selected text.
         return KIV.config.isMobile() ? element?.textContent?.trim() === "" : !element?.value;
       case FIELD_TYPES.date:
-        return element !== null && element.value.length < (getDatePattern(properties)?.length ?? 0);
+        return element !== null && element.value.length < (getDateFieldFormat(properties)?.length ?? 0);
       case FIELD_TYPES.upload: {
         const uploads = KIV.CustomFieldUploadWidget;
         if (KIV.isAdminLoggedIn() || multipleId || !uploads || empty(uploads)) return false;
@@ -94,7 +94,7 @@ export function createCustomFieldHelpers(KIV: Kiv): CustomFieldHelpers {
 
   return {
     showCustomReservationsFields(view, fieldKeys, multipleId) {
-      const findInView = (id: string) => view.find(`[id="${getFieldId(id, multipleId)}"]`);
+      const findInView = (id: string) => view.find(`[id="${getFieldElementId(id, multipleId)}"]`);
       const [container, list] = [findInView("custom_fields_container"), findInView("custom_fields")];
       const template = loadRightTemplate("summary-custom-fields");
       const fields = getRequestedFields(KIV, fieldKeys).filter(({ type }) => type < FIELD_TYPES.upload);
@@ -102,22 +102,22 @@ export function createCustomFieldHelpers(KIV: Kiv): CustomFieldHelpers {
       if (KIV.TM.isHidden(container)) KIV.TM.show(container);
       // Appends HTML, because rendering the list again would delete typed values.
       for (const field of fields) list.insertAdjacentHTML("beforeend", template(getTemplateData(field, multipleId)));
-      list.addEventListener("input", removeNonDigits);
+      list.addEventListener("input", enforceDigitsAndLength);
     },
 
     initCustomReservationInputField(fieldKeys, multipleId) {
       for (const { key, type, properties } of getRequestedFields(KIV, fieldKeys)) {
-        const input = findField(getFieldId(key, multipleId));
-        const pattern = getDatePattern(properties);
-        if (type === FIELD_TYPES.date && pattern && input instanceof HTMLInputElement) {
-          formatDateWhileTyping(input, pattern.parts);
+        const input = findFieldElement(getFieldElementId(key, multipleId));
+        const format = getDateFieldFormat(properties);
+        if (type === FIELD_TYPES.date && format && input instanceof HTMLInputElement) {
+          formatDateWhileTyping(input, format.parts);
         }
       }
     },
 
     activateClickOnCustomFieldWithLinkDescription(fieldKeys, multipleId) {
       for (const field of getRequestedFields(KIV, fieldKeys)) {
-        const id = getFieldId(field.key, multipleId);
+        const id = getFieldElementId(field.key, multipleId);
         const link = document.getElementById(`${id}_link`);
         if (!link || !getTemplateData(field).description_link) continue;
         // Replaces the click handler, because a second one would close the description again at once.

@@ -32,7 +32,7 @@ export interface CustomReservationField {
   enabled?: NumericValue;
   /** 0: hidden, 1: optional, 2: required. */
   policy?: NumericValue;
-  /** Translation key of a label. */
+  /** Translation key of the field's label. */
   specific?: string;
   properties?: CustomFieldProperties;
 }
@@ -47,9 +47,9 @@ declare module "../../core/config/instance-settings.ts" {
 export const FIELD_TYPES = { input: 0, textarea: 1, select: 2, date: 3, upload: 4 } as const;
 
 /** Keys of a service's custom fields, as a list or separated by commas. */
-export type FieldKeys = readonly string[] | string | null | undefined;
+export type CustomFieldKeys = readonly string[] | string | null | undefined;
 
-export const parseFieldKeys = (keys: FieldKeys): readonly string[] =>
+export const parseFieldKeys = (keys: CustomFieldKeys): readonly string[] =>
   typeof keys === "string" ? keys.split(",").map((key) => key.trim()) : (keys ?? []);
 
 export interface RequestedField {
@@ -61,7 +61,7 @@ export interface RequestedField {
 }
 
 /** Returns the custom fields of a booking, in the clinic's order. */
-export function getRequestedFields(KIV: Kiv, fieldKeys: FieldKeys): RequestedField[] {
+export function getRequestedFields(KIV: Kiv, fieldKeys: CustomFieldKeys): RequestedField[] {
   const keys = parseFieldKeys(fieldKeys);
   const settings = KIV.config.getInstanceConfig("customsReservationConfigurations") ?? {};
   return Object.entries(settings).flatMap(([key, field]) => {
@@ -73,13 +73,14 @@ export function getRequestedFields(KIV: Kiv, fieldKeys: FieldKeys): RequestedFie
   });
 }
 
-const DATE_PATTERNS = [
+const DATE_FIELD_FORMATS = [
   { parts: ["d", "m", "Y"], hint: () => t("ddmmyyyy"), length: 10 },
   { parts: ["m", "Y"], hint: () => t("mmyyyy"), length: 7 },
   { parts: ["Y"], hint: () => t("yyyy"), length: 4 },
 ] as const;
 
-export const getDatePattern = ({ date_type }: CustomFieldProperties) => DATE_PATTERNS[toWholeNumber(date_type)];
+export const getDateFieldFormat = ({ date_type }: CustomFieldProperties) =>
+  DATE_FIELD_FORMATS[toWholeNumber(date_type)];
 
 const isReadOnly = ({ isCompulsory, properties }: RequestedField) =>
   !isCompulsory && [0, "0", false, ""].includes(properties.editable as string);
@@ -104,11 +105,11 @@ function getTemplateDataForType({ type, properties }: RequestedField): Record<st
     case FIELD_TYPES.select:
       return { selectFieldType: true, selectFieldOptions: parseChoices(properties).map((label) => ({ label })) };
     case FIELD_TYPES.date: {
-      const pattern = getDatePattern(properties);
+      const format = getDateFieldFormat(properties);
       return {
         dataFieldType: true,
-        placeholder: pattern ? `${placeholder} (${pattern.hint()})`.trim() : placeholder,
-        ...(pattern && { date_validator: pattern.length }),
+        placeholder: format ? `${placeholder} (${format.hint()})`.trim() : placeholder,
+        ...(format && { date_validator: format.length }),
       };
     }
     default:
@@ -116,13 +117,13 @@ function getTemplateDataForType({ type, properties }: RequestedField): Record<st
   }
 }
 
-/** Returns a field's element id and name. The prefix distinguishes several appointments on one page. */
-export const getFieldId = (id: string, multipleId?: string | null) => (multipleId ? `${multipleId}_${id}` : id);
+/** Returns a field's element id and name. `multipleId` distinguishes several appointments on one page. */
+export const getFieldElementId = (id: string, multipleId?: string | null) => (multipleId ? `${multipleId}_${id}` : id);
 
 export const getTemplateData = (field: RequestedField, multipleId?: string | null): Record<string, unknown> => ({
   customLabel: t(field.specific),
   custom_field: field.key,
-  id: getFieldId(field.key, multipleId),
+  id: getFieldElementId(field.key, multipleId),
   ...(multipleId && { multiple_id: multipleId }),
   description_title: field.properties.description_title,
   description: field.properties.description,

@@ -1,7 +1,7 @@
 import { faChevronRight, faQuestionCircle } from "@fortawesome/free-solid-svg-icons";
 import type { Kiv } from "../../core/kiv.ts";
 import { registerIcons } from "../icons.ts";
-import type { TemplateModule } from "../template-module.ts";
+import type { AllPageHelpers } from "../template-module.ts";
 import { type ContactHelpers, createContactHelpers } from "./contact-fields.ts";
 import { type CustomFieldHelpers, createCustomFieldHelpers } from "./custom-fields.ts";
 import { createPrescriptionHelpers, type PrescriptionHelpers } from "./prescription-fields.ts";
@@ -17,5 +17,5 @@ registerIcons({ "chevron-right": faChevronRight, "question-circle": faQuestionCi
  * Adds the functions for custom fields, prescriptions and contacts to `KIV.TM`. Call this when a page with a booking
  * form is registered.
  */
-export const addBookingFieldHelpers = (KIV: Kiv): TemplateModule & BookingFieldHelpers =>
+export const addBookingFieldHelpers = (KIV: Kiv): AllPageHelpers & BookingFieldHelpers =>
   Object.assign(KIV.TM, createCustomFieldHelpers(KIV), createPrescriptionHelpers(KIV), createContactHelpers(KIV));

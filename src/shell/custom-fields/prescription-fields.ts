@@ -26,7 +26,7 @@ const REQUIRED_FIELD_TEXTS: [field: string, policy: PrescriptionPolicyKey, text:
 
 export function createPrescriptionHelpers(KIV: Kiv): PrescriptionHelpers {
   const getPolicy = (key: string): number => {
-    // Clinics with their own list of priorities ask for them in another field.
+    // Hides the priority if the clinic has its own list of priorities, because another field asks for it.
     if (key === "kivPriority" && !KIV.config.isPrescriptionPriorityConvenzionato()) return 0;
     return toWholeNumber(KIV.config.getInstanceConfig("prescriptionPolicy")?.[key as PrescriptionPolicyKey]);
   };

@@ -1,11 +1,11 @@
 import { expect, test, vi } from "vitest";
 import * as leaving from "../../core/navigation/leave-page.ts";
 import { Region } from "../../screen/index.ts";
-import { createShellKiv, type ShellOptions } from "../testing.ts";
+import { type FakeKivOptions, fakeKivWithPageHelpers } from "../testing.ts";
 import { getFooterData, registerFooter } from "./index.ts";
 
-function app({ settings, config, members }: ShellOptions = {}) {
-  return createShellKiv({
+function app({ settings, config, members }: FakeKivOptions = {}) {
+  return fakeKivWithPageHelpers({
     settings,
     config,
     members: {

@@ -79,8 +79,8 @@ class Footer extends View {
       },
       "click #iFrameReturnPageBtn": (event: Event) => {
         event.preventDefault();
-        const address = getReturnUrl(KIV);
-        if (address) openUrl(updateQuerystringUrlParameter(address, "dontLetKivIframeBecomeParentOnMobile", 1));
+        const returnUrl = getReturnUrl(KIV);
+        if (returnUrl) openUrl(updateQuerystringUrlParameter(returnUrl, "dontLetKivIframeBecomeParentOnMobile", 1));
       },
     };
   }

@@ -12,7 +12,7 @@ export interface ActivePage {
 
 export const NO_ACTIVE_PAGE: ActivePage = { page: null, route: null, title: null };
 
-function getMenuRoute({ links = [] }: Pick<Page, "links">, route: string): string | null {
+function findActiveItemRoute({ links = [] }: Pick<Page, "links">, route: string): string | null {
   if (route === "login/otp") return "otp";
   return links.find((link) => link.hasOwnActiveState && link.route && route.includes(link.route))?.route ?? null;
 }
@@ -25,8 +25,8 @@ export function getActivePage(
 ): ActivePage {
   if (!page) return NO_ACTIVE_PAGE;
   const title = getBackTitleKey(pages, page, route, isSignedIn);
-  return { page, route: getMenuRoute(pages[page] ?? {}, route), title: title ? t(title) : null };
+  return { page, route: findActiveItemRoute(pages[page] ?? {}, route), title: title ? t(title) : null };
 }
 
-export const isActive = (item: Pick<MenuItem, "page" | "route">, active: ActivePage): boolean =>
+export const isActiveMenuItem = (item: Pick<MenuItem, "page" | "route">, active: ActivePage): boolean =>
   item.page !== null && item.page === active.page && (item.route || null) === (active.route || null);

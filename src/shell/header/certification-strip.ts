@@ -1,7 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { type Template, View } from "../../screen/index.ts";
 import { t } from "../../translations/translator.ts";
-import certificationStrip from "./certification-strip.hbs";
+import certificationStripTemplate from "./certification-strip.hbs";
 
 /** The rating of the clinic by its patients, certified by an independent organisation. */
 interface CertifiedRating {
@@ -12,7 +12,7 @@ interface CertifiedRating {
 }
 
 /** Country whose version of the seal is shown, by the clinic's default phone prefix. */
-const SEAL_COUNTRIES: Record<string, string | undefined> = {
+const SEAL_COUNTRIES_BY_PREFIX: Record<string, string | undefined> = {
   "+90": "TR",
   "+49": "DE",
   "+39": "IT",
@@ -21,7 +21,7 @@ const SEAL_COUNTRIES: Record<string, string | undefined> = {
 };
 
 function getCertificationLogoUrl(KIV: Kiv): string {
-  const country = SEAL_COUNTRIES[KIV.config.getInstanceConfig("defaultPrefix") ?? ""] ?? "default";
+  const country = SEAL_COUNTRIES_BY_PREFIX[KIV.config.getInstanceConfig("defaultPrefix") ?? ""] ?? "default";
   return `${KIV.config.getKivImageBaseUrl()}/certification-widget/${country}.svg`;
 }
 
@@ -72,7 +72,7 @@ export class CertificationStrip extends View {
       return;
     }
     this.score = response.return;
-    this.template = certificationStrip;
+    this.template = certificationStripTemplate;
     this.render();
   }
 }

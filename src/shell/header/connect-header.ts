@@ -1,7 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { goBack } from "../../core/navigation/navigation.ts";
 import { history, type View } from "../../screen/index.ts";
-import { getSignedInUser, type HeaderActions, isInitiallyHidden } from "./header-actions.ts";
+import { getSignedInUser, type HeaderActions, isHeaderInitiallyHidden } from "./header-actions.ts";
 import type { HeaderStore } from "./header-store.ts";
 
 interface BackAction {
@@ -10,7 +10,7 @@ interface BackAction {
 }
 
 /** Names of cached lists that the platform filters by the signed-in user's permissions. */
-const USER_SPECIFIC_LISTS = [
+const USER_SPECIFIC_LIST_NAMES = [
   "insurances",
   "typologies",
   "activities",
@@ -40,7 +40,10 @@ export function connectHeader(KIV: Kiv, view: View, store: HeaderStore, actions:
   let backActions: BackAction[] = [];
   let isHiddenInitially = store.getState().hideBottomBar;
   let isHiddenByPage = false;
-  /** Whether the bottom bar must stay hidden, for any of three reasons. Closing the keyboard must not show it then. */
+  /**
+   * Whether the bottom bar stays hidden: initially for one-time users and before a required sign-in, on a page that
+   * hides the bar, or while the phone's header has a back button. Closing the keyboard must not show the bar then.
+   */
   const mustStayHidden = () => isHiddenInitially || isHiddenByPage || (isMobile && backActions.length > 0);
   const updateBottomBar = () => actions.setHideBottomBar(mustStayHidden());
 
@@ -87,7 +90,7 @@ export function connectHeader(KIV: Kiv, view: View, store: HeaderStore, actions:
   const handleUserChange = () => {
     const user = KIV.isLoggedIn() ? getSignedInUser(KIV) : null;
     actions.reload(user);
-    isHiddenInitially = isInitiallyHidden(KIV);
+    isHiddenInitially = isHeaderInitiallyHidden(KIV);
     updateBottomBar();
     if (user && KIV.isOneTimeUser()) KIV.startCountdownKillSession();
     KIV.clearResponseCacheItemsByJsonFn("start_new_kiv");
@@ -96,7 +99,7 @@ export function connectHeader(KIV: Kiv, view: View, store: HeaderStore, actions:
       // Removes the dot for unread messages, because it belongs to the previous user.
       actions.setUnreadNotifications(0);
       if (user && isMobile) actions.refreshUnreadCount().catch(KIV.log);
-      for (const name of USER_SPECIFIC_LISTS) KIV.clearResponseCacheItemsByJsonFn(name);
+      for (const name of USER_SPECIFIC_LIST_NAMES) KIV.clearResponseCacheItemsByJsonFn(name);
     }
   };
   view.listenTo(loggedUser, "change", handleUserChange);

@@ -4,13 +4,13 @@ import { getPendingVerification } from "../../core/session/pending-verification.
 import { View } from "../../screen/index.ts";
 import { empty } from "../../utilities/index.ts";
 import { showCertification } from "./certification.ts";
-import desktopNavbar from "./desktop-navbar.hbs";
+import desktopNavbarTemplate from "./desktop-navbar.hbs";
 import { setUpDropdowns } from "./dropdowns.ts";
 import type { HeaderStore } from "./header-store.ts";
 import { getLanguageChoices, switchLanguage } from "./languages.ts";
 import { buildMainMenu } from "./main-menu.ts";
-import { createMenuRenderer } from "./menu-renderer.ts";
-import navbarMenu from "./navbar-menu.hbs";
+import { createMenuItemRegistry } from "./menu-item-registry.ts";
+import navbarMenuTemplate from "./navbar-menu.hbs";
 import { patchMarkup } from "./patch-markup.ts";
 import { buildRightMenu, isInsideBackOffice, type RightMenu } from "./right-menu.ts";
 import { getSignedInName } from "./user-summary.ts";
@@ -21,12 +21,12 @@ declare module "../../core/config/instance-settings.ts" {
   }
 }
 
-/** Space below an open list when the iframe grows with it. */
-const FRAME_MARGIN_PX = 10;
+/** Space below an open dropdown. The iframe grows if the dropdown would not fit. */
+const SPACE_BELOW_LIST_PX = 10;
 
 export class DesktopNavbar extends View {
-  override template = desktopNavbar;
-  private readonly menu: ReturnType<typeof createMenuRenderer>;
+  override template = desktopNavbarTemplate;
+  private readonly menu: ReturnType<typeof createMenuItemRegistry>;
   private readonly lifetime = new AbortController();
   private closeMenus = () => {};
   private strip: HTMLElement | undefined;
@@ -36,7 +36,7 @@ export class DesktopNavbar extends View {
     private readonly store: HeaderStore,
   ) {
     super({ className: "qv-header" });
-    this.menu = createMenuRenderer(KIV);
+    this.menu = createMenuItemRegistry(KIV);
   }
 
   override data() {
@@ -69,7 +69,7 @@ export class DesktopNavbar extends View {
     this.closeMenus = setUpDropdowns(this.el, this.lifetime.signal, (list) => {
       if (!list) return KIV.TM.resizeThisFrame();
       const overhang = list.getBoundingClientRect().bottom - document.body.getBoundingClientRect().bottom;
-      if (overhang > 0) KIV.TM.resizeThisFrame(overhang + FRAME_MARGIN_PX);
+      if (overhang > 0) KIV.TM.resizeThisFrame(overhang + SPACE_BELOW_LIST_PX);
     });
     // Inserts the rating below the header, so that it scrolls away with the page.
     void showCertification(KIV, this.lifetime.signal, (strip) => {
@@ -101,7 +101,7 @@ export class DesktopNavbar extends View {
     if (!list) return;
     // Keeps an open menu open when a page finishes loading.
     const openIndex = this.findAll(".dropdown").findIndex((dropdown) => dropdown.matches(".open"));
-    patchMarkup(list, isNavbarHidden ? "" : navbarMenu(this.menuData()));
+    patchMarkup(list, isNavbarHidden ? "" : navbarMenuTemplate(this.menuData()));
     const openDropdown = this.findAll(".dropdown")[openIndex];
     openDropdown?.classList.add("open");
     openDropdown?.querySelector(".dropdown-toggle")?.setAttribute("aria-expanded", "true");
@@ -111,8 +111,7 @@ export class DesktopNavbar extends View {
     const { KIV, menu } = this;
     const { disabled, activePage, hideHeader } = this.store.getState();
     const rightMenu = buildRightMenu(KIV, disabled);
-    const entries = (items: Parameters<typeof menu.entry>[0][] = []) =>
-      items.map((item) => menu.entry(item, activePage));
+    const entries = (items: Parameters<typeof menu.add>[0][] = []) => items.map((item) => menu.add(item, activePage));
     menu.clear();
     const actions = hideHeader ? [] : entries(buildMainMenu(KIV));
     const additional = hideHeader || isInsideBackOffice(KIV) ? [] : entries(rightMenu?.additionalMenu);
@@ -128,7 +127,7 @@ export class DesktopNavbar extends View {
   private userMenu({ profile, leave, support, languages }: RightMenu) {
     const { KIV, menu } = this;
     const { disabled, activePage } = this.store.getState();
-    const entry = (item: Parameters<typeof menu.entry>[0]) => menu.entry(item, activePage);
+    const entry = (item: Parameters<typeof menu.add>[0]) => menu.add(item, activePage);
     return {
       account: Array.isArray(profile) && profile.map(entry),
       who: getSignedInName(KIV),
@@ -136,7 +135,8 @@ export class DesktopNavbar extends View {
       // Shows the name next to the sign-out button, so that the next person at a shared computer does not book in that
       // user's name.
       named: profile && !Array.isArray(profile) && KIV.isLoggedIn(),
-      // Users with a pending step, such as a new password, must be able to sign out.
+      // Disables the button only for one-time users. Other users with a pending step, such as a new password, must be
+      // able to sign out.
       singleDisabled: disabled && KIV.isOneTimeUser(),
       leave: leave && entry(leave),
       support: support && entry(support),

@@ -17,7 +17,7 @@ export interface HeaderActions {
   setShowSideMenu(open: boolean): void;
 }
 
-export const isInitiallyHidden = (KIV: Kiv): boolean =>
+export const isHeaderInitiallyHidden = (KIV: Kiv): boolean =>
   (KIV.config.isLoginFirst() && !KIV.isLoggedIn()) || KIV.config.isOtuFirst(KIV) || KIV.config.isOtuPost(KIV);
 
 export const getSignedInUser = (KIV: Kiv): UserFields | null => KIV.getLoggedUserData() || null;
@@ -30,8 +30,8 @@ export function createHeaderStoreFromKiv(KIV: Kiv, forceDisabled = false): Heade
     activePage: NO_ACTIVE_PAGE,
     showBack: false,
     unreadNotifications: 0,
-    hideHeader: isInitiallyHidden(KIV),
-    hideBottomBar: isInitiallyHidden(KIV),
+    hideHeader: isHeaderInitiallyHidden(KIV),
+    hideBottomBar: isHeaderInitiallyHidden(KIV),
     showSideMenu: false,
   });
 }
@@ -54,15 +54,15 @@ export function createHeaderActions(KIV: Kiv, { dispatch }: HeaderStore): Header
     },
 
     async refreshUnreadCount() {
-      const { fetchUnreadCount } = await import("./unread-messages.ts");
-      const count = await fetchUnreadCount(KIV);
+      const { fetchUnreadMessageCount } = await import("./unread-messages.ts");
+      const count = await fetchUnreadMessageCount(KIV);
       if (count !== undefined) actions.setUnreadNotifications(count);
       return count !== undefined;
     },
 
     reload(user) {
       actions.setDisabled(KIV.isNavigationBlocked());
-      if (!KIV.config.isMobile()) actions.setHideHeader(isInitiallyHidden(KIV));
+      if (!KIV.config.isMobile()) actions.setHideHeader(isHeaderInitiallyHidden(KIV));
       actions.setLoggedUser(user);
     },
   };

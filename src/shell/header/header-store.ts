@@ -6,7 +6,7 @@ export interface HeaderState {
   /** Whether the menus are greyed out and ignore clicks. */
   disabled: boolean;
   activePage: ActivePage;
-  /** `timestamp` makes every update a new value, so that the back bar is rendered again. */
+  /** Back button of the phone's header. False until a page has shown or removed the button. */
   showBack: false | { show: boolean; text: string | undefined; timestamp: number };
   unreadNotifications: number;
   hideHeader: boolean;
@@ -25,12 +25,12 @@ const fields = {
   SET_SHOW_SIDE_MENU: "showSideMenu",
 } as const satisfies Record<string, keyof HeaderState>;
 
-type ActionType = keyof typeof fields;
+type HeaderActionType = keyof typeof fields;
 
 /** Sets one field of the state. */
 export type HeaderAction = {
-  [Type in ActionType]: { type: Type; state: HeaderState[(typeof fields)[Type]] };
-}[ActionType];
+  [Type in HeaderActionType]: { type: Type; state: HeaderState[(typeof fields)[Type]] };
+}[HeaderActionType];
 
 export interface HeaderStore {
   getState(): Readonly<HeaderState>;

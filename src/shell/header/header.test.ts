@@ -3,7 +3,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import { BaseModel } from "../../core/requests/base-records.ts";
 import { pages } from "../../pages/index.ts";
 import { history, Region } from "../../screen/index.ts";
-import { createShellKiv, type ShellOptions } from "../testing.ts";
+import { type FakeKivOptions, fakeKivWithPageHelpers } from "../testing.ts";
 import { registerHeader } from "./index.ts";
 
 const returnTrue = () => true;
@@ -26,8 +26,8 @@ beforeEach(() => {
 const menu = { search: { visible: 1 }, profile: { visible: 1 }, logout: { visible: 1 }, support: { visible: 1 } };
 
 /** Shows the header of a clinic, for a visitor or a signed-in user. */
-function show(user: Record<string, unknown> | undefined, { settings, config, members }: ShellOptions = {}) {
-  const { KIV } = createShellKiv({
+function show(user: Record<string, unknown> | undefined, { settings, config, members }: FakeKivOptions = {}) {
+  const { KIV } = fakeKivWithPageHelpers({
     settings: {
       menuVisibility: { mobile: 1, desktop: 1 },
       menuConfiguration: menu,

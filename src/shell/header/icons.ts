@@ -42,8 +42,8 @@ registerIcons({
   "user-circle": faCircleUser,
 });
 
-/** Icons that few phone menus show at once. They are loaded together with the side menu. */
-const LAZY_ICONS = [
+/** Names of icons that few clinics use in the phone's bottom bar. They are loaded together with the side menu. */
+const LAZY_ICON_NAMES = [
   "arrow-circle-down",
   "comments-alt",
   "map",
@@ -53,5 +53,5 @@ const LAZY_ICONS = [
   "user-md-chat",
   "users",
 ] as const;
-export type LazyIcon = (typeof LAZY_ICONS)[number];
-addKnownIcons(LAZY_ICONS);
+export type LazyIconName = (typeof LAZY_ICON_NAMES)[number];
+addKnownIcons(LAZY_ICON_NAMES);

@@ -56,7 +56,7 @@ class HeaderView extends View {
   }
 
   override onDestroy() {
-    // Also clears the mobile menu, because the layout may have changed.
+    // Also removes the mobile bars, because the next header may have the desktop layout.
     this.KIV.mobileMenuRegion.reset();
   }
 }

@@ -13,7 +13,7 @@ export function switchLanguage(KIV: Kiv, code: string): void {
 
 export const canChooseLanguage = (KIV: Kiv): boolean => !KIV.config.isSettingOn("disableKivLanguageChoice", true);
 
-export const openLanguageDialog = (KIV: Kiv): Promise<void> =>
+export const showLazyLanguageDialog = (KIV: Kiv): Promise<void> =>
   KIV.retryLoad(() => import("./language-dialog.ts")).then(
     ({ showLanguageDialog }) => showLanguageDialog(KIV),
     KIV.log,

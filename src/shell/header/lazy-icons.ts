@@ -10,7 +10,7 @@ import {
   type IconDefinition,
 } from "@fortawesome/free-solid-svg-icons";
 import { registerIcons } from "../icons.ts";
-import type { LazyIcon } from "./icons.ts";
+import type { LazyIconName } from "./icons.ts";
 
 registerIcons({
   "arrow-circle-down": faCircleArrowDown,
@@ -21,4 +21,4 @@ registerIcons({
   "trash-alt": faTrashCan,
   "user-md-chat": faUserDoctor,
   users: faUsers,
-} satisfies Record<LazyIcon, IconDefinition>);
+} satisfies Record<LazyIconName, IconDefinition>);

@@ -38,8 +38,11 @@ function logout(KIV: Kiv): MenuItem | false {
   );
 }
 
-/** Returns the items for language and sign-out, which the desktop layout shows on the right side. */
-const getPhoneActions = (KIV: Kiv): MenuItem[] =>
+/**
+ * Returns the items for language and sign-out. The desktop layout shows them on the right side instead of in the main
+ * menu.
+ */
+const getLanguageAndSignOutItems = (KIV: Kiv): MenuItem[] =>
   removeHiddenItems([
     canChooseLanguage(KIV) &&
       createMenuItem({
@@ -55,6 +58,6 @@ const getPhoneActions = (KIV: Kiv): MenuItem[] =>
 export function buildMainMenu(KIV: Kiv): MenuItem[] {
   const informationMenu = KIV.config.isMobileApp() || !hasAdditionalMenu(KIV) ? (["information"] as const) : [];
   return KIV.config.isMobile()
-    ? [...getPageMenuItems(KIV, "main", ...informationMenu, "phone"), ...getPhoneActions(KIV)]
+    ? [...getPageMenuItems(KIV, "main", ...informationMenu, "phone"), ...getLanguageAndSignOutItems(KIV)]
     : getPageMenuItems(KIV, "main", ...informationMenu);
 }

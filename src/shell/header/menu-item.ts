@@ -34,13 +34,14 @@ export const removeHiddenItems = (entries: (MenuItem | false | null | undefined)
   entries.filter((item): item is MenuItem => Boolean(item));
 
 /** Whether the route sends a deferred request to the clinic as soon as it is opened. */
-const submitsDeferredRequest = ({ page, route }: PageRoute): boolean =>
+const isAutoSubmitRoute = ({ page, route }: PageRoute): boolean =>
   page === "search" && /(^|\/)(deferred|thanks\/auto)$/.test(route);
 
 export function openMenuItem(KIV: Kiv, item: MenuItem): unknown {
   const isNewSignIn = item.page === "login" && !["login", "profile"].includes(KIV.getCurrentPage() ?? "");
-  // Cancels a deferred request that the user has left, because the next sign-in would send it.
-  if (isNewSignIn && submitsDeferredRequest(getReturnRoute(KIV))) deleteReturnRoute(KIV);
+  // Deletes the return route if it would send a deferred request. The user has left that request, and the next sign-in
+  // would send it.
+  if (isNewSignIn && isAutoSubmitRoute(getReturnRoute(KIV))) deleteReturnRoute(KIV);
   if (item.onClick) return item.onClick();
   const beforeOpen = item.page === "search" ? KIV.prepareBooking?.({ isForNextCaller: true }) : undefined;
   KIV.changePage(item.page, item.route, { force: item.resetsPage, beforeOpen });

@@ -2,8 +2,8 @@ import { expect, test, vi } from "vitest";
 import type { Kiv } from "../../core/kiv.ts";
 import { createTestWindowStore } from "../../core/testing.ts";
 import { pages } from "../../pages/index.ts";
-import { createShellKiv, type ShellOptions } from "../testing.ts";
-import { getActivePage, isActive } from "./active-page.ts";
+import { type FakeKivOptions, fakeKivWithPageHelpers } from "../testing.ts";
+import { getActivePage, isActiveMenuItem } from "./active-page.ts";
 import { buildMainMenu } from "./main-menu.ts";
 import { createMenuItem, type MenuItem, openMenuItem } from "./menu-item.ts";
 import { getBottomBarConfig, getMobileMenus, splitBottomBar } from "./mobile-menus.ts";
@@ -20,13 +20,13 @@ const createMenuSettings = (keys: string, otherSettings: Record<string, object> 
 const signedIn: Partial<Record<keyof Kiv, unknown>> = { isLoggedIn: returnTrue };
 const phone = { isMobile: returnTrue, isDesktop: no };
 
-function createClinicKiv({ settings, config, members }: ShellOptions = {}) {
+function createClinicKiv({ settings, config, members }: FakeKivOptions = {}) {
   const userTypeChecks = Object.fromEntries(
     "isAdminLoggedIn isOneTimeUser isSamlUser isOrvessaUser isBaseResourceLoggedIn isResourceLoggedIn"
       .split(" ")
       .map((name) => [name, no]),
   );
-  return createShellKiv({
+  return fakeKivWithPageHelpers({
     settings: {
       menuConfiguration: createMenuSettings(ALL_PAGE_KEYS),
       desktopMenuConfiguration: createMenuSettings(ALL_PAGE_KEYS),
@@ -60,7 +60,7 @@ const getItemNames = (items: MenuItem[]) => items.map(({ config, page }) => conf
 const desktopPages = "search myReservations patients cancelReservations dossier";
 const ownPages = "info profile support languageChoice";
 
-test.each<[string, ShellOptions, string]>([
+test.each<[string, FakeKivOptions, string]>([
   ["a desktop shows the information pages in a separate dropdown", {}, `${desktopPages} findDoctor findLocation`],
   [
     "a phone shows the information pages in its menu if they have a URL",
@@ -139,7 +139,7 @@ test("the appointments item opens the calendar for operators", () => {
 
 const account = (KIV: Kiv) => [buildRightMenu(KIV)?.profile ?? []].flat().map(({ e2eid, route }) => e2eid || route);
 
-test.each<[string, ShellOptions, (string | null)[]]>([
+test.each<[string, FakeKivOptions, (string | null)[]]>([
   ["a visitor can sign in", {}, ["goto-login"]],
   ["a visitor cannot sign in if the clinic has disabled it", { settings: { disableLogin: undefined } }, []],
   ["a one-time user can sign in", { config: { isOtuFirst: returnTrue } }, ["goto-login"]],
@@ -233,7 +233,7 @@ test.each<[string, string, boolean, string | null, string | null]>([
 
 test("only one menu item of a page is active", () => {
   const cancelPage = getActivePage(pages, "reservations", "reservations/cancel", true);
-  expect(isActive({ page: "reservations", route: "cancel" }, cancelPage)).toBe(true);
-  expect(isActive({ page: "reservations", route: null }, cancelPage)).toBe(false);
-  expect(isActive({ page: null, route: null }, getActivePage(pages, undefined, "", true))).toBe(false);
+  expect(isActiveMenuItem({ page: "reservations", route: "cancel" }, cancelPage)).toBe(true);
+  expect(isActiveMenuItem({ page: "reservations", route: null }, cancelPage)).toBe(false);
+  expect(isActiveMenuItem({ page: null, route: null }, getActivePage(pages, undefined, "", true))).toBe(false);
 });

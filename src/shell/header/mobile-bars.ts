@@ -1,23 +1,23 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { isFlagOn } from "../../core/platform-data.ts";
 import { View } from "../../screen/index.ts";
-import { isActive } from "./active-page.ts";
-import backBar from "./back-bar.hbs";
-import barActions from "./bar-actions.hbs";
-import bottomBar from "./bottom-bar.hbs";
+import { isActiveMenuItem } from "./active-page.ts";
+import backBarTemplate from "./back-bar.hbs";
+import barActionsTemplate from "./bar-actions.hbs";
+import bottomBarTemplate from "./bottom-bar.hbs";
 import { showCertification } from "./certification.ts";
-import clinicBar from "./clinic-bar.hbs";
+import clinicBarTemplate from "./clinic-bar.hbs";
 import type { HeaderActions } from "./header-actions.ts";
 import type { HeaderStore } from "./header-store.ts";
-import { canChooseLanguage, openLanguageDialog } from "./languages.ts";
+import { canChooseLanguage, showLazyLanguageDialog } from "./languages.ts";
 import { logoutFromMenu, openMenuItem } from "./menu-item.ts";
-import { createMenuRenderer, opensMessages } from "./menu-renderer.ts";
+import { createMenuItemRegistry, isLinkToMessages } from "./menu-item-registry.ts";
 import { getMenuButtonIcon, getMobileMenus, type MobileMenus } from "./mobile-menus.ts";
 import { patchMarkup } from "./patch-markup.ts";
 import type { SideMenu } from "./side-menu.ts";
 import { getSignedInName } from "./user-summary.ts";
 
-const renderSkeleton = () => `
+const renderEmptyBars = () => `
   <div class="js-back-bar"></div>
   <div class="qv-bottom-nav-container qv-js-bottom-nav-container noprint" id="qv-js-bottom-bar-nav-container">
     <div class="qv-nav-bottom-nav-space">
@@ -25,8 +25,8 @@ const renderSkeleton = () => `
     </div>
   </div>`;
 
-/** Delay before the side menu is preloaded, so that the first page is loaded before. */
-const SIDE_MENU_PRELOAD_MS = 2000;
+/** Delay before the side menu is preloaded, so that the first page loads faster. */
+const SIDE_MENU_PRELOAD_DELAY_MS = 2000;
 
 /** Makes room for the bars above and below the page. */
 function setPageInsets(topPx: number, bottomPx: number): void {
@@ -38,11 +38,11 @@ function setPageInsets(topPx: number, bottomPx: number): void {
 
 /** The header of the mobile layout: back button at the top, menu at the bottom. */
 export class MobileBars extends View {
-  override template = renderSkeleton;
-  private readonly menu: ReturnType<typeof createMenuRenderer>;
+  override template = renderEmptyBars;
+  private readonly menu: ReturnType<typeof createMenuItemRegistry>;
   private sideMenu: SideMenu | undefined;
   private sideMenuLoad: Promise<void> | undefined;
-  private readonly size = new ResizeObserver(() => this.fit());
+  private readonly barSizeObserver = new ResizeObserver(() => this.fitPageBetweenBars());
   private readonly lifetime = new AbortController();
   private bar: HTMLElement | null = null;
 
@@ -52,7 +52,7 @@ export class MobileBars extends View {
     private readonly actions: HeaderActions,
   ) {
     super({ className: "qv-mobile-bars" });
-    this.menu = createMenuRenderer(KIV);
+    this.menu = createMenuItemRegistry(KIV);
   }
 
   override events() {
@@ -64,7 +64,7 @@ export class MobileBars extends View {
         openMenuItem(KIV, item);
       }),
       "click .js-logout": () => logoutFromMenu(KIV),
-      "click .js-language": () => openLanguageDialog(KIV),
+      "click .js-language": () => showLazyLanguageDialog(KIV),
       "click .js-menu": () => actions.setShowSideMenu(!this.store.getState().showSideMenu),
     };
   }
@@ -74,15 +74,15 @@ export class MobileBars extends View {
     const { signal } = this.lifetime;
     document.addEventListener("keydown", ({ key }) => key === "Escape" && this.closeSideMenu(), { signal });
     void showCertification(this.KIV, signal, (strip) => this.bar?.firstElementChild?.prepend(strip));
-    setTimeout(() => this.loadSideMenu(), SIDE_MENU_PRELOAD_MS);
-    for (const bar of this.findAll(".js-back-bar, .qv-js-bottom-nav-container")) this.size.observe(bar);
+    setTimeout(() => this.loadSideMenu(), SIDE_MENU_PRELOAD_DELAY_MS);
+    for (const bar of this.findAll(".js-back-bar, .qv-js-bottom-nav-container")) this.barSizeObserver.observe(bar);
     this.store.subscribe(() => this.update());
     this.update();
   }
 
   override onDestroy() {
     this.lifetime.abort();
-    this.size.disconnect();
+    this.barSizeObserver.disconnect();
     this.sideMenu?.destroy();
     setPageInsets(0, 0);
   }
@@ -96,7 +96,7 @@ export class MobileBars extends View {
         if (this.isDestroyed) return;
         this.sideMenu = new SideMenu(KIV, store, actions);
         this.sideMenu.render();
-        this.fit();
+        this.fitPageBetweenBars();
         this.sideMenu.update(this.el);
       },
       (failure) => {
@@ -117,17 +117,19 @@ export class MobileBars extends View {
   private update(): void {
     if (this.isDestroyed) return;
     const { showBack, activePage, disabled, hideBottomBar } = this.store.getState();
-    const hasWayBack = showBack !== false && showBack.show && activePage.page !== "home";
+    const hasBackButton = showBack !== false && showBack.show && activePage.page !== "home";
     // Without a bottom menu, the top bar shows the buttons for signing out and choosing a language.
     const canLeave = this.KIV.isLoggedIn() && (this.isWithoutMenu() || (disabled && hideBottomBar));
     const canSwitch = this.isWithoutMenu() && canChooseLanguage(this.KIV);
     const who = getSignedInName(this.KIV);
-    const actions = barActions({ canLeave, canSwitch, who }).trim();
+    const actions = barActionsTemplate({ canLeave, canSwitch, who }).trim();
     const back = this.find(".js-back-bar");
     if (back)
       patchMarkup(
         back,
-        hasWayBack ? backBar({ title: showBack.text ?? activePage.title, actions }) : clinicBar(this.clinic(actions)),
+        hasBackButton
+          ? backBarTemplate({ title: showBack.text ?? activePage.title, actions })
+          : clinicBarTemplate(this.getClinicBarData(actions)),
       );
     this.updateBottomBar();
     if (this.sideMenu) this.sideMenu.update(this.el);
@@ -135,7 +137,7 @@ export class MobileBars extends View {
   }
 
   /** Shows no clinic name inside an iframe, because the parent page shows it. */
-  private clinic(actions: string) {
+  private getClinicBarData(actions: string) {
     const { config } = this.KIV;
     const clinic = config.isInIFrame() ? "" : config.getInstanceConfig("title");
     return { clinic, actions, isNeeded: clinic || actions };
@@ -163,27 +165,27 @@ export class MobileBars extends View {
     const list = bar.querySelector(".qv-bottom-nav-list");
     if (!list || isHidden) return;
     list.classList.toggle("qv-flex-right-align", menus.bottomBar.length === 1);
-    patchMarkup(list, bottomBar(this.barData(menus, !hasNoMenu)));
+    patchMarkup(list, bottomBarTemplate(this.getBottomBarData(menus, !hasNoMenu)));
   }
 
-  private barData(menus: MobileMenus, hasMenu: boolean) {
+  private getBottomBarData(menus: MobileMenus, hasMenu: boolean) {
     const { KIV, menu } = this;
     const { disabled, activePage, unreadNotifications, showSideMenu } = this.store.getState();
     menu.clear();
     return {
       disabled,
-      items: menus.bottomBar.map((item) => menu.entry(item, activePage, unreadNotifications)),
+      items: menus.bottomBar.map((item) => menu.add(item, activePage, unreadNotifications)),
       canLeave: hasMenu && disabled && KIV.isLoggedIn(),
       menuButton: hasMenu && {
         icon: getMenuButtonIcon(KIV),
         open: String(showSideMenu),
-        active: menus.sideMenu.some((item) => isActive(item, activePage)),
-        hasNews: unreadNotifications > 0 && !menus.bottomBar.some(opensMessages),
+        active: menus.sideMenu.some((item) => isActiveMenuItem(item, activePage)),
+        hasUnreadMessages: unreadNotifications > 0 && !menus.bottomBar.some(isLinkToMessages),
       },
     };
   }
 
-  private fit(): void {
+  private fitPageBetweenBars(): void {
     const below = (this.bar?.isConnected && this.bar.offsetHeight) || 0;
     const above = this.find(".js-back-bar")?.offsetHeight ?? 0;
     setPageInsets(above, below);

@@ -30,7 +30,7 @@ declare module "../../core/config/instance-settings.ts" {
 
 const getBottomBarSettings = (KIV: Kiv) => KIV.config.getInstanceConfig("kivPatientBottomBar") ?? [];
 
-/** Returns the clinic's icon, unless the app does not have it. */
+/** Returns the icon that the clinic has chosen, or the default icon if the app does not have the clinic's. */
 const getAvailableIcon = (icon: string | undefined, defaultIcon: string): string =>
   icon && !isIconMissing(icon) ? icon : defaultIcon;
 

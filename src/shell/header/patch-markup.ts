@@ -1,24 +1,24 @@
 const renderedMarkup = new WeakMap<Element, string>();
 
-const getControls = (container: Element) => [...container.querySelectorAll<HTMLElement>("a, button")];
+const getLinksAndButtons = (container: Element) => [...container.querySelectorAll<HTMLElement>("a, button")];
 
 /** Returns a menu item's or button's `data-e2eid` or text, and undefined for other nodes. */
-function getControlId(node: Node): string | undefined {
+function getMenuItemKey(node: Node): string | undefined {
   if (!(node instanceof HTMLElement) || !node.matches("li, a, button")) return undefined;
   const elementWithId = node.matches("[data-e2eid]") ? node : node.querySelector<HTMLElement>("[data-e2eid]");
   return elementWithId?.dataset.e2eid || node.textContent.trim();
 }
 
-const isSameNode = (node: Node, next: Node) =>
-  node.nodeName === next.nodeName && getControlId(node) === getControlId(next);
+const isMatchingNode = (node: Node, next: Node) =>
+  node.nodeName === next.nodeName && getMenuItemKey(node) === getMenuItemKey(next);
 
 /**
- * Finds the node that can be changed into `next`. Only menu items before it may be skipped, because they will be
- * removed.
+ * Finds the node that can be changed into `next`, or returns null. Also searches the following nodes if `next` is a
+ * menu item or button. `patchChildren` removes the skipped nodes.
  */
 function findReusableNode(start: ChildNode | null, next: Node): ChildNode | null {
   let node = start;
-  while (node && !isSameNode(node, next)) node = getControlId(next) === undefined ? null : node.nextSibling;
+  while (node && !isMatchingNode(node, next)) node = getMenuItemKey(next) === undefined ? null : node.nextSibling;
   return node;
 }
 
@@ -63,12 +63,12 @@ function patchChildren(parent: Node, newParent: Node): void {
  */
 export function patchMarkup(container: Element, markup: string): void {
   if (renderedMarkup.get(container) === markup) return;
-  const focusedIndex = getControls(container).indexOf(document.activeElement as HTMLElement);
+  const focusedIndex = getLinksAndButtons(container).indexOf(document.activeElement as HTMLElement);
   renderedMarkup.set(container, markup);
   const template = document.createElement("template");
   template.innerHTML = markup;
   patchChildren(container, template.content);
   if (focusedIndex >= 0 && !container.contains(document.activeElement)) {
-    getControls(container)[focusedIndex]?.focus({ preventScroll: true });
+    getLinksAndButtons(container)[focusedIndex]?.focus({ preventScroll: true });
   }
 }

@@ -6,7 +6,7 @@ import { getPageMenuItems } from "./page-menu-items.ts";
 
 export interface RightMenu {
   profile: MenuItem | MenuItem[] | null;
-  /** A kiosk's sign-out button must always be visible. */
+  /** Separate sign-out button of a kiosk, which must always be visible. Elsewhere the button is in the account menu. */
   leave: MenuItem | null;
   support: MenuItem | null;
   /** HTML of each language's label, by language code. */
@@ -47,7 +47,10 @@ function profile(KIV: Kiv, canOnlySignOut: boolean): RightMenu["profile"] {
   return KIV.isSamlUser() ? logout(KIV, "logout-sso-button") : getAccountMenu(KIV);
 }
 
-/** Returns null inside the back office. With `canOnlySignOut`, another step is pending, such as a new password. */
+/**
+ * Returns null inside the back office. `canOnlySignOut` is true while the user has to complete another step first, such
+ * as a new password.
+ */
 export function buildRightMenu(KIV: Kiv, canOnlySignOut = false): RightMenu | null {
   if (isInsideBackOffice(KIV)) return null;
   const isLanguageFixed = KIV.config.isSettingOn("disableKivLanguageChoice");

@@ -6,17 +6,17 @@ import { t } from "../../translations/translator.ts";
 import { closeOnPhoneBack } from "../../utilities/phone-back-button.ts";
 import type { HeaderActions } from "./header-actions.ts";
 import type { HeaderStore } from "./header-store.ts";
-import { openLanguageDialog } from "./languages.ts";
+import { showLazyLanguageDialog } from "./languages.ts";
 import { type MenuItem, openMenuItem } from "./menu-item.ts";
-import { createMenuRenderer } from "./menu-renderer.ts";
+import { createMenuItemRegistry } from "./menu-item-registry.ts";
 import { getMobileMenus } from "./mobile-menus.ts";
 import { patchMarkup } from "./patch-markup.ts";
-import sideMenu from "./side-menu.hbs";
+import sideMenuTemplate from "./side-menu.hbs";
 import { getUserSummary } from "./user-summary.ts";
 
-const FADE_MS = 300;
+const SIDE_MENU_FADE_MS = 300;
 
-/** Texts below the menu, such as the app's version. */
+/** Returns the texts below the menu, such as the app's version. */
 function notes(KIV: Kiv): string[] {
   const { appVersion } = getPageGlobals().customerConfig ?? {};
   return [
@@ -27,7 +27,7 @@ function notes(KIV: Kiv): string[] {
 
 /** The menu with the pages that are not in the bottom bar. It covers the page while it is open. */
 export class SideMenu extends View {
-  private readonly menu: ReturnType<typeof createMenuRenderer>;
+  private readonly menu: ReturnType<typeof createMenuItemRegistry>;
   private releasePhoneBack = () => {};
 
   constructor(
@@ -36,7 +36,7 @@ export class SideMenu extends View {
     private readonly actions: HeaderActions,
   ) {
     super({ tagName: "nav", className: "qv-bottom-nav-collapsed-container" });
-    this.menu = createMenuRenderer(KIV);
+    this.menu = createMenuItemRegistry(KIV);
     this.el.id = "qv-side-menu";
     this.el.setAttribute("aria-label", t("Menu"));
     this.el.dataset.e2eid = "mobile-side-menu";
@@ -61,7 +61,7 @@ export class SideMenu extends View {
     const { showSideMenu, hideBottomBar } = this.store.getState();
     const shouldBeShown = showSideMenu && !hideBottomBar;
     const isShown = this.el.isConnected && !this.el.inert;
-    if (shouldBeShown) patchMarkup(this.el, sideMenu(this.menuData()));
+    if (shouldBeShown) patchMarkup(this.el, sideMenuTemplate(this.menuData()));
     if (shouldBeShown === isShown) return;
     this.setPageInert(shouldBeShown);
     this.releasePhoneBack();
@@ -69,10 +69,10 @@ export class SideMenu extends View {
     this.el.inert = !shouldBeShown;
     if (shouldBeShown) {
       container.append(this.el);
-      fadeIn(this.el, FADE_MS);
+      fadeIn(this.el, SIDE_MENU_FADE_MS);
       return;
     }
-    const fadeAnimation = hideBottomBar ? undefined : fadeOut(this.el, FADE_MS);
+    const fadeAnimation = hideBottomBar ? undefined : fadeOut(this.el, SIDE_MENU_FADE_MS);
     const removeMenu = () => {
       if (this.el.inert) this.el.remove();
     };
@@ -102,13 +102,13 @@ export class SideMenu extends View {
     menu.clear();
     return {
       user: loggedUser && !isUnverified(KIV) && getUserSummary(KIV, loggedUser),
-      items: getMobileMenus(KIV).sideMenu.map((item) => menu.entry(item, activePage, unreadNotifications)),
+      items: getMobileMenus(KIV).sideMenu.map((item) => menu.add(item, activePage, unreadNotifications)),
       notes: notes(KIV),
     };
   }
 
   private open(item: MenuItem): void {
-    if (item.config === "languageChoice") return void openLanguageDialog(this.KIV);
+    if (item.config === "languageChoice") return void showLazyLanguageDialog(this.KIV);
     this.actions.setShowSideMenu(false);
     openMenuItem(this.KIV, item);
   }

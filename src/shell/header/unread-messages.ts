@@ -2,8 +2,8 @@ import type { Kiv } from "../../core/kiv.ts";
 import { isUnverified } from "../../core/session/pending-verification.ts";
 import { filterMessagesByChannel, getReadNotificationCount, getUserMessages } from "../../records/messages.ts";
 
-/** Returns the number of unread push messages, or undefined if they could not be fetched. */
-export async function fetchUnreadCount(KIV: Kiv): Promise<number | undefined> {
+/** Fetches and saves the number of unread push messages. Returns undefined if the messages could not be fetched. */
+export async function fetchUnreadMessageCount(KIV: Kiv): Promise<number | undefined> {
   const userid = KIV.getLoggedUserId();
   const isNotValidated = KIV.isValidationEnabled() && !KIV.isLoggedUserValidated();
   if (userid === undefined || KIV.isAuthModeEnabled() || isNotValidated || isUnverified(KIV)) return 0;

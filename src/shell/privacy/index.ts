@@ -1,2 +1,7 @@
-export { getPrivacyLanguage, getPrivacyPolicyUrl, isExternalType, isPrivacyPolicyExternal } from "./privacy-policy.ts";
+export {
+  getPrivacyLanguage,
+  getPrivacyPolicyUrl,
+  isExternalPrivacyType,
+  isPrivacyPolicyExternal,
+} from "./privacy-policy.ts";
 export { PrivacyPolicyDialog } from "./privacy-policy-dialog.tsx";

@@ -19,7 +19,7 @@ const DIALOG_SIZE_PX = { width: 620, height: 500 };
 /** Identifies the platform's page, whose iframe is as high as its text. Other pages scroll inside the iframe. */
 const PLATFORM_PRIVACY_PATH = "guest.php?service=Privacy";
 
-async function openOnPhone(KIV: Kiv, url: string): Promise<void> {
+async function openInPhoneBrowser(KIV: Kiv, url: string): Promise<void> {
   const { browserView, inAppBrowser } = KIV.bridge;
   const barColor = parseAccentColor(KIV.config.getInstanceConfig("kiv_buttonBckgnd"));
   try {
@@ -51,8 +51,8 @@ function PrivacyIframe({ url, barHeight }: { url: string; barHeight: number }) {
         src={url}
         style={{ height, visibility: height ? undefined : "hidden" }}
         onLoad={({ currentTarget }) => {
-          const text = getContentHeight(currentTarget);
-          setHeight(text ? `${text}px` : remainingHeight);
+          const contentHeight = getContentHeight(currentTarget);
+          setHeight(contentHeight ? `${contentHeight}px` : remainingHeight);
         }}
       />
     </>
@@ -73,7 +73,7 @@ export function PrivacyPolicyDialog(props: PrivacyPolicyDialogProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: each opening shows the page once
   useEffect(() => {
     if (!open) return;
-    if (isPhoneApp) void openOnPhone(KIV, url);
+    if (isPhoneApp) void openInPhoneBrowser(KIV, url);
     else if (isExternal) KIV.DM.openURLNewTab(url);
     if (opensElsewhere) onClose?.();
   }, [open]);

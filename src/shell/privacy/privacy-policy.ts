@@ -12,8 +12,11 @@ declare module "../../core/config/instance-settings.ts" {
   }
 }
 
-/** Returns the clinic's privacy page, which depends on how the user signs in. */
-function getClinicPrivacyPage(KIV: Kiv, isOneTimeRegistration: boolean): { type: unknown; url: string | undefined } {
+/** Returns the type and URL of the clinic's privacy policy, which depend on how the user signs in. */
+function getPrivacyPolicySettings(
+  KIV: Kiv,
+  isOneTimeRegistration: boolean,
+): { type: unknown; url: string | undefined } {
   const setting = KIV.config.getInstanceConfig.bind(KIV.config);
   if (isOneTimeRegistration || KIV.isOneTimeUser()) {
     return { type: setting("ot_generalPrivacyCommunicationType"), url: setting("ot_userInfoPolicy")?.kivPrivacy?.url };
@@ -25,18 +28,18 @@ function getClinicPrivacyPage(KIV: Kiv, isOneTimeRegistration: boolean): { type:
   return { type: setting("generalPrivacyCommunicationType"), url: setting("privacyUrl") };
 }
 
-export const isExternalType = (KIV: Kiv, type: unknown): boolean =>
+export const isExternalPrivacyType = (KIV: Kiv, type: unknown): boolean =>
   toWholeNumber(type) === KIV.constants.KIV_PRIVACY_TYPE_EXTERNAL;
 
 export const getPrivacyLanguage = (KIV: Kiv): string => KIV.checkUserLanguage() ?? String(KIV.config.get("lang"));
 
 /** Whether the clinic's privacy policy is on another website instead of the platform's. */
 export const isPrivacyPolicyExternal = (KIV: Kiv, isOneTimeRegistration = false): boolean =>
-  isExternalType(KIV, getClinicPrivacyPage(KIV, isOneTimeRegistration).type);
+  isExternalPrivacyType(KIV, getPrivacyPolicySettings(KIV, isOneTimeRegistration).type);
 
 export function getPrivacyPolicyUrl(KIV: Kiv, isOneTimeRegistration = false): string {
-  const { type, url = "" } = getClinicPrivacyPage(KIV, isOneTimeRegistration);
-  if (isExternalType(KIV, type)) return url;
+  const { type, url = "" } = getPrivacyPolicySettings(KIV, isOneTimeRegistration);
+  if (isExternalPrivacyType(KIV, type)) return url;
   const parameters = [
     `dbName=${encodeURIComponent(KIV.getDbName())}`,
     `lang=${encodeURIComponent(getPrivacyLanguage(KIV))}`,

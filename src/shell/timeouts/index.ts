@@ -5,7 +5,7 @@ import { getSessionEndAlert } from "../../core/session/link-session.ts";
 import { t } from "../../translations/translator.ts";
 import { createLimitTimers } from "./limit-timers.ts";
 import { createSessionEndHandler } from "./session-end.ts";
-import { loadTimeouts, saveTimeouts, toMilliseconds } from "./session-timeouts.ts";
+import { loadTimeouts, saveTimeouts, secondsToMilliseconds } from "./session-timeouts.ts";
 
 type ExpireSession = (isIdle: boolean) => void;
 
@@ -23,17 +23,17 @@ function createIdleLimit(KIV: Kiv, expire: ExpireSession) {
     onExpiry: () => syncWithOtherWindow() || expire(true),
   });
 
-  /** Extends the limit if the user is active in another window. */
+  /** Extends the limit and returns true if the user is active in another window. */
   function syncWithOtherWindow(): boolean {
     const { idle_timer = 0 } = loadTimeouts(KIV);
-    if (idle_timer <= Math.max(Date.now(), timers.end() ?? 0)) return false;
+    if (idle_timer <= Math.max(Date.now(), timers.getEnd() ?? 0)) return false;
     timers.start(idle_timer);
     return true;
   }
 
   async function extendSession(): Promise<void> {
     try {
-      // The response contains new limits, which reach this module through the user's record.
+      // The response contains the new limits. The user's record passes them to `setExpiry`.
       await KIV.getLoggedUser().extendSession();
       KIV.execute("KIV:alert", { type: "success", msg: t("Kiv Idle Timeout Extended") });
     } catch (error) {
@@ -44,14 +44,14 @@ function createIdleLimit(KIV: Kiv, expire: ExpireSession) {
   }
 
   return {
-    syncWithOtherWindow: () => timers.end() !== undefined && syncWithOtherWindow(),
+    syncWithOtherWindow: () => timers.getEnd() !== undefined && syncWithOtherWindow(),
     setExpiry(expiry?: number | string, duration?: number | string): void {
-      const end = toMilliseconds(expiry);
+      const end = secondsToMilliseconds(expiry);
       if (isSessionControlledByParentPage(KIV)) {
         KIV.parentPage.handleIdleExpiration(expiry);
       } else if (end) {
         timers.start(end);
-        const { idle_timer = 0, idle_timer_duration = toMilliseconds(duration) } = loadTimeouts(KIV);
+        const { idle_timer = 0, idle_timer_duration = secondsToMilliseconds(duration) } = loadTimeouts(KIV);
         saveTimeouts(KIV, { idle_timer: Math.max(idle_timer, end), idle_timer_duration });
       } else {
         timers.stop();
@@ -76,11 +76,11 @@ function createAbsoluteLimit(KIV: Kiv, expire: ExpireSession) {
     syncWithOtherWindow: () => isAccepted() && timers.hideWarning(),
     setExpiry(expiry?: number | string): void {
       if (isSessionControlledByParentPage(KIV)) return;
-      const end = toMilliseconds(expiry);
+      const end = secondsToMilliseconds(expiry);
       if (!end) {
         timers.stop();
         saveTimeouts(KIV, { absolute_timer: undefined, absolute_accepted: undefined });
-      } else if (timers.end() === undefined) {
+      } else if (timers.getEnd() === undefined) {
         timers.start(end);
         const { absolute_timer = end } = loadTimeouts(KIV);
         saveTimeouts(KIV, { absolute_timer });
@@ -91,7 +91,7 @@ function createAbsoluteLimit(KIV: Kiv, expire: ExpireSession) {
 
 /**
  * Warns before the session expires, and then signs the user out in all windows of the browser. In the phone app, only
- * the sessions of one-time users have a limit. At a kiosk, resolves when it is certain who is using it.
+ * the sessions of one-time users have a limit. At a kiosk, first checks whether the previous user is still there.
  */
 export async function startSessionTimeouts(KIV: Kiv): Promise<void> {
   KIV.on("one-visit:ending", (end) => {

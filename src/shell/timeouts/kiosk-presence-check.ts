@@ -8,9 +8,9 @@ import { showDialog } from "./warning.ts";
 import "./kiosk-turn.css";
 
 /** After this time without a touch, the app asks whether the user is still there. */
-const INACTIVITY_MS = 3 * 60_000;
+const INACTIVITY_BEFORE_QUESTION_MS = 3 * 60_000;
 const ANSWER_TIMEOUT_MS = 30_000;
-/** Longest time without a touch, even during a payment. Nobody needs longer to enter a card. */
+/** After this time without a touch, the app asks even during a payment, because entering a card takes less time. */
 const MAX_INACTIVITY_MS = 10 * 60_000;
 
 /** Whether a payment provider's iframe is open. The app cannot notice typing inside it. */
@@ -24,7 +24,7 @@ const isSessionWarningDue = (KIV: Kiv): boolean =>
   (loadTimeouts(KIV).idle_timer ?? Number.POSITIVE_INFINITY) - Date.now() < 2 * ANSWER_TIMEOUT_MS;
 
 /** Whether a request is running, or a change is pending. */
-const isRequestPending = (KIV: Kiv): boolean =>
+const isRequestOrChangePending = (KIV: Kiv): boolean =>
   !KIV.TM.isHidden("#loading-region") || getPendingChanges(KIV).some(({ state }) => state === "sent");
 
 /**
@@ -53,12 +53,13 @@ const hasKioskSessionEnded = (KIV: Kiv): boolean =>
 
 /**
  * Checks after a restart of the app, for example after a payment, whether the same person is still there. After a long
- * time, a dialog hides the page and asks. Resolves with false if a new session has begun.
+ * time, a dialog hides the page and asks. If the person has left, ends the session and resolves with false.
  */
-async function checkReturningUser(KIV: Kiv, inactiveMs: number): Promise<boolean> {
+async function checkSameUserOrEndSession(KIV: Kiv, inactiveMs: number): Promise<boolean> {
   const hasEnded = hasKioskSessionEnded(KIV);
-  if (inactiveMs < INACTIVITY_MS && !hasEnded) return true;
-  // Also asks after a cancelled external sign-in, because that user's search criteria are still saved.
+  if (inactiveMs < INACTIVITY_BEFORE_QUESTION_MS && !hasEnded) return true;
+  // Also asks after an external sign-in that was not completed, because the search criteria of the user who started it
+  // are still saved.
   const hasUserData = KIV.isLoggedIn() || KIV.localStorage.has("externalSignInStartedAt");
   let close = () => {};
   const answer = new Promise<boolean>((resolve) => {
@@ -76,7 +77,7 @@ async function checkReturningUser(KIV: Kiv, inactiveMs: number): Promise<boolean
 }
 
 /** Shows the signed-in user's name above every page, so that the next person notices an old session. */
-function showKioskUser(KIV: Kiv): void {
+function showKioskUserName(KIV: Kiv): void {
   const line = document.createElement("p");
   line.className = "qv-kiosk-turn";
   document.getElementById("main-region")?.before(line);
@@ -97,10 +98,10 @@ export async function startPresenceCheck(KIV: Kiv): Promise<void> {
   const { localStorage } = KIV;
   const previousTouchAt = localStorage.get("lastTouchedAt");
   const inactiveMs = Date.now() - (previousTouchAt ?? Date.now());
-  const isSameUser = await checkReturningUser(KIV, inactiveMs);
-  showKioskUser(KIV);
+  const isSameUser = await checkSameUserOrEndSession(KIV, inactiveMs);
+  showKioskUserName(KIV);
   let isDialogOpen = false;
-  /** 0 if nobody is using the kiosk. */
+  /** 0 while the kiosk is not in use. */
   let lastTouchedAt = 0;
   /** Whether the user has typed something or opened a page. A user who has only touched the screen is not asked. */
   let hasUsedApp = previousTouchAt !== undefined;
@@ -116,12 +117,12 @@ export async function startPresenceCheck(KIV: Kiv): Promise<void> {
   };
   const restartTimer = () => {
     lastTouchedAt = Date.now();
-    scheduleCheck(INACTIVITY_MS);
+    scheduleCheck(INACTIVITY_BEFORE_QUESTION_MS);
   };
   const checkPresence = () => {
     if (KIV.isMaintenanceMode) return;
     const canPostpone = Date.now() - lastTouchedAt < MAX_INACTIVITY_MS;
-    if (isSessionWarningDue(KIV) || (canPostpone && (isPaymentFrameOpen(KIV) || isRequestPending(KIV))))
+    if (isSessionWarningDue(KIV) || (canPostpone && (isPaymentFrameOpen(KIV) || isRequestOrChangePending(KIV))))
       return scheduleCheck(ANSWER_TIMEOUT_MS);
     if (hasUsedApp || KIV.isLoggedIn()) showDialog();
     else void endKioskSession(KIV);
@@ -134,7 +135,7 @@ export async function startPresenceCheck(KIV: Kiv): Promise<void> {
 
   const handleInput = (event: Event) => {
     if (isDialogOpen) return;
-    if (Date.now() - lastTouchedAt <= INACTIVITY_MS || !isPaymentFrameOpen(KIV)) return restartTimer();
+    if (Date.now() - lastTouchedAt <= INACTIVITY_BEFORE_QUESTION_MS || !isPaymentFrameOpen(KIV)) return restartTimer();
     // Blocks the tap and asks whether the user is still there. The previous user may have left during a payment, and
     // the next person may have tapped.
     event.stopPropagation();
@@ -160,20 +161,21 @@ export async function startPresenceCheck(KIV: Kiv): Promise<void> {
     if (lastTouchedAt === 0 && KIV.isLoggedIn()) restartTimer();
   });
   window.addEventListener("pagehide", () => {
-    // Keeps the later time, because the back button may open an old page that remembers an earlier touch.
+    // Saves the later of both times. The browser's back button may have restored an old page, which only knows an
+    // earlier touch.
     if (lastTouchedAt > 0)
       localStorage.set("lastTouchedAt", Math.max(lastTouchedAt, localStorage.get("lastTouchedAt") ?? 0));
   });
   if (!KIV.isLoggedIn() && !(isSameUser && previousTouchAt)) {
-    // Checks even if nobody has touched the screen since the app started, because a link with personal data may have
+    // Checks even if the screen has not been touched since the app started, because a link with personal data may have
     // opened the app.
     resetPresence();
-    return scheduleCheck(INACTIVITY_MS);
+    return scheduleCheck(INACTIVITY_BEFORE_QUESTION_MS);
   }
   restartTimer();
   // Counts the time before the restart, too, because the app may have restarted without the user touching anything.
-  if (inactiveMs < INACTIVITY_MS) {
+  if (inactiveMs < INACTIVITY_BEFORE_QUESTION_MS) {
     lastTouchedAt -= inactiveMs;
-    scheduleCheck(Math.max(INACTIVITY_MS - inactiveMs, ANSWER_TIMEOUT_MS));
+    scheduleCheck(Math.max(INACTIVITY_BEFORE_QUESTION_MS - inactiveMs, ANSWER_TIMEOUT_MS));
   }
 }

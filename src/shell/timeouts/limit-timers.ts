@@ -5,27 +5,30 @@ import type { WarningType } from "./warning.ts";
 
 const MINUTE_MS = 60_000;
 
-/** How long before the end of the session the warning appears. Staff have more work to finish. */
+/**
+ * How long before the end of the session the warning appears. Staff are warned earlier, because they have more work to
+ * finish.
+ */
 const WARNING_LEAD_TIMES_MS: Record<Exclude<WarningType, "KIOSK_VISITOR">, { patient: number; backOffice: number }> = {
   DIALOG_TYPE_IDLE: { patient: MINUTE_MS / 2, backOffice: 15 * MINUTE_MS },
   DIALOG_TYPE_ABSOLUTE: { patient: 5 * MINUTE_MS, backOffice: 30 * MINUTE_MS },
 };
 
-/** Delay before the warning is preloaded, so that the first page is loaded before. */
-const WARNING_PRELOAD_MS = 10_000;
+/** Delay before the warning is preloaded, so that the first page loads faster. */
+const WARNING_PRELOAD_DELAY_MS = 10_000;
 
-const loadWarning = () => import("./warning.ts");
+const importWarning = () => import("./warning.ts");
 
-interface LimitActions {
+interface LimitCallbacks {
   onWarning: () => void;
   onExpiry: () => void;
 }
 
-/** Timers and warning for one limit of the session in this window. */
+/** Creates the timers and the warning for one limit of the session in this window. */
 export function createLimitTimers(
   KIV: Kiv,
   type: keyof typeof WARNING_LEAD_TIMES_MS,
-  { onWarning, onExpiry }: LimitActions,
+  { onWarning, onExpiry }: LimitCallbacks,
 ) {
   let endTimestamp: number | undefined;
   let sessionid: string | undefined;
@@ -45,7 +48,7 @@ export function createLimitTimers(
 
   return {
     /** Returns when the current session ends, or undefined if the limit is not active. */
-    end: () => (sessionid === KIV.getSessionid() ? endTimestamp : undefined),
+    getEnd: () => (sessionid === KIV.getSessionid() ? endTimestamp : undefined),
     stop,
     hideWarning,
     start(timestamp: number) {
@@ -55,7 +58,7 @@ export function createLimitTimers(
       const leadTimeMs = WARNING_LEAD_TIMES_MS[type][KIV.isAdminLoggedIn() ? "backOffice" : "patient"];
       cancelFunctions = [
         // Preloads the warning, so that it appears even if the connection is lost later.
-        scheduleAt(Date.now() + WARNING_PRELOAD_MS, () => loadWarning().catch(() => {})),
+        scheduleAt(Date.now() + WARNING_PRELOAD_DELAY_MS, () => importWarning().catch(() => {})),
         scheduleAt(timestamp - leadTimeMs, onWarning),
         scheduleAt(timestamp, () => {
           stop();
@@ -73,7 +76,7 @@ export function createLimitTimers(
         isClosed = true;
         close();
       };
-      loadWarning().then(({ showWarning }) => {
+      importWarning().then(({ showWarning }) => {
         if (!isClosed) close = showWarning(KIV, warning);
       }, KIV.log);
     },

@@ -30,7 +30,7 @@ function restartForNewUser(KIV: Kiv, { sessionid, userid }: Partial<SharedValues
   KIV.refreshKIV();
 }
 
-const isCurrentSession = (KIV: Kiv, sharedValues?: Record<string, unknown>) =>
+const isSameSessionOrUser = (KIV: Kiv, sharedValues?: Record<string, unknown>) =>
   sharedValues?.sessionid &&
   (sharedValues.sessionid === KIV.getSessionid() || String(sharedValues.userid) === String(KIV.getLoggedUserId()));
 
@@ -47,10 +47,10 @@ function continueAfterOtherSignIn(KIV: Kiv): void {
 
 /** Updates this window after another window has ended or replaced the session. */
 function applyOtherWindowSession(KIV: Kiv): void {
-  // Restarts if the other window has renewed the session of the same user. This window may have been asleep and notice
-  // the new session late, so it must not sign the user out.
+  // Restarts if the other window has renewed the session of the same user. This window may notice the new session late,
+  // for example after the device was asleep, and must not sign the user out.
   const store = KIV.permanentLocalStorage.attributes;
-  if (isCurrentSession(KIV, store)) KIV.refreshKIV();
+  if (isSameSessionOrUser(KIV, store)) KIV.refreshKIV();
   else if (store.sessionid && !isStoredSessionUnverified(store)) restartForNewUser(KIV, store);
   // Keeps drafts if the other window's session is expired or unverified, because the same user may return.
   else if (store.sessionid || store.isSessionExpired)
@@ -92,8 +92,9 @@ export function createSessionEndHandler(KIV: Kiv) {
       }
       if (endingSessionid === sessionid) return;
       const [previousValues, currentValues] = [parseStoredRecord(oldValue), parseStoredRecord(newValue)];
-      if (isCurrentSession(KIV, previousValues) && !isCurrentSession(KIV, currentValues)) applyOtherWindowSession(KIV);
-      // Restarts after an invitation was accepted in the other window, because the user has a password now.
+      if (isSameSessionOrUser(KIV, previousValues) && !isSameSessionOrUser(KIV, currentValues))
+        applyOtherWindowSession(KIV);
+      // Restarts if the user has accepted an invitation in the other window, because the user has a password now.
       else if (previousValues?.invitation && !currentValues?.invitation) KIV.refreshKIV();
     },
   };

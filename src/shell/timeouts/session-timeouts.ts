@@ -20,7 +20,7 @@ export function loadTimeouts(KIV: Kiv): SessionTimeouts {
   return sessionid && sessionid === KIV.getSessionid() ? record : {};
 }
 
-/** Saves changed limits. Undefined values are removed. */
+/** Saves changed limits and removes those that are undefined. Without a signed-in user, deletes all limits. */
 export function saveTimeouts(KIV: Kiv, change: { [Name in keyof SessionTimeouts]: SessionTimeouts[Name] | undefined }) {
   if (KIV.isLoggedIn()) {
     const record = { ...loadTimeouts(KIV), ...change, sessionid: KIV.getSessionid() };
@@ -31,4 +31,5 @@ export function saveTimeouts(KIV: Kiv, change: { [Name in keyof SessionTimeouts]
 }
 
 /** Converts the platform's timestamps and durations from seconds. Returns 0 if there is none. */
-export const toMilliseconds = (seconds: number | string | undefined): number => 1000 * toWholeNumberOrZero(seconds);
+export const secondsToMilliseconds = (seconds: number | string | undefined): number =>
+  1000 * toWholeNumberOrZero(seconds);

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { type FreeTextInfo, loadDraft, saveDraft } from "../../core/memory/drafts.ts";
 import type { SharedValues } from "../../core/memory/stored-values.ts";
 import * as leaving from "../../core/navigation/leave-page.ts";
-import type { SessionRecord } from "../../core/platform-data.ts";
+import type { SessionTimeLimits } from "../../core/platform-data.ts";
 import { fakeKivWithSession } from "../../core/session/session-testing.ts";
 import { sleep } from "../../utilities/promises.ts";
 import { startSessionTimeouts } from "./index.ts";
@@ -53,9 +53,9 @@ function createSession({ isInternalKiv = false, isLanzaderaKiv = false }: Parent
   startSessionTimeouts(KIV);
   return {
     ...sessionKit,
-    told: parentMessages,
+    parentMessages,
     alerts,
-    signIn: (session: SessionRecord, user = {}, id = "s1") => sessionKit.signIn({ ...user, session }, id),
+    signIn: (session: SessionTimeLimits, user = {}, id = "s1") => sessionKit.signIn({ ...user, session }, id),
     /** Sets the limits that the platform returns when the session is extended. */
     setExtension(idle_expiration: number, absolute_expiration?: number) {
       responses["users/7/sessions"] = { result: "OK", return: { idle_expiration, absolute_expiration } };
@@ -64,7 +64,7 @@ function createSession({ isInternalKiv = false, isLanzaderaKiv = false }: Parent
   };
 }
 
-test.each<[string, object, SessionRecord, number]>([
+test.each<[string, object, SessionTimeLimits, number]>([
   ["a patient before the idle limit", {}, { idle_expiration: START_TIMESTAMP + 600 }, 600 - 30],
   ["a patient before the absolute limit", {}, { absolute_expiration: START_TIMESTAMP + 3600 }, 3600 - 5 * MINUTE_S],
   ["an operator before the idle limit", operator, { idle_expiration: START_TIMESTAMP + 1200 }, 5 * MINUTE_S],
@@ -160,14 +160,14 @@ describe("the next session has its own limits", () => {
 
 describe("inside a parent page", () => {
   test("the launcher gets a message to sign out", async () => {
-    const { KIV, signIn, told: parentMessages } = createSession({ isLanzaderaKiv: true });
+    const { KIV, signIn, parentMessages } = createSession({ isLanzaderaKiv: true });
     signIn({ idle_expiration: START_TIMESTAMP + 60, absolute_expiration: START_TIMESTAMP + 90 });
     await advanceSeconds(100);
     expect([parentMessages, KIV.isLoggedIn()]).toEqual([["logout true", "logout false"], true]);
   });
 
   test("the back office controls the sessions of its users", async () => {
-    const { KIV, signIn, told: parentMessages } = createSession({ isInternalKiv: true });
+    const { KIV, signIn, parentMessages } = createSession({ isInternalKiv: true });
     signIn({ idle_expiration: START_TIMESTAMP + 60, absolute_expiration: START_TIMESTAMP + 90 }, operator);
     await advanceSeconds(100);
     expect([parentMessages, KIV.isLoggedIn(), warnings.length]).toEqual([[`idle ${START_TIMESTAMP + 60}`], true, 0]);

@@ -1,14 +1,20 @@
 import { formatTwoDigits } from "../../utilities/numbers.ts";
 
-/** A sleeping device delays its timers, so the time is checked at least this often. */
-const MAX_TIMER_MS = 30_000;
+/**
+ * Longest time between two checks of the clock. A sleeping device delays its timers, so one long timer would run too
+ * late.
+ */
+const MAX_TIME_BETWEEN_CHECKS_MS = 30_000;
 
 /** Runs the action at a timestamp (ms), or at once if it has passed. Returns a function that cancels it. */
 export function scheduleAt(timestamp: number, action: () => void): () => void {
   let timer: ReturnType<typeof setTimeout>;
   const setNextTimer = () => {
     const remainingMs = Math.max(0, timestamp - Date.now());
-    timer = setTimeout(remainingMs > MAX_TIMER_MS ? setNextTimer : action, Math.min(remainingMs, MAX_TIMER_MS));
+    timer = setTimeout(
+      remainingMs > MAX_TIME_BETWEEN_CHECKS_MS ? setNextTimer : action,
+      Math.min(remainingMs, MAX_TIME_BETWEEN_CHECKS_MS),
+    );
   };
   setNextTimer();
   return () => clearTimeout(timer);

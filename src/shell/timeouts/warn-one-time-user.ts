@@ -3,7 +3,7 @@ import { scheduleAt } from "./timers.ts";
 import { showWarning } from "./warning.ts";
 
 /** How long the warning stays visible after the user has continued typing. */
-const CLOSE_DELAY_MS = 5000;
+const WARNING_CLOSE_DELAY_MS = 5000;
 
 /**
  * Asks a one-time user whether they are still there. Typing counts as an answer, except at a kiosk, where the next
@@ -28,7 +28,7 @@ export function warnOneTimeUser(KIV: Kiv, end: number): void {
   KIV.vent.once("session:reset", close);
   const extendWhileTyping = () => {
     extendSession();
-    scheduleAt(Date.now() + CLOSE_DELAY_MS, close);
+    scheduleAt(Date.now() + WARNING_CLOSE_DELAY_MS, close);
   };
   if (!KIV.isKioskKiv()) window.addEventListener("input", extendWhileTyping, { capture: true, once: true, signal });
 }

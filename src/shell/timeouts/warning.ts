@@ -83,7 +83,7 @@ function createWarningDialog(KIV: Kiv, { type, end, onConfirm, onLeave }: Warnin
   return { dialog, label, close };
 }
 
-function showModal(KIV: Kiv, dialog: HTMLDialogElement): void {
+function showModalWarning(KIV: Kiv, dialog: HTMLDialogElement): void {
   dialog.classList.toggle("qv-dialog--alone", Boolean(KIV.isKioskKiv()));
   document.body.append(dialog);
   showModalInView(dialog);
@@ -93,7 +93,7 @@ function showModal(KIV: Kiv, dialog: HTMLDialogElement): void {
 /** Shows the warning as a modal dialog. Returns a function that closes it. */
 export function showDialog(KIV: Kiv, warning: Warning): () => void {
   const { dialog, close } = createWarningDialog(KIV, warning);
-  showModal(KIV, dialog);
+  showModalWarning(KIV, dialog);
   return close;
 }
 
@@ -135,7 +135,7 @@ export function showWarning(KIV: Kiv, warning: Warning): () => void {
     announcement.remove();
     dialog.classList.remove("qv-dialog--beside", "qv-dialog--above");
     dialog.close();
-    showModal(KIV, dialog);
+    showModalWarning(KIV, dialog);
   }, FOCUS_CHECK_MS);
   return () => {
     clearInterval(timer);

@@ -1,7 +1,7 @@
 import { constants } from "../../../core/constants.ts";
 import { formatTodayInstanceDate } from "../../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { NO_RESPONSE } from "../../../core/requests/requests.ts";
+import { NO_RESPONSE_EXCEPTION } from "../../../core/requests/requests.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { ReservationFilter, type ReservationQuery } from "../../../records/reservation-filter.ts";
 import { fetchReservations } from "../../../records/reservation-requests.ts";
@@ -60,7 +60,7 @@ export const fetchReservationsIfNeeded =
     if (getState().reservations.fetchParams !== fetchParams) return;
     const hasFailed = result?.response.result !== "OK";
     const reservations = hasFailed ? [] : sortByStart(result?.reservations ?? []);
-    const isConnectionLost = result?.response.exception === NO_RESPONSE;
+    const isConnectionLost = result?.response.exception === NO_RESPONSE_EXCEPTION;
     const failureText = isConnectionLost ? t("Page Failed Text") : result?.response.msg;
     const today = formatTodayInstanceDate(KIV);
     dispatch(createAgendaAction({ type: "RECEIVE_RESERVATIONS", reservations, today, hasFailed, failureText }));

@@ -2,7 +2,7 @@ import { useEffect } from "react";
 import { addDays, removeDays } from "../../../core/formats/calendar-days.ts";
 import { formatInstanceDate, formatTodayInstanceDate, parseInstanceDate } from "../../../core/formats/date-helpers.ts";
 import {
-  formatAppointmentTime,
+  formatAppointmentDateTime,
   getMonthsArray,
   getWeekDaysAbbreviatedArray,
 } from "../../../core/formats/human-dates.ts";
@@ -50,7 +50,7 @@ function DateHeader({ app, open = false, onClick: toggleCalendar = () => {}, hoc
     return (
       <div className="qv-agenda__date">
         <UiButton type="light" icon="CalendarDaysLight" onClick={showLastDay}>
-          {t("Kiv Agenda Back To Day", [formatAppointmentTime(KIV, lastDay)])}
+          {t("Kiv Agenda Back To Day", [formatAppointmentDateTime(KIV, lastDay)])}
         </UiButton>
         <OwnAppointmentsToggle />
       </div>
@@ -74,11 +74,11 @@ function DateHeader({ app, open = false, onClick: toggleCalendar = () => {}, hoc
           className="qv-agenda__calendar-button"
           disabled={!start_date}
           aria-expanded={open}
-          aria-label={`${formatAppointmentTime(KIV, shownDate)}. ${t("Kiv Agenda Other Day")}`}
+          aria-label={`${formatAppointmentDateTime(KIV, shownDate)}. ${t("Kiv Agenda Other Day")}`}
           onClick={toggleCalendar}
         >
           <UiIcon name="CalendarDaysLight" size="medium" />
-          <span>{formatAppointmentTime(KIV, shownDate)}</span>
+          <span>{formatAppointmentDateTime(KIV, shownDate)}</span>
           <UiIcon name="CaretDownSolid" size="small" />
         </button>
         {open && <MonthCalendar date={date} onSelectDay={showDay} />}

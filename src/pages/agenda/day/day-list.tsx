@@ -15,7 +15,7 @@ import {
   isRemoteMeetingReservation,
 } from "../../../records/reservation-status.ts";
 import { ErrorCard, StatusCard } from "../../../shell/components/index.ts";
-import { changePageFromList, getSavedListPosition, useRestoredListPosition } from "../../../shell/list-position.ts";
+import { getSavedListPosition, openLazyPageFromList, useRestoredListPosition } from "../../../shell/list-position.ts";
 import { getDoctorSummaryRoute } from "../../../staff/ongoing-appointment.ts";
 import { PatientLine } from "../../../staff/patient-line.tsx";
 import { t } from "../../../translations/translator.ts";
@@ -69,7 +69,7 @@ function useScrollToNextAppointment(KIV: Kiv, isRendered: boolean, userid = ""):
   useLayoutEffect(() => {
     if (!isRendered || scrolledUserId.current === userid) return;
     scrolledUserId.current = userid;
-    if (window.history.state?.listPlace || KIV.config.isInIFrame()) return;
+    if (window.history.state?.listPosition || KIV.config.isInIFrame()) return;
     const nextRowElement =
       document.querySelector(".qv-agenda-row--next") ??
       document.querySelector(".qv-agenda__day:not(.qv-agenda__day--past) .qv-agenda-row");
@@ -203,7 +203,7 @@ function AppointmentRow({ reservation, isNext, hasUnsavedNote }: AppointmentRowP
     <button
       type="button"
       className={`qv-agenda-row ${isNext ? "qv-agenda-row--next" : ""}`}
-      onClick={() => void changePageFromList(KIV, "agenda", getDoctorSummaryRoute(reservation.resid))}
+      onClick={() => void openLazyPageFromList(KIV, "agenda", getDoctorSummaryRoute(reservation.resid))}
       data-e2eid="agenda-appointment"
     >
       <span className="qv-agenda-row__time">

@@ -1,5 +1,5 @@
 import type { Kiv } from "../../../core/kiv.ts";
-import type { Refresh } from "../../../core/page/page-refresh.ts";
+import type { RefreshFunction } from "../../../core/page/page-refresh.ts";
 import { createKitView } from "../../../kit/index.ts";
 import { deleteOngoingAppointment } from "../../../staff/ongoing-appointment.ts";
 import type { AgendaApp } from "../index.ts";
@@ -11,7 +11,7 @@ import { createAgendaStore } from "./store.ts";
 export function showAgendaPage(KIV: Kiv, app: AgendaApp, query: string): void {
   deleteOngoingAppointment(KIV);
   const store = createAgendaStore(KIV, query);
-  const refresh: Refresh = (isLatest) => store.dispatch(refreshAgendaReservations(KIV, isLatest));
+  const refresh: RefreshFunction = (isLatest) => store.dispatch(refreshAgendaReservations(KIV, isLatest));
   KIV.mainRegion.show(createKitView(KIV, <AgendaPage app={app} />, store), refresh, true);
   KIV.trigger("showBack", false);
 }

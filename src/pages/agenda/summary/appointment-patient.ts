@@ -1,4 +1,4 @@
-import { formatAppointmentTime } from "../../../core/formats/human-dates.ts";
+import { formatAppointmentDateTime } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { Id } from "../../../core/platform-data.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
@@ -21,7 +21,7 @@ export const getPatientNameAndBirthday = (reservation: ReservationFields): strin
  * Returns the patient's name and birthday with the appointment's time, because a patient may have several appointments.
  */
 export const getPatientAndAppointmentTime = (KIV: Kiv, reservation: ReservationFields): string =>
-  `${getPatientNameAndBirthday(reservation)}, ${formatAppointmentTime(KIV, reservation.start_date ?? "", reservation.startTime)}`;
+  `${getPatientNameAndBirthday(reservation)}, ${formatAppointmentDateTime(KIV, reservation.start_date ?? "", reservation.startTime)}`;
 
 export const getPatientIdOrNull = (KIV: Kiv, reservation: ReservationFields): Id | null =>
   getPatientId(KIV, reservation) ?? null;

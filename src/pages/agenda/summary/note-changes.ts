@@ -1,5 +1,5 @@
 import type { Kiv } from "../../../core/kiv.ts";
-import type { ChangeCheck, ChangeKind } from "../../../core/page/change-tracker.ts";
+import type { ChangeCheckResult, ChangeKind } from "../../../core/page/change-tracker.ts";
 import { getResponseItems, type Id } from "../../../core/platform-data.ts";
 import { t } from "../../../translations/translator.ts";
 import { escapeMarkup } from "../../../utilities/text.ts";
@@ -25,7 +25,7 @@ async function checkNoteExists(
   KIV: Kiv,
   { resid, memberid }: AppointmentAndPatientIds,
   isMatch: (note: Observation) => boolean,
-): Promise<ChangeCheck<Observation> | undefined> {
+): Promise<ChangeCheckResult<Observation> | undefined> {
   const response = await fetchNotes(KIV, resid, memberid, true);
   if (response.result !== "OK") return undefined;
   const currentNote = getResponseItems(response.return).find(isMatch);

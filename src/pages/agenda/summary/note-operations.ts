@@ -1,7 +1,7 @@
-import { type ChangeKind, notifyFailure, submitChange } from "../../../core/page/change-tracker.ts";
+import { type ChangeKind, notifyIfFailed, submitChange } from "../../../core/page/change-tracker.ts";
 import type { RequestContext } from "../../../core/page/request-context.ts";
 import { getResponseItems, type Id, type ResponseEnvelope } from "../../../core/platform-data.ts";
-import { NO_RESPONSE } from "../../../core/requests/requests.ts";
+import { NO_RESPONSE_EXCEPTION } from "../../../core/requests/requests.ts";
 import { t } from "../../../translations/translator.ts";
 import { escapeMarkup } from "../../../utilities/text.ts";
 import {
@@ -81,7 +81,7 @@ export function createNoteOperations({
       set("NOTES_MISSING", true);
       // Shows an alert only if the platform has given a reason. The list itself shows that the notes could not be
       // loaded.
-      if (response && response.exception !== NO_RESPONSE) notify("danger", response.msg);
+      if (response && response.exception !== NO_RESPONSE_EXCEPTION) notify("danger", response.msg);
     }
     if (!silent) set("NOTES_LOADER", false);
   };
@@ -103,7 +103,7 @@ export function createNoteOperations({
       data,
       send,
       isShown: () => !isPageLeft(),
-      show: notifyFailure,
+      show: notifyIfFailed,
       // Refreshes the list if the result arrives late, because the editor may still show the old state.
       onOutcomeKnown: () => void (!isSubmitting && getResourceNotes(true)),
     });

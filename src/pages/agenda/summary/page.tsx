@@ -1,5 +1,5 @@
 import { useEffect } from "react";
-import { formatAppointmentTime } from "../../../core/formats/human-dates.ts";
+import { formatAppointmentDateTime } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiButton, useKiv } from "../../../kit/index.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
@@ -80,7 +80,7 @@ export function AgendaSummaryPage({ onBack }: { onBack: () => void }) {
 const getBookedWithColleagueText = (KIV: Kiv, bookedReservation: ReservationFields): string =>
   t("KIV Summary Booked Elsewhere", [
     patientName(bookedReservation),
-    formatAppointmentTime(KIV, bookedReservation.start_date ?? "", bookedReservation.startTime),
+    formatAppointmentDateTime(KIV, bookedReservation.start_date ?? "", bookedReservation.startTime),
     bookedReservation.resourceName,
   ]);
 

@@ -3,9 +3,9 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { StorageModel } from "../../../core/memory/storage.ts";
 import { pendingChanges } from "../../../core/page/pending-changes.ts";
 import type { ResponseEnvelope } from "../../../core/platform-data.ts";
-import { NO_RESPONSE } from "../../../core/requests/requests.ts";
+import { NO_RESPONSE_EXCEPTION } from "../../../core/requests/requests.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
-import { createShellKiv } from "../../../shell/testing.ts";
+import { fakeKivWithPageHelpers } from "../../../shell/testing.ts";
 import { createNoteFromObservation } from "./note.ts";
 import { createNoteDraftStorage } from "./notes/note-drafts.ts";
 import { createSummaryStore } from "./store.ts";
@@ -28,7 +28,7 @@ const reservation: ReservationFields = {
   startTime: "10:00",
   isHiddenArea: 2,
 };
-const NO_RESPONSE_RESULT = { result: "ERROR", exception: NO_RESPONSE } as const;
+const NO_RESPONSE_RESULT = { result: "ERROR", exception: NO_RESPONSE_EXCEPTION } as const;
 const note = (observationid: string, body: string) => ({ observationid, body, created: 1770000000 });
 
 let calls: PendingCall[];
@@ -37,7 +37,7 @@ let found: ReservationFields[];
 let fetchList: () => Promise<{ result: string }>;
 
 function createClinicKiv(settings: Record<string, unknown> = {}): Kiv {
-  const { KIV } = createShellKiv({
+  const { KIV } = fakeKivWithPageHelpers({
     settings: { timeZone: "UTC", dateFormat: "eu", defaultMeetingGateway: "demo", ...settings },
     config: { isPortalInstance: () => false },
     members: {

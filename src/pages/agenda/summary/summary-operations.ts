@@ -1,9 +1,9 @@
 import { constants } from "../../../core/constants.ts";
-import { formatAppointmentTime } from "../../../core/formats/human-dates.ts";
+import { formatAppointmentDateTime } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { type ChangeResult, submitChange } from "../../../core/page/change-tracker.ts";
 import { createRequestContext, type RequestContext } from "../../../core/page/request-context.ts";
-import { ALWAYS_SETTLE_OPTIONS, NO_RESPONSE } from "../../../core/requests/requests.ts";
+import { ALWAYS_SETTLE_OPTIONS, NO_RESPONSE_EXCEPTION } from "../../../core/requests/requests.ts";
 import { attendanceChange, cancellationChange, createCancellationData } from "../../../records/appointment-changes.ts";
 import { getAppointmentSubjectFields } from "../../../records/appointment-name.ts";
 import { getRemainingOfferText } from "../../../records/earlier-appointment-terms.ts";
@@ -104,7 +104,7 @@ export function createSummaryOperations(KIV: Kiv, store: AgendaSummaryStore): Su
     notify(
       "warning",
       t("KIV Summary Moved", [
-        formatAppointmentTime(KIV, currentReservation.start_date ?? "", currentReservation.startTime),
+        formatAppointmentDateTime(KIV, currentReservation.start_date ?? "", currentReservation.startTime),
       ]),
     );
   };
@@ -137,7 +137,7 @@ export function createSummaryOperations(KIV: Kiv, store: AgendaSummaryStore): Su
       isTakenOver = true;
     } else if (!silent) {
       // Sets no text if the request threw an exception, because the user has already seen an alert.
-      const isConnectionLost = result?.response.exception === NO_RESPONSE;
+      const isConnectionLost = result?.response.exception === NO_RESPONSE_EXCEPTION;
       const notFoundText = findNewBookingWithColleague(KIV, resid) ? undefined : t("Reservation Not Available");
       const failureText = result && (isConnectionLost ? t("Page Failed Text") : notFoundText);
       store.dispatch({ type: "FETCH_RESERVATION", state: false, failureText });
@@ -181,7 +181,7 @@ export function createSummaryOperations(KIV: Kiv, store: AgendaSummaryStore): Su
       requestContext.notify({ type: "warning", msg: t("Kiv Change Not Made") });
     if (!currentReservation || isSameStartTime(currentReservation, shownReservation))
       return currentReservation !== undefined;
-    const newTime = formatAppointmentTime(KIV, currentReservation.start_date ?? "", currentReservation.startTime);
+    const newTime = formatAppointmentDateTime(KIV, currentReservation.start_date ?? "", currentReservation.startTime);
     requestContext.notify({ type: "warning", msg: t(messageKey, [newTime]) });
     return false;
   };
@@ -228,7 +228,7 @@ export function createSummaryOperations(KIV: Kiv, store: AgendaSummaryStore): Su
     const requestContext = getRequestContext();
     const response = await sendMessage(KIV, resid, data, requestContext).catch(returnUndefined);
     if (response?.result === "OK") requestContext.notify({ type: "success", msg: successText ?? response.msg });
-    else if (response?.exception === NO_RESPONSE)
+    else if (response?.exception === NO_RESPONSE_EXCEPTION)
       requestContext.notify({ type: "warning", msg: t("Kiv Message Unknown") });
     else if (response) requestContext.notify({ type: "danger", msg: response.msg });
   };

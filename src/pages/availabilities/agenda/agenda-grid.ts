@@ -6,7 +6,7 @@ import type { CustomReservationField } from "../../../shell/custom-fields/field-
 import { empty } from "../../../utilities/emptiness.ts";
 import { toWholeNumber } from "../../../utilities/numbers.ts";
 
-/** In minutes after midnight. */
+/** A doctor's working hours on a weekday. Both times are minutes after midnight. */
 export interface WorkingTime {
   weekday: NumericValue;
   startTime: NumericValue;
@@ -16,7 +16,7 @@ export interface WorkingTime {
 const CUSTOM_FIELD_NAMES = ["custom_0", "custom_1", "custom_2", "custom_3", "custom_4"] as const;
 
 export interface AgendaBooking extends Partial<Record<(typeof CUSTOM_FIELD_NAMES)[number], unknown>> {
-  /** As "HH:mm". */
+  /** Both times have the format "HH:mm". */
   startTime: string;
   endTime: string;
   activityTitle?: string;
@@ -33,15 +33,15 @@ export interface AgendaBooking extends Partial<Record<(typeof CUSTOM_FIELD_NAMES
 }
 
 export interface GridBooking {
-  /** The duration in minutes. */
+  /** The duration of the appointment in minutes. */
   heightUnits: number;
-  /** Minutes after the start of the grid. */
+  /** Minutes from the start of the grid to the start of the appointment. */
   topUnits: number;
   infos: AgendaBooking & { elapsedTime: string; isAfterClosing: boolean };
 }
 
 export interface AgendaGrid {
-  /** Minutes after midnight, in steps of 15. */
+  /** The times beside the grid, one every 15 minutes, as minutes after midnight. */
   hours: number[];
   bookings: GridBooking[];
 }
@@ -50,7 +50,7 @@ const MINUTES_PER_HOUR = 60;
 const GRID_STEP_MINUTES = 15;
 
 /**
- * Creates the grid of a doctor's working day, from the first to the last full hour. On a day off the grid is empty, and
+ * Creates the grid of a doctor's working day. It starts and ends at a full hour. On a day off the grid is empty, and
  * all appointments are outside it.
  */
 export function buildAgendaGrid(
@@ -89,22 +89,22 @@ export function buildAgendaGrid(
 export const isOutsideWorkingHours = ({ topUnits, infos }: GridBooking): boolean =>
   topUnits < 0 || infos.isAfterClosing;
 
-const formatNonEmpty = (parts: readonly unknown[]): string[] => parts.filter((part) => !empty(part)).map(String);
+const getNonEmptyTexts = (parts: readonly unknown[]): string[] => parts.filter((part) => !empty(part)).map(String);
 
-/** Files and questionnaires have no value that could be shown as text. */
+/** Fields for files and questionnaires, whose values cannot be shown as text. */
 const NON_TEXT_FIELD_TYPES: number[] = [sharedConstants.CUSTOM_FIELD_UPLOAD, sharedConstants.CUSTOM_FIELD_SURVEY];
 
-/** Returns the service of an appointment and the values that were entered when booking it. */
+/** Returns the service and duration of an appointment, and the values that were entered when booking it. */
 export function formatAppointmentText(
   infos: GridBooking["infos"],
   customFields: Record<string, CustomReservationField | undefined>,
 ): string {
   const { typologyTitle, activityTitle, elapsedTime, prescription_doctor, legacyid } = infos;
-  const title = formatNonEmpty([typologyTitle, activityTitle]).join(", ");
+  const title = getNonEmptyTexts([typologyTitle, activityTitle]).join(", ");
   const customFieldNames = CUSTOM_FIELD_NAMES.filter(
     (key) => customFields[key] && !NON_TEXT_FIELD_TYPES.includes(toWholeNumber(customFields[key]?.properties?.type)),
   );
-  return formatNonEmpty([
+  return getNonEmptyTexts([
     title && `${title}: ${elapsedTime}`,
     prescription_doctor,
     ...customFieldNames.map((key) => infos[key]),
@@ -113,7 +113,7 @@ export function formatAppointmentText(
 }
 
 export const formatPatientText = (infos: AgendaBooking, hidesContacts = false): string =>
-  formatNonEmpty([
+  getNonEmptyTexts([
     infos.user_full_name,
     infos.birthday,
     ...(hidesContacts ? [] : [infos.phone, infos.email]),

@@ -8,7 +8,7 @@ import type { AgendaQuery } from "./resource-agenda-dialog.tsx";
 import "./agenda.css";
 
 /** Returns the URL of the platform's page with a doctor's week. */
-function getCalendarUrl(KIV: Kiv, { start_date, machid, areaid }: AgendaQuery): string {
+function getPrintableCalendarUrl(KIV: Kiv, { start_date, machid, areaid }: AgendaQuery): string {
   const day = humanDateToDateObj(KIV, start_date);
   const query = {
     pg: "printableResCalendar",
@@ -47,7 +47,7 @@ export function PrintableResourceCalendarDialog(props: PrintableResourceCalendar
       <iframe
         className="qv-agenda__frame"
         title={t("Agenda")}
-        src={getCalendarUrl(KIV, agenda)}
+        src={getPrintableCalendarUrl(KIV, agenda)}
         onLoad={() => setLoading(false)}
       />
     </UiDialog>

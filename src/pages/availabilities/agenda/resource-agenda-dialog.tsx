@@ -59,7 +59,7 @@ function useAgenda(open: boolean, { resourceid, areaid, start_date, start_date_n
   return grid;
 }
 
-/** Shows the doctor's appointments on the day of the slots that are shown. */
+/** Shows staff the doctor's appointments on the day of a free slot. */
 export function ResourceAgendaDialog({ agenda, open, close }: ResourceAgendaDialogProps) {
   const KIV = useKiv();
   const grid = useAgenda(open, agenda);
@@ -86,7 +86,6 @@ export function ResourceAgendaDialog({ agenda, open, close }: ResourceAgendaDial
   );
 }
 
-/** Height of one minute in the grid. */
 const PIXELS_PER_MINUTE = 5;
 
 function AgendaDay({ grid: { hours, bookings }, areaid }: { grid: AgendaGrid; areaid: Id }) {

@@ -34,8 +34,8 @@ function getEmptyListTexts(KIV: Kiv, state: AvailabilitiesState): [title: string
   }
   if (state.isMultiple) {
     const reason = rawResponse[0]?.msg || t("Kiv Multiple None");
-    // Adds a tip if the search is limited to certain hours. In the ordinary search, all appointments have the hours of
-    // the first one, so the patient cannot change them for a later one.
+    // Suggests other hours if the search is limited to certain hours. The classic search page uses the hours of the
+    // first appointment for all of them, so the patient cannot change them for a later one.
     const hasHourLimits =
       usesNewerPage(KIV, "search") && questions.hours.some((name) => !empty(state.querystring[name]));
     const tip = hasHourLimits ? t("Kiv Multiple None Then") : "";
@@ -44,7 +44,7 @@ function getEmptyListTexts(KIV: Kiv, state: AvailabilitiesState): [title: string
   if (isRescheduling(state) && !KIV.isAdminLoggedIn()) return [t("Kiv No Availabilities Title"), t("Kiv Move None")];
   const criteria = isMultipleAppointmentsSearch(searchParams) || !searchParams ? {} : searchParams;
   const { areaid, resourceid, insuranceid, activityid, start_date } = criteria;
-  // Suggests other hours first, because patients can change them most easily.
+  // Suggests other hours before any other change, because patients can change the hours most easily.
   if (questions.hours.some((name) => !empty(criteria[name]))) {
     return [t("Kiv No Availabilities Title"), t("Kiv No Availabilities Subtitle: hours")];
   }
@@ -74,7 +74,8 @@ export function NoAvailabilitiesCard() {
       .then(({ searchWithoutDoctor }) => searchWithoutDoctor(KIV))
       .catch(KIV.log);
   const canBeRequested = useAvailabilities((state) => state.deferredBanner);
-  // Hidden if the service can be requested. Otherwise the patient would read "Nothing found" and miss the offer.
+  // Hides this card if the service can be requested. Otherwise the patient would read "Nothing found" and miss the
+  // offer.
   if (hasOtherInsuranceSlots || canBeRequested) return null;
   return (
     <StatusCard icon="CalendarXmarkLight" title={title} text={subtitle} isPage e2eid="no-availabilities">

@@ -26,7 +26,7 @@ export function NextAvailability({ days, date, isFromToday }: { days: number; da
 }
 
 /** Shows how long the patient waits with the other insurance and, below it, with the searched one. */
-function BothAvailabilities(comparedDates: FirstSlotComparison) {
+function WaitingTimeComparison(comparedDates: FirstSlotComparison) {
   const {
     currentAvailabilityInDays: currentDays,
     comparedAvailabilityInDays: comparedDays,
@@ -53,11 +53,14 @@ function BothAvailabilities(comparedDates: FirstSlotComparison) {
   );
 }
 
-/** Shows the waiting time with both insurances or only with the other one, depending on the clinic's setting. */
+/**
+ * Shows the waiting time with both insurances, only with the other one, or not at all, depending on the clinic's
+ * setting.
+ */
 export function ComparisonAvailabilityText(comparedDates: FirstSlotComparison) {
   const KIV = useKiv();
   const comparisonMode = toWholeNumber(KIV.config.getInstanceConfig("kivInsuranceComparisonMode"));
-  if (comparisonMode === 0) return <BothAvailabilities {...comparedDates} />;
+  if (comparisonMode === 0) return <WaitingTimeComparison {...comparedDates} />;
   if (comparisonMode !== 1) return null;
   return (
     <NextAvailability

@@ -36,7 +36,7 @@ export function InsuranceComparisonBanner() {
             <strong data-e2eid="comparison-banner-insurance-name">{name}</strong>:
           </>
         }
-        action={t("Kiv Compare Insurance Goto Suggested")}
+        actionText={t("Kiv Compare Insurance Goto Suggested")}
         actionTestId="comparison-banner-goto-ava"
         onAction={() => showComparedSlots()}
         e2eid="availabilities-insurance-comparison-banner"
@@ -61,18 +61,18 @@ export function InsuranceComparisonBanner() {
   );
 }
 
-/** True if the patient could not choose the doctor with the other insurance, but can with the current one. */
-function isDoctorChosenByClinic({ availabilities: { rawResponse } }: AvailabilitiesState): boolean {
+/** True if the patient can choose the doctor with the current insurance, but not with the other one. */
+function isDoctorChoiceLost({ availabilities: { rawResponse } }: AvailabilitiesState): boolean {
   const isHiddenForOther = !empty(findOtherInsurance(rawResponse).insurance_comparison_isHiddenResource);
   const [first] = rawResponse.flatMap(getSlots);
   return isHiddenForOther && (!first || empty(first.insurance_isHiddenResource));
 }
 
-/** Offers a request with another insurance, whose appointments the clinic arranges. */
+/** Offers to send a request with another insurance. The clinic then arranges the appointment. */
 export function DeferredComparisonBanner() {
   const KIV = useKiv();
   const otherInsurance = useAvailabilities((state) => state.deferredComparisonData);
-  const isDoctorAssigned = useAvailabilities(isDoctorChosenByClinic);
+  const isDoctorAssigned = useAvailabilities(isDoctorChoiceLost);
   const sendRequest = useStoreAction(deferredComparisonButtonClicked);
   const title = KIV.isLoggedIn()
     ? t("Kiv Compare Insurance Deferred Logged In Button Title")
@@ -85,7 +85,7 @@ export function DeferredComparisonBanner() {
           <strong>{otherInsurance?.insurance_comparison_insurance_title}</strong>
         </>
       }
-      action={title}
+      actionText={title}
       actionTestId="deferred-comparison-banner-send-request"
       onAction={() => sendRequest()}
       e2eid="availabilities-deferred-insurance-comparison-banner"

@@ -6,20 +6,27 @@ import "./comparison.css";
 interface ComparisonCardProps {
   heading: ReactNode;
   children: ReactNode;
-  action: string;
+  actionText: string;
   actionTestId: string;
   onAction: () => void;
   e2eid: string;
 }
 
-/** A card above the list with an offer, its details and a button. */
-export const ComparisonCard = ({ heading, children, action, actionTestId, onAction, e2eid }: ComparisonCardProps) => (
+/** Shows the offer of another insurance above the slot list, with its details and a button. */
+export const ComparisonCard = ({
+  heading,
+  children,
+  actionText,
+  actionTestId,
+  onAction,
+  e2eid,
+}: ComparisonCardProps) => (
   <section className="qv-comparison" data-e2eid={e2eid} aria-label={t("Kiv Might Interested")}>
     <span className="qv-comparison__tag">{t("Kiv Might Interested")}</span>
     <p className="qv-comparison__heading">{heading}</p>
     <ul className="qv-comparison__rows">{children}</ul>
     <button type="button" className="qv-comparison__action" onClick={onAction} data-e2eid={actionTestId}>
-      {action}
+      {actionText}
       <UiIcon name="ArrowRightLight" size="medium" />
     </button>
   </section>
@@ -27,7 +34,7 @@ export const ComparisonCard = ({ heading, children, action, actionTestId, onActi
 
 interface ComparisonRowProps {
   icon: UiIconName;
-  /** True if this detail is better with the other insurance. */
+  /** True if the other insurance is better in this detail, for example cheaper. */
   isBetter?: boolean;
   children: ReactNode;
   e2eid?: string;

@@ -11,7 +11,7 @@ const isSearchingComparison = ({ comparedAvailabilities: { searchParams, firstSt
  * True if the list was shown before the search with the other insurance has finished. The page then reserves space
  * above the list. Otherwise the slots would move, and the patient could tap the wrong one.
  */
-export function useComparisonPlaceholder(): boolean {
+export function useHasComparisonPlaceholder(): boolean {
   const isSearching = useAvailabilities(isSearchingComparison);
   const [hasSearched, setHasSearched] = useState(false);
   useEffect(() => {

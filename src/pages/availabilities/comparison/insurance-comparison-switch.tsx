@@ -15,7 +15,7 @@ import { PageBackButton, StatusCard } from "../../../shell/components/index.ts";
 import { t } from "../../../translations/translator.ts";
 import { escapeMarkup } from "../../../utilities/text.ts";
 import { DeferredComparisonBanner, InsuranceComparisonBanner } from "./comparison-banners.tsx";
-import { ComparisonPlaceholder, useComparisonPlaceholder } from "./comparison-placeholder.tsx";
+import { ComparisonPlaceholder, useHasComparisonPlaceholder } from "./comparison-placeholder.tsx";
 import "./comparison.css";
 
 /** Shows the offer of another insurance, if there is one. */
@@ -24,9 +24,9 @@ export function InsuranceComparisonSwitch() {
   const hasOnlyComparedSlots = useAvailabilities((state) => state.comparedAvailabilities.emptyAvailabilities);
   const isShown = useAvailabilities((state) => state.currentAvailabilitiesView === COMPARED_VIEW);
   const canOnlyBeRequested = useAvailabilities((state) => state.deferredComparisonData !== null);
-  const hasPlaceholder = useComparisonPlaceholder();
+  const hasPlaceholder = useHasComparisonPlaceholder();
   if (!isOffered && !hasPlaceholder) return null;
-  if (isOffered && isShown) return <BackToSearchedInsurance />;
+  if (isOffered && isShown) return <BackToSearchedInsuranceNotice />;
   if (isOffered && hasOnlyComparedSlots) return <ComparedInsteadCard />;
   if (isOffered && canOnlyBeRequested) return <DeferredComparisonBanner />;
   return (
@@ -36,8 +36,8 @@ export function InsuranceComparisonSwitch() {
   );
 }
 
-/** Says that the list shows slots of the other insurance, and leads back to the searched one. */
-function BackToSearchedInsurance() {
+/** Says that the list shows the slots of the other insurance, and leads back to those of the searched insurance. */
+function BackToSearchedInsuranceNotice() {
   const name = useAvailabilities((state) => findFirstComparedSlot(state)?.insurance_title);
   const goBack = useStoreAction(backToDefaultView);
   return (
@@ -53,8 +53,8 @@ function BackToSearchedInsurance() {
   );
 }
 
-/** Fills in the placeholders of the clinic's text. Returns HTML. */
-function getComparedSlotText(KIV: Kiv, slot: Availability | undefined): string {
+/** Fills the slot's service, insurance and date into the clinic's text. Returns HTML. */
+function formatComparedSlotHtml(KIV: Kiv, slot: Availability | undefined): string {
   const { dayNum, year } = slot ? getDayParts(KIV, slot.start_date) : { dayNum: "", year: "" };
   const date = [slot?.start_date_day_week, dayNum, slot?.start_date_month, year].filter(Boolean).join(" ");
   const values = [slot?.typologyTitle, slot?.activityTitle, slot?.insurance_title, date];
@@ -64,7 +64,7 @@ function getComparedSlotText(KIV: Kiv, slot: Availability | undefined): string {
   );
 }
 
-/** Shown if only the other insurance has free slots. */
+/** Replaces the slot list if only the other insurance has free slots. */
 function ComparedInsteadCard() {
   const KIV = useKiv();
   const slot = useAvailabilities(findFirstComparedSlot);
@@ -76,7 +76,7 @@ function ComparedInsteadCard() {
       <StatusCard
         icon="CalendarXmarkLight"
         title={t("Kiv No Availabilities Subtitle Insurance Comparison Current")}
-        text={getComparedSlotText(KIV, slot)}
+        text={formatComparedSlotHtml(KIV, slot)}
         isPage
       >
         <button type="button" className="qv-button qv-button--primary" onClick={() => showComparedSlots()}>

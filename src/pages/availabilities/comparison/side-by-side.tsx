@@ -38,7 +38,9 @@ function useHideBanners(): void {
   }, [KIV]);
 }
 
-/** On phones, each column scrolls separately and fills the remaining height of the window. */
+/**
+ * Returns the height of the columns on phones, where each column scrolls separately and fills the rest of the window.
+ */
 function useColumnHeight(isEmpty: boolean) {
   const columnsRef = useRef<HTMLDivElement>(null);
   const [height, setHeight] = useState<number>();

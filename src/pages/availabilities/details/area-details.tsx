@@ -4,7 +4,9 @@ import { UiIcon, useKiv } from "../../../kit/index.ts";
 import { type Availability, isHiddenArea } from "../../../scheduling/slot.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 
-/** False for clinics with only one location, which does not have to be named everywhere. */
+/**
+ * False if the location is hidden, or if the clinic has only one location, which does not have to be named everywhere.
+ */
 export const isAreaDetailsVisible = (KIV: Kiv, slot: Pick<Availability, "isHiddenArea">): boolean =>
   !isHiddenArea(KIV, slot) && empty(KIV.config.getInstanceShowDefaultArea());
 
@@ -12,19 +14,19 @@ interface AreaFields {
   areaTitle?: string;
   address?: string;
   city?: string;
-  /** Formatted for display. */
+  /** Text with its unit, such as "1.2 km". */
   distance?: string;
   isHiddenArea?: number | string;
 }
 
-interface AreaDetailProps {
+interface AreaDetailsLayoutProps {
   title?: string;
   isTitleBold?: boolean;
   address?: string;
   distance?: string;
 }
 
-const AreaDetail = ({ title, isTitleBold, address, distance }: AreaDetailProps) => (
+const AreaDetailsLayout = ({ title, isTitleBold, address, distance }: AreaDetailsLayoutProps) => (
   <div className="qv-slot-detail">
     <UiIcon name="LocationDotSolid" size="medium" />
     <div>
@@ -42,7 +44,7 @@ export function AreaDetails(props: AreaFields & { isMobile?: boolean }) {
   const KIV = useKiv();
   if (!isAreaDetailsVisible(KIV, props)) return null;
   const line = isMobile || !empty(address) ? joinAddress(address, city) : "";
-  return <AreaDetail title={areaTitle} isTitleBold address={line} distance={distance} />;
+  return <AreaDetailsLayout title={areaTitle} isTitleBold address={line} distance={distance} />;
 }
 
 interface OperatorAreaDetailsProps extends AreaFields {
@@ -50,13 +52,13 @@ interface OperatorAreaDetailsProps extends AreaFields {
   isMobile?: boolean;
 }
 
-/** Shows the address only if no doctor is named, because it matters most then. */
+/** Shows the address only if the doctor's name is hidden, because the location is then the most important detail. */
 export function OperatorAreaDetails(props: OperatorAreaDetailsProps) {
   const { areaTitle, address, city, distance, showResource, isMobile } = props;
   const KIV = useKiv();
   if (isHiddenArea(KIV, props)) return null;
   return (
-    <AreaDetail
+    <AreaDetailsLayout
       title={areaTitle}
       isTitleBold={!showResource && !isMobile}
       address={showResource ? "" : joinAddress(address, city)}

@@ -1,4 +1,4 @@
-import { canShowPrice, formatPrice, isFree } from "../../../core/formats/money.ts";
+import { canShowPrice, formatPrice, isFreeOfCharge } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiIcon, useKiv } from "../../../kit/index.ts";
 
@@ -8,7 +8,7 @@ interface AvailabilityPriceProps {
   insurance_isHiddenPrice?: unknown;
 }
 
-/** False for clinics that show prices only on the booking summary. */
+/** False if the price is hidden, or if the clinic shows prices only on the booking summary. */
 export const canShowPriceInList = (KIV: Kiv, slot: { insurance_isHiddenPrice?: unknown }): boolean =>
   canShowPrice(KIV, slot) && !KIV.config.isSettingOn("hideAvailabilitesPrice");
 
@@ -18,7 +18,7 @@ export function AvailabilityPrice({
   insurance_isHiddenPrice,
 }: AvailabilityPriceProps) {
   const KIV = useKiv();
-  if (isFree(activityPrice) || !canShowPriceInList(KIV, { insurance_isHiddenPrice })) return null;
+  if (isFreeOfCharge(activityPrice) || !canShowPriceInList(KIV, { insurance_isHiddenPrice })) return null;
   return (
     <div className="qv-slot-detail">
       <UiIcon name="MoneyBillLight" size="medium" />
@@ -36,6 +36,6 @@ export function AvailabilityPrice({
 /** Shows the price to operators, even if it is hidden from patients. */
 export function ActivityPriceLine({ activityPrice }: Pick<AvailabilityPriceProps, "activityPrice">) {
   const KIV = useKiv();
-  if (isFree(activityPrice)) return null;
+  if (isFreeOfCharge(activityPrice)) return null;
   return <div className="qv-slot-price">{formatPrice(KIV, activityPrice)}</div>;
 }

@@ -5,4 +5,4 @@ export { isAreaDetailsVisible, OperatorAreaDetails } from "./area-details.tsx";
 export { ActivityPriceLine } from "./availability-price.tsx";
 export { ResourceAvatar, RowAvatar } from "./avatars.tsx";
 export { ResourceNameLink } from "./resource-details.tsx";
-export { RowTexts, useRowName } from "./row-texts.tsx";
+export { RowDetails, useRowName } from "./row-details.tsx";

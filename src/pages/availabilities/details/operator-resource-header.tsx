@@ -43,8 +43,10 @@ interface AgendaDialogProps {
   onClose: () => void;
 }
 
-/** Loads the code of the calendar on demand. */
-async function loadAgendaDialog(KIV: Kiv): Promise<ComponentType<AgendaDialogProps>> {
+/**
+ * Loads the dialog that the clinic has set: the doctor's appointments of one day, or the platform's printable calendar.
+ */
+async function importAgendaDialog(KIV: Kiv): Promise<ComponentType<AgendaDialogProps>> {
   if (!KIV.config.isSettingOn("kivUseNewAvailabilitiesAgendaComponent")) {
     const { PrintableResourceCalendarDialog } = await import("../agenda/printable-calendar-dialog.tsx");
     return ({ agenda, onClose }) => <PrintableResourceCalendarDialog isShown agenda={agenda} onClose={onClose} />;
@@ -60,7 +62,7 @@ function AgendaLink({ slot }: { slot: DayListSlot }) {
   if (!agenda) return null;
   const openerClass = `qv-js-open-dialog-resource-agenda-${agenda.start_date}${agenda.machid}${agenda.areaid}`;
   const open = () =>
-    KIV.retryLoad(() => loadAgendaDialog(KIV)).then(
+    KIV.retryLoad(() => importAgendaDialog(KIV)).then(
       (Dialog) => setOpenDialog({ Dialog }),
       (error) => {
         KIV.log(error);

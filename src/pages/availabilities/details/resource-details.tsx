@@ -5,7 +5,7 @@ interface ResourceNameLinkProps {
   name?: string;
   cvLink?: string;
   show?: boolean;
-  /** True if slots follow below the name. */
+  /** True if the name is the heading of the slots below it. */
   isHeading?: boolean;
 }
 

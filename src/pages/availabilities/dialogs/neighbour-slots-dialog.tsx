@@ -11,7 +11,7 @@ import {
 import { t } from "../../../translations/translator.ts";
 import { QuestionDialog } from "./question-dialog.tsx";
 
-function getNeighbourMessage({ neighbourAvailabilities, slots }: AvailabilitiesState): string {
+function getOtherLocationsMessage({ neighbourAvailabilities, slots }: AvailabilitiesState): string {
   const neighbourSlots = getSlots(neighbourAvailabilities.rawResponse[0]);
   const areas = new Set(neighbourSlots.map(({ areaid }) => areaid));
   return t("Kiv Availabilities Show Neighbour Slots", [
@@ -21,9 +21,9 @@ function getNeighbourMessage({ neighbourAvailabilities, slots }: AvailabilitiesS
   ]);
 }
 
-/** Offers free slots at other locations if the selected one has none. */
+/** Offers the free slots of other locations if the searched location has none. */
 export function NeighbourSlotsDialog() {
-  const message = useAvailabilities((state) => (state.neighbourDialog ? getNeighbourMessage(state) : ""));
+  const message = useAvailabilities((state) => (state.neighbourDialog ? getOtherLocationsMessage(state) : ""));
   const dispatch = useAvailabilitiesDispatch();
   const showNeighbourSlots = useStoreAction(showNeighbourSolutions);
   if (!message) return null;

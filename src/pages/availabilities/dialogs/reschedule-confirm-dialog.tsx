@@ -1,4 +1,8 @@
-import { formatAppointmentTime, formatClockTime, formatWeekdayDayMonth } from "../../../core/formats/human-dates.ts";
+import {
+  formatAppointmentDateTime,
+  formatClockTime,
+  formatWeekdayDayMonth,
+} from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiChip, UiIcon, type UiIconName, useKiv } from "../../../kit/index.ts";
 import { getPatientNameForStaffAndFamilies } from "../../../records/reservation-patient.ts";
@@ -33,16 +37,16 @@ function formatRescheduleMessage(
 }
 
 /**
- * Returns the button texts. They contain what distinguishes the two appointments: the day, or else the time, doctor or
- * location.
+ * Returns the button texts. They name the first difference between the two appointments: the day, or else the time, the
+ * doctor or the location.
  */
 function getButtonTexts(
   KIV: Kiv,
   { prevReservation: previousSlot, nextReservation: nextSlot }: RescheduledSlots,
 ): { keep: string; move: string } {
-  const formatDay = (text?: string | null) => formatAppointmentTime(KIV, text ?? "");
+  const formatDay = (text?: string | null) => formatAppointmentDateTime(KIV, text ?? "");
   const isSameHour = isSameStartTime({ startTime: previousSlot.startTime }, { startTime: nextSlot.startTime });
-  const time = [previousSlot, isSameHour ? previousSlot : nextSlot].map(({ startTime }) =>
+  const times = [previousSlot, isSameHour ? previousSlot : nextSlot].map(({ startTime }) =>
     formatClockTime(KIV, startTime),
   );
   const isDoctorNamed = isReservationResourceVisible(KIV, previousSlot) && !isHiddenResource(KIV, nextSlot);
@@ -55,14 +59,14 @@ function getButtonTexts(
     ...(isSameHour ? otherDifferences : []),
   ].find(([previous, next]) => previous && next && previous !== next);
   if (!difference)
-    return { keep: t("Kiv Reschedule Keep Time", [time[0]]), move: t("Kiv Reschedule Move Time", [time[1]]) };
+    return { keep: t("Kiv Reschedule Keep Time", [times[0]]), move: t("Kiv Reschedule Move Time", [times[1]]) };
   return { keep: t("Kiv Reschedule Keep", [difference[0]]), move: t("Kiv Reschedule Move", [difference[1]]) };
 }
 
 interface AppointmentDetail {
   icon: UiIconName;
   text: string;
-  /** Set if this detail differs from the current appointment. */
+  /** A label behind the text, such as "Other specialist" if the new slot is with another doctor. */
   change?: string;
 }
 
@@ -70,7 +74,7 @@ interface AppointmentDetail {
  * Returns patient, doctor and location of the new slot, because a free slot may be with another doctor or in another
  * town.
  */
-function getNewDetails(
+function getNewSlotDetails(
   KIV: Kiv,
   { prevReservation: previousSlot, nextReservation: nextSlot }: RescheduledSlots,
 ): AppointmentDetail[] {
@@ -122,7 +126,7 @@ export function RescheduleConfirmDialog() {
     >
       {formatRescheduleMessage(KIV, rescheduling)}
       <ul className="qv-slot-question__details">
-        {getNewDetails(KIV, rescheduling).map(({ icon, text, change }) => (
+        {getNewSlotDetails(KIV, rescheduling).map(({ icon, text, change }) => (
           <li key={icon}>
             <UiIcon name={icon} size="medium" />
             <div>

@@ -1,4 +1,4 @@
-import { formatAppointmentTime } from "../../../core/formats/human-dates.ts";
+import { formatAppointmentDateTime } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { Id } from "../../../core/platform-data.ts";
 import { getAppointmentName } from "../../../records/appointment-name.ts";
@@ -27,7 +27,7 @@ const POLL_INTERVAL_MS = 2000;
 /** How long the patient can read this page before the kiosk session ends. */
 const READING_TIME_MS = 10_000;
 
-const openSearch = (KIV: Kiv) => KIV.changePage("search", null, { replace: true });
+const openSearchPage = (KIV: Kiv) => KIV.changePage("search", null, { replace: true });
 
 /**
  * Returns the texts of an appointment. The patient remembers or photographs them, because the kiosk has no list of
@@ -37,7 +37,7 @@ function getAppointmentTexts(KIV: Kiv, appointment: ReservationFields) {
   const { start_date, startTime, webTitle, areaTitle, address, city } = appointment;
   const locationParts = [webTitle || areaTitle, ...(isAddressVisible(KIV, appointment) ? [address, city] : [])];
   return {
-    when: formatAppointmentTime(KIV, start_date ?? "", startTime),
+    when: formatAppointmentDateTime(KIV, start_date ?? "", startTime),
     what: getAppointmentName(KIV, appointment),
     where: isOnSiteReservation(appointment)
       ? locationParts.filter(Boolean).join(", ")
@@ -46,7 +46,7 @@ function getAppointmentTexts(KIV: Kiv, appointment: ReservationFields) {
   };
 }
 
-class KioskLanding extends View {
+class KioskResultPage extends View {
   override template = "availabilities-kiosk";
   private bookingStatus: Awaited<ReturnType<typeof fetchBookingPaymentStatus>> = {
     payment: "unknown",
@@ -75,7 +75,7 @@ class KioskLanding extends View {
       visits: appointments
         .filter((appointment) => !isReservationCancelled(appointment))
         .sort((a, b) => getStart(a) - getStart(b))
-        .map((appointment) => ({ ...getAppointmentTexts(KIV, appointment), payable: this.payable(appointment) })),
+        .map((appointment) => ({ ...getAppointmentTexts(KIV, appointment), payable: this.getPayableId(appointment) })),
       isRequest: this.isRequest,
       isDone: payment === "paid" && !needsClinicApproval,
       isWarning: payment === "unpaid" || payment === "cancelled",
@@ -106,7 +106,7 @@ class KioskLanding extends View {
    * Returns the appointment's id if the patient can still pay, for example after cancelling the payment. Otherwise
    * returns undefined.
    */
-  private payable(appointment: ReservationFields): Id | undefined {
+  private getPayableId(appointment: ReservationFields): Id | undefined {
     const resid = appointment.resid ?? "";
     const isDue = this.bookingStatus.payment === "unpaid" && isPayButtonVisible(this.KIV, appointment);
     return isDue && !hasPendingPayment(this.KIV, resid) ? resid : undefined;
@@ -125,10 +125,10 @@ class KioskLanding extends View {
       const shownData = JSON.stringify(this.data());
       const newStatus = await fetchBookingPaymentStatus(this.KIV, this.ids, this.paidAppointmentId);
       if (this.isDestroyed) return;
-      // Opens the search, because another user has signed in in the meantime.
+      // Opens the search, because the platform refuses the appointment after another user has signed in.
       if (newStatus.payment === "closed" && this.paidAppointmentId) {
         this.extendKioskSession();
-        return openSearch(this.KIV);
+        return openSearchPage(this.KIV);
       }
       // Keeps the previous status if the platform does not respond.
       if (newStatus.payment !== "unknown" || this.bookingStatus.payment === "unknown") this.bookingStatus = newStatus;
@@ -145,7 +145,7 @@ interface KioskLandingOptions {
    * booking.
    */
   done: string | null | undefined;
-  /** The appointment that was to be paid. */
+  /** Id of the appointment that was to be paid. */
   id: string | null | undefined;
 }
 
@@ -162,13 +162,13 @@ export function showKioskLanding(KIV: Kiv, { done, id }: KioskLandingOptions): v
   // Opens the search if this is no kiosk, because the URL may have been copied to another device, or if nobody is
   // signed in, because the payment provider may return after the session has ended.
   if (!KIV.isKioskKiv() || !KIV.isLoggedIn()) {
-    openSearch(KIV);
+    openSearchPage(KIV);
     return;
   }
-  // The patient has cancelled or postponed the payment.
+  // Cancels the pending payment, because the patient has cancelled or postponed it.
   if (done === "unpaid" && id) cancelPendingPayment(KIV, buildPaymentKey("reservation", id));
   const extendKioskSession = scheduleKioskSessionEnd(KIV, READING_TIME_MS);
   const isRequest = done === "request";
   const ids = isRequest ? [] : getBookedIds(KIV, id);
-  KIV.mainRegion.show(new KioskLanding(KIV, isRequest, ids, id, extendKioskSession), "never ages");
+  KIV.mainRegion.show(new KioskResultPage(KIV, isRequest, ids, id, extendKioskSession), "never ages");
 }

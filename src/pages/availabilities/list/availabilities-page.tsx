@@ -33,21 +33,21 @@ const columns = createLazyComponent(
   async () => (await import("../comparison/side-by-side.tsx")).InsuranceComparisonSideBySide,
 );
 
-function LazyInsuranceColumns() {
-  const InsuranceColumns = useLazyComponent(columns, true, useStoreAction(backToDefaultView));
-  return InsuranceColumns ? <InsuranceColumns /> : <SlotListPlaceholder />;
+function LazyInsuranceComparison() {
+  const InsuranceComparison = useLazyComponent(columns, true, useStoreAction(backToDefaultView));
+  return InsuranceComparison ? <InsuranceComparison /> : <SlotListPlaceholder />;
 }
 
 function useListComponent(): ComponentType {
   const KIV = useKiv();
   const isMultiple = useAvailabilities((state) => state.isMultiple);
   const isSideBySide = useAvailabilities((state) => state.currentAvailabilitiesView === COMPARED_SIDE_BY_SIDE_VIEW);
-  if (isSideBySide) return LazyInsuranceColumns;
+  if (isSideBySide) return LazyInsuranceComparison;
   if (isMultiple) return MultipleSolutionList;
   return KIV.isAdminLoggedIn() ? OperatorSlotList : PatientSlotList;
 }
 
-const LOADED_COMPONENT = { current: true, load: async () => {} };
+const ALWAYS_LOADED_COMPONENT = { current: true, load: async () => {} };
 
 /**
  * True if the code of the list has loaded. It loads during the search, so that the list is rendered only once and keeps
@@ -56,18 +56,18 @@ const LOADED_COMPONENT = { current: true, load: async () => {} };
 function useIsListCodeLoaded(): boolean {
   const isStaff = useKiv().isAdminLoggedIn();
   const isMultiple = useAvailabilities((state) => state.isMultiple);
-  const dayList = isStaff ? lazyOperatorDayList : LOADED_COMPONENT;
+  const dayList = isStaff ? lazyOperatorDayList : ALWAYS_LOADED_COMPONENT;
   return Boolean(useLazyComponent(isMultiple ? lazySolutionCard : dayList, true));
 }
 
 /** Switches between the slots of the two insurances when the user goes back or forward in the browser. */
-function useHistoryNavigation(): void {
+function useSyncViewWithHistory(): void {
   const KIV = useKiv();
   const dispatch = useAvailabilitiesDispatch();
   useEffect(() => {
     const listHash = window.location.hash;
     const handlePopState = () => {
-      // Browsers also trigger this event when another page opens.
+      // Ignores the event if the route has changed, because browsers also trigger it when another page opens.
       if (window.location.hash === listHash) dispatch(syncViewWithHistory(KIV));
     };
     window.addEventListener("popstate", handlePopState);
@@ -102,7 +102,7 @@ export function AvailabilitiesPage() {
   const goBack = useStoreAction(handleBackButton);
   useHeaderBackButton(() => goBack(), useBackText());
   useHideBottomBar();
-  useHistoryNavigation();
+  useSyncViewWithHistory();
   useSlotRefresh();
   useRestoredListPosition(KIV, !isLoading);
   useSaveShownWeek();

@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useRef } from "react";
-import { isFocusUnused, moveFocusTo } from "../../../core/page/focus.ts";
+import { canAppMoveFocus, moveFocusTo } from "../../../core/page/focus.ts";
 import { joinClasses } from "../../../kit/element-props.ts";
 import { type AvailabilitiesState, getCurrentSearch, useAvailabilities } from "../../../scheduling/store/index.ts";
 import { useSlotClickHandler } from "../week/slot-button.ts";
@@ -29,7 +29,7 @@ export function SlotListContainer({ children, className, e2eid }: SlotListContai
     const title = !hasChangedWeek.current && document.querySelector("h1");
     const daysElement = document.querySelector(".qv-week-chooser__days, .qv-change-date");
     const heading = (title || daysElement || element.current?.querySelector("h2")) as HTMLElement | null | undefined;
-    if (heading && isFocusUnused()) moveFocusTo(heading);
+    if (heading && canAppMoveFocus()) moveFocusTo(heading);
   }, []);
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: the buttons inside take the keys

@@ -6,7 +6,6 @@ const MobileListContext = createContext(false);
 /** Provides the layout to the whole page. It is measured only once, because each measurement slows the browser down. */
 export const MobileListProvider = MobileListContext.Provider;
 
-/** True if the slot list has its phone layout. */
 export const useIsMobileList = (): boolean => useContext(MobileListContext);
 
 /**

@@ -18,8 +18,11 @@ import { RemoveLinkInsuranceButton } from "./remove-link-insurance-button.tsx";
 import { SearchLimits } from "./search-limits.tsx";
 import { MobileSearchTitles } from "./search-titles.tsx";
 
-/** Shows the titles of the search with buttons. On phones the buttons are in the app's header. */
-function HeaderCard({ children }: { children: ReactNode }) {
+/**
+ * Shows the titles of the search below the given buttons. Phones show only the titles, because the app's header has a
+ * back button there.
+ */
+function OperatorHeaderLayout({ children }: { children: ReactNode }) {
   const header = useAvailabilities((state) => state.slots.header);
   const KIV = useKiv();
   if (useIsMobileList()) return <MobileSearchTitles header={header} />;
@@ -61,7 +64,7 @@ function OperatorHeaderCard() {
   const KIV = useKiv();
   const searchAgain = useStoreAction(handleBackButton);
   return (
-    <HeaderCard>
+    <OperatorHeaderLayout>
       <UiBackButton className="qv-customer-change-search" onClick={() => searchAgain()}>
         {t("Search Again")}
       </UiBackButton>
@@ -70,18 +73,18 @@ function OperatorHeaderCard() {
         {t("Kiv Copy Link")}
       </button>
       <SponsoredResourcesToggle />
-    </HeaderCard>
+    </OperatorHeaderLayout>
   );
 }
 
 function OperatorRescheduleHeaderCard() {
   const KIV = useKiv();
   return (
-    <HeaderCard>
+    <OperatorHeaderLayout>
       <UiBackButton className="qv-customer-change-search" onClick={() => goBackToList(KIV) || KIV.goToLastPage()}>
         {t("Back")}
       </UiBackButton>
-    </HeaderCard>
+    </OperatorHeaderLayout>
   );
 }
 

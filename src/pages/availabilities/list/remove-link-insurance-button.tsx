@@ -3,7 +3,10 @@ import { questions } from "../../../scheduling/criteria.ts";
 import { t } from "../../../translations/translator.ts";
 import { getRouteWithCriterion } from "../../../utilities/query.ts";
 
-/** Removes the insurance of the link from the search. The patient's own insurance, or none, is used instead. */
+/**
+ * Removes the insurance of the link from the search. The patient's own insurance, or none, is used instead. If the
+ * clinic requires an insurance, the search page opens, where the patient can choose one.
+ */
 export function RemoveLinkInsuranceButton() {
   const KIV = useKiv();
   const removeInsurance = () => {

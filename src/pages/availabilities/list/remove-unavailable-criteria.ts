@@ -3,8 +3,8 @@ import { t } from "../../../translations/translator.ts";
 import { realEmpty } from "../../../utilities/emptiness.ts";
 
 /**
- * Checks whether the service, doctor and location of a search still exist, because a link may be outdated. Tells the
- * patient what is missing, and removes it from the next search.
+ * Checks whether the service, doctor and location of a search still exist, because a link may be outdated. Shows a
+ * message about the first missing one, and removes it from the next search.
  */
 export async function removeUnavailableCriteria(KIV: Kiv): Promise<void> {
   const app = KIV.AvailabilitiesApp;

@@ -1,5 +1,5 @@
 import { useEffect } from "react";
-import { formatAppointmentTime } from "../../../core/formats/human-dates.ts";
+import { formatAppointmentDateTime } from "../../../core/formats/human-dates.ts";
 import { useKiv } from "../../../kit/index.ts";
 import { getPatientNameForStaffAndFamilies } from "../../../records/reservation-patient.ts";
 import { isReservationResourceVisible } from "../../../records/reservation-status.ts";
@@ -27,7 +27,7 @@ export function RescheduledAppointment() {
         {t("Kiv Choose New Time")}
       </h1>
       <p id="qv-time-until-now">
-        {t("Kiv Time Until Now")} <strong>{formatAppointmentTime(KIV, start_date, startTime)}</strong>
+        {t("Kiv Time Until Now")} <strong>{formatAppointmentDateTime(KIV, start_date, startTime)}</strong>
       </p>
       <p>
         {[

@@ -11,20 +11,20 @@ import { t } from "../../../translations/translator.ts";
 import { useIsMobileList } from "./mobile-list-context.ts";
 
 /**
- * Returns to the search. On phones the header has a back button, so this one is shown only if there is nothing else to
- * do.
+ * Returns to the search, or leaves the rescheduling without a change. On phones the header already has a back button,
+ * so this button is shown only if the list is empty.
  */
-export function SearchAgainButton({ isNextStep: isOnlyAction = false }) {
+export function SearchAgainButton({ isOnlyAction = false }) {
   const KIV = useKiv();
   const searchAgain = useStoreAction(handleBackButton);
-  const isMobileForm = useIsMobileList();
+  const isMobileList = useIsMobileList();
   const currentStartTime = useAvailabilities(
     (state) => isRescheduling(state) && state.rescheduling.prevReservation.startTime,
   );
-  // After a failed search on a phone, the button "Try again" is enough.
+  // Hides the button after a failed search on a phone, because the button "Try again" is enough there.
   const hasFailed = useAvailabilities(hasSearchFailed);
   if (
-    (isMobileForm && (!isOnlyAction || (hasFailed && !currentStartTime))) ||
+    (isMobileList && (!isOnlyAction || (hasFailed && !currentStartTime))) ||
     (KIV.isFromKEZ111() && !currentStartTime)
   )
     return null;

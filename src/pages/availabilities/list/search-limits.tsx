@@ -6,7 +6,6 @@ import { t } from "../../../translations/translator.ts";
 import { formatTime } from "../../../utilities/clock.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 
-/** In minutes. */
 const MINUTES_PER_DAY = 1440;
 
 /**
@@ -21,7 +20,7 @@ export function SearchLimits() {
   if (isRescheduled) return null;
   const formatMinutes = (minutes: number) => formatClockTime(KIV, formatTime(minutes));
   const [from, to] = [empty(minTime) ? 0 : Number(minTime), empty(maxTime) ? MINUTES_PER_DAY : Number(maxTime)];
-  // Ignores the whole day, and invalid values from a link.
+  // Shows no hours if the search covers the whole day, or if a link contains invalid hours.
   const hasTimeLimit = from >= 0 && from <= to && (from > 0 || to < MINUTES_PER_DAY);
   const day = String(start_date);
   // Hides the first day after the user has moved to an earlier one.

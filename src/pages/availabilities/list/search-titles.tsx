@@ -64,7 +64,10 @@ function TitleLines({ header }: SearchTitlesProps) {
   );
 }
 
-/** Returns the text of the back button if it does not lead to the search. */
+/**
+ * Returns the text of the back button if the button leads from another view back to the searched slots. Returns
+ * undefined if it leads to the search.
+ */
 export const useBackText = (): string | undefined =>
   useAvailabilities(shouldReturnToSearchedSlots) ? t("Kiv Compare Insurance Back") : undefined;
 

@@ -37,7 +37,7 @@ function isSameSearch(KIV: Kiv, query: SearchCriteria): boolean {
 /**
  * Fetches the appointment that is being rescheduled again, because the clinic or another window may have changed it.
  */
-const createRescheduleRefresh =
+const createRescheduledAppointmentRefresh =
   (KIV: Kiv, { reservationid, userid }: SearchCriteria) =>
   async (): Promise<boolean> => {
     if (KIV.AvailabilitiesApp.store?.getState().rescheduling.loading) return false;
@@ -57,8 +57,8 @@ export function showSlotList(KIV: Kiv, { querystringObj, isMultiple, isInsurance
   const searching =
     store?.getState().slots.data.length === 0 && store.dispatch(searchSavedWeek(KIV, isInsurancePrefilled));
   // Loads the code of the booking pages while the patient reads the list. Rescheduling does not need it.
-  const isRescheduling = !empty(querystringObj.reservationid);
-  if (!isRescheduling) {
+  const isRescheduled = !empty(querystringObj.reservationid);
+  if (!isRescheduled) {
     void Promise.resolve(searching).then(() => {
       if (store?.getState().slots.data.length === 0)
         import("./remove-unavailable-criteria.ts")
@@ -68,5 +68,5 @@ export function showSlotList(KIV: Kiv, { querystringObj, isMultiple, isInsurance
     });
   }
   const page = createKitView(KIV, <AvailabilitiesPage />, store);
-  KIV.mainRegion.show(page, isRescheduling ? createRescheduleRefresh(KIV, querystringObj) : "by its parts");
+  KIV.mainRegion.show(page, isRescheduled ? createRescheduledAppointmentRefresh(KIV, querystringObj) : "by its parts");
 }

@@ -36,10 +36,12 @@ export const searchSavedWeek =
     const savedWeek: ShownWeek | undefined = window.history.state?.shownWeek;
     if (!savedWeek || availabilities.searchedAt) return dispatch(fetchAvailabilities(KIV, isInsurancePrefilled));
     const { pageCounter, startDatePages, partViews } = savedWeek;
-    // Rescheduling starts at the appointment's day, and the user may have moved to an earlier week.
+    // Checks whether the saved week is later than the first one. When an appointment is rescheduled, the list starts at
+    // the appointment's day, and the user may have moved to an earlier week.
     const firstDay = String(availabilities.startDatePages[1] || querystring.start_date || formatTodayInstanceDate(KIV));
     const isLaterWeek = pageCounter > 1 && isDateBefore(KIV, firstDay, startDatePages[pageCounter] ?? firstDay);
-    // Starts from the first day again, because another patient or insurance may have earlier slots.
+    // Keeps the saved week, but lets the first week start at the first day of the search again, because another patient
+    // or insurance may have earlier slots.
     const navigation = isLaterWeek
       ? { pageCounter, startDatePages: { ...startDatePages, 1: firstDay } }
       : { pageCounter: 1 };

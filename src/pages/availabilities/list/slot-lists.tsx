@@ -34,12 +34,12 @@ import { SearchAgainButton } from "./search-again-button.tsx";
 import { SearchLimits } from "./search-limits.tsx";
 import { BackToSearchButton } from "./search-titles.tsx";
 
-const useListHeader = () => useAvailabilities((state) => state.slots.header);
+const useListHeaderData = () => useAvailabilities((state) => state.slots.header);
 const useHasSlotRows = () => useAvailabilities((state) => state.slots.data.length > 0);
 
 /** Shows the rows, or a card that explains why there are none and offers another search. */
 function RowsOrEmptyCard({ children }: { children: ReactNode }) {
-  // The page already offers the slots of the other insurance.
+  // Shows no card if the page already offers the slots of the other insurance.
   const hasOtherInsuranceSlots = useAvailabilities(
     (state) => state.comparedAvailabilities.emptyAvailabilities && state.currentAvailabilitiesView === DEFAULT_VIEW,
   );
@@ -48,7 +48,7 @@ function RowsOrEmptyCard({ children }: { children: ReactNode }) {
   return (
     <>
       <NoAvailabilitiesCard />
-      <SearchAgainButton isNextStep />
+      <SearchAgainButton isOnlyAction />
     </>
   );
 }
@@ -61,18 +61,20 @@ const SlotTips = () =>
     </>
   );
 
-const lazyCardNotice = createLazyComponent<object>(async () => (await import("../banners/card-notice.tsx")).CardNotice);
+const lazyPaymentCardWarning = createLazyComponent<object>(
+  async () => (await import("../banners/payment-card-warning.tsx")).PaymentCardWarning,
+);
 
-function LazyCardNotice() {
-  const CardNotice = useLazyComponent(lazyCardNotice, true);
-  return CardNotice && <CardNotice />;
+function LazyPaymentCardWarning() {
+  const PaymentCardWarning = useLazyComponent(lazyPaymentCardWarning, true);
+  return PaymentCardWarning && <PaymentCardWarning />;
 }
 
 /** The list for patients, also for rescheduling an appointment. */
 export function PatientSlotList() {
   const KIV = useKiv();
   const data = useAvailabilities(getWeekRows);
-  const header = useListHeader();
+  const header = useListHeaderData();
   const WeekTable = useIsMobileList() ? MobileWeekTable : DesktopWeekTable;
   return (
     <>
@@ -83,7 +85,7 @@ export function PatientSlotList() {
       <AvailabilitiesFeedbackSurvey />
       <BackToSearchButton />
       <SlotConflictWarning />
-      {KIV.isOneTimeUser() && <LazyCardNotice />}
+      {KIV.isOneTimeUser() && <LazyPaymentCardWarning />}
       <SlotTips />
       <InsuranceComparisonSwitch />
       <DeferredRequestBanner />
@@ -103,7 +105,7 @@ export const lazyOperatorDayList = createLazyComponent(
   async () => (await import("../week/operator-days.tsx")).OperatorDayList,
 );
 
-function OperatorDays() {
+function LoadedOperatorDayList() {
   const data = useAvailabilities(getStaffListDays);
   const { current: OperatorDayList } = lazyOperatorDayList;
   return OperatorDayList && <OperatorDayList data={data} />;
@@ -120,7 +122,7 @@ export function OperatorSlotList() {
       <DeferredRequestBanner />
       <RescheduledAppointment />
       <RowsOrEmptyCard>
-        <OperatorDays />
+        <LoadedOperatorDayList />
         <BackToDefaultViewButton />
       </RowsOrEmptyCard>
     </>

@@ -3,17 +3,17 @@ import { ApiStatus } from "../../../core/requests/api-status.ts";
 import { UiIcon } from "../../../kit/index.ts";
 import { weekDayKeys } from "../../../scheduling/grouping/row-types.ts";
 import {
+  cancelPreviews,
   DEFAULT_VIEW,
   type DoctorPreview,
   scheduleDoctorPreviews,
   selectResourceNextAvailabilities,
-  cancelPreviews as stopLookingForOthers,
   useAvailabilities,
   useStoreAction,
 } from "../../../scheduling/store/index.ts";
 import { SvgSpinner } from "../../../shell/components/index.ts";
 import { t } from "../../../translations/translator.ts";
-import { ResourceAvatar, RowTexts } from "../details/index.ts";
+import { ResourceAvatar, RowDetails } from "../details/index.ts";
 import { useIsMobileList } from "../list/mobile-list-context.ts";
 import { DayColumnHead } from "../week/desktop-row.tsx";
 import "./next.css";
@@ -23,11 +23,11 @@ export function ResourceNextAvailabilitiesList() {
   const previews = useAvailabilities((state) => state.resourceNextAvailabilities.previews);
   const isShown = useAvailabilities((state) => state.currentAvailabilitiesView === DEFAULT_VIEW);
   const loadPreviews = useStoreAction(scheduleDoctorPreviews);
-  const cancelPreviews = useStoreAction(stopLookingForOthers);
+  const stopPreviews = useStoreAction(cancelPreviews);
   useEffect(() => {
     loadPreviews();
-    return () => cancelPreviews();
-  }, [loadPreviews, cancelPreviews]);
+    return () => stopPreviews();
+  }, [loadPreviews, stopPreviews]);
   const isPending = previews.some(({ apiStatus }) => apiStatus === ApiStatus.pending);
   const loadedPreviews = previews.filter(({ apiStatus }) => apiStatus === ApiStatus.fulfilled);
   if (!isShown || (!isPending && loadedPreviews.length === 0)) return null;
@@ -55,7 +55,7 @@ function ResourceNextAvailabilitiesPreview({ data }: { data: NonNullable<DoctorP
       <div className="qv-next__details">
         <ResourceAvatar url={data.resource_face_img_link} />
         <div className="qv-next__texts">
-          <RowTexts row={data} isMobile={isMobile} />
+          <RowDetails row={data} isMobile={isMobile} />
         </div>
       </div>
       <div className="qv-next__times">

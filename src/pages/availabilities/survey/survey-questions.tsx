@@ -19,7 +19,7 @@ interface SurveySettings {
   };
 }
 
-/** Returns the clinic's questions. Their texts are translation keys of the clinic. */
+/** Returns the clinic's questions and answers in the user's language. The platform sends them as translation keys. */
 function getSurveyTexts(KIV: Kiv) {
   const instance = KIV.config.get("instance") as { survey_availabilities_feedback?: SurveySettings } | undefined;
   const { ava_kiv_choice_1: choice, ava_kiv_text_1: text } = instance?.survey_availabilities_feedback?.questions ?? {};
@@ -33,14 +33,14 @@ function getSurveyTexts(KIV: Kiv) {
 
 type SurveyStep = "closed" | "choices" | "text" | "thanks";
 
-interface SurveyQuestionsProps {
+interface SurveyDialogProps {
   step: SurveyStep;
   setStep: (next: SurveyStep) => void;
   /** If true, the survey is hidden until the other dialog is closed. */
   hasOtherDialog: boolean;
 }
 
-function SurveyQuestions({ step, setStep, hasOtherDialog }: SurveyQuestionsProps) {
+function SurveyDialog({ step, setStep, hasOtherDialog }: SurveyDialogProps) {
   const KIV = useKiv();
   const [typed, setTyped] = useState("");
   const send = useStoreAction(selectAvailabilitiesFeedbackOptions);
@@ -105,13 +105,16 @@ function SurveyQuestions({ step, setStep, hasOtherDialog }: SurveyQuestionsProps
   );
 }
 
-/** The searches for which the patient has answered or closed the survey. */
+/** The stores of the searches for which the patient has answered or closed the survey. */
 const answeredStores = new WeakSet<object>();
 
 const isOtherDialogOpen = (state: AvailabilitiesState) =>
   state.neighbourDialog || state.retryDialog || state.lockRequestErrorDialog || state.rescheduling.confirmDialog;
 
-/** Opens the survey after the delay that the clinic has set, but not over another dialog. */
+/**
+ * Opens the survey after the delay that the clinic has set, unless the patient has already answered or closed it for
+ * this search.
+ */
 function useSurveyStep() {
   const KIV = useKiv();
   const store = useStore();
@@ -125,16 +128,16 @@ function useSurveyStep() {
       KIV.localStorage.unset("KIVShowSurveyCriteria");
     };
   }, [KIV, store]);
-  const go = (next: SurveyStep) => {
+  const changeStep = (next: SurveyStep) => {
     if (next === "closed" || next === "thanks") answeredStores.add(store);
     setStep(next);
   };
-  return { step, go };
+  return { step, changeStep };
 }
 
-/** Asks patients once for each search whether the free slots suit them. */
+/** Asks patients once for each search whether the free slots suit them. Waits until other dialogs are closed. */
 export function Survey() {
-  const isBusy = useAvailabilities(isOtherDialogOpen);
-  const { step, go } = useSurveyStep();
-  return <SurveyQuestions step={step} setStep={go} hasOtherDialog={isBusy} />;
+  const hasOtherDialog = useAvailabilities(isOtherDialogOpen);
+  const { step, changeStep } = useSurveyStep();
+  return <SurveyDialog step={step} setStep={changeStep} hasOtherDialog={hasOtherDialog} />;
 }

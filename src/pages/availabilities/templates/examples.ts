@@ -49,7 +49,7 @@ const compared = {
   },
 };
 
-/** Creates slots with the line fields that a clinic's view sets. */
+/** Creates slots with the fields that clinics' views set to arrange the slots in lines, such as `new_line`. */
 export function createExampleSlots(count: number, slotsPerLine: number) {
   return Array.from({ length: count }, (_, index) => ({
     ...slot,
@@ -120,7 +120,7 @@ const weekDays = Object.fromEntries(
   ]),
 );
 
-const week = {
+const weekRow = {
   ...slot,
   showPrice: true,
   activityPriceInfo: "With the doctor's report",
@@ -149,7 +149,7 @@ const solution = {
 
 const list = { ...search, ...compared, ...weekDays, hasPrevResults: true, showCalendarInSearchAvailabilities: false };
 
-export const examples = (isMobile: boolean): Record<string, object> => ({
+export const createTemplateExamples = (isMobile: boolean): Record<string, object> => ({
   "availabilities-admin-container": list,
   "availabilities-admin-row": { date: "Wednesday 04 February 2026", datas: [createExampleSlots(12, isMobile ? 4 : 5)] },
   "availabilities-fallback": compared,
@@ -176,6 +176,6 @@ export const examples = (isMobile: boolean): Record<string, object> => ({
   "profile-expired-form": { enableOtpForExpiredPassword: true },
   "reservations-header-client-table": { kind: "future" },
   "reservations-my-no-future-reservations": {},
-  "availabilities-weekly-row-desktop": week,
-  "availabilities-weekly-row-mobile": week,
+  "availabilities-weekly-row-desktop": weekRow,
+  "availabilities-weekly-row-mobile": weekRow,
 });

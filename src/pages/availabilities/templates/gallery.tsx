@@ -5,12 +5,12 @@ import { Example } from "../../../kit/gallery/example.tsx";
 import { loadRightTemplate } from "../../../screen/templates.ts";
 import baseStyles from "../../../styles/base.css?inline";
 import { loadPageTranslations } from "../../../translations/translator.ts";
-import { examples } from "./examples.ts";
+import { createTemplateExamples } from "./examples.ts";
 import "./index.ts";
 
 export const title = "Templates for clinics' own views";
 
-const settings: Record<string, unknown> = {
+const exampleSettings: Record<string, unknown> = {
   disableReservationsNotes: 0,
   showDoctorReviews: 1,
   showResourceLangs: 0,
@@ -30,7 +30,7 @@ registerTemplateHelpers(
     config: {
       get: () => "clinic.example",
       getCurrencySymbol: () => "€ ",
-      getInstanceConfig: (name: string) => settings[name],
+      getInstanceConfig: (name: string) => exampleSettings[name],
       getKivImageBaseUrl: () => "",
       isDesktop: () => !isMobile(),
       isMobile,
@@ -49,7 +49,7 @@ function RenderedTemplate({ name }: { name: string }) {
     const renderTemplate = loadRightTemplate(name);
     if (!container.current || !renderTemplate) return;
     const root = container.current.shadowRoot ?? container.current.attachShadow({ mode: "open" });
-    const markup = renderTemplate(examples(isMobile())[name]);
+    const markup = renderTemplate(createTemplateExamples(isMobile())[name]);
     root.innerHTML = markup.trim().startsWith("<tr>") ? `<table class="qv-slots__table">${markup}</table>` : markup;
     for (const style of document.querySelectorAll("style, link[rel=stylesheet]")) root.prepend(style.cloneNode(true));
     root.prepend(Object.assign(document.createElement("style"), { textContent: styles }));
@@ -59,8 +59,8 @@ function RenderedTemplate({ name }: { name: string }) {
   return <div ref={container} />;
 }
 
-export default function Templates() {
-  return Object.keys(examples(isMobile())).map((name) =>
+export default function TemplateGallery() {
+  return Object.keys(createTemplateExamples(isMobile())).map((name) =>
     loadRightTemplate(name) && !(isMobile() && name.endsWith("-desktop")) ? (
       <div className="gallery-wide" key={name}>
         <Example name={name}>

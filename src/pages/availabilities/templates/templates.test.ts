@@ -2,7 +2,7 @@ import { beforeAll, beforeEach, expect, test } from "vitest";
 import { registerTemplateHelpers } from "../../../core/templates/template-helpers.ts";
 import { fakeKiv } from "../../../core/testing.ts";
 import { loadRightTemplate } from "../../../screen/templates.ts";
-import { createExampleSlots, examples } from "./examples.ts";
+import { createExampleSlots, createTemplateExamples } from "./examples.ts";
 import "./index.ts";
 
 let settings: Record<string, unknown>;
@@ -35,7 +35,7 @@ beforeEach(() => {
 /** Renders a template with its example data and the given fields. */
 function renderExample(name: string, fields: object = {}): HTMLElement {
   const place = document.createElement("div");
-  const markup = loadRightTemplate(name)?.({ ...examples(isMobile)[name], ...fields }) ?? "";
+  const markup = loadRightTemplate(name)?.({ ...createTemplateExamples(isMobile)[name], ...fields }) ?? "";
   place.innerHTML = markup.trim().startsWith("<tr>") ? `<table>${markup}</table>` : markup;
   return place;
 }
@@ -394,7 +394,7 @@ function addMarkupToTexts(value: unknown): unknown {
 test.each([false, true])("escapes HTML in typed texts (phone: %s)", (phone) => {
   isMobile = phone;
   settings = { ...settings, showDoctorReviews: 1, showResourceLangs: 1 };
-  const records = Object.entries(examples(phone)).map(([name, record]) =>
+  const records = Object.entries(createTemplateExamples(phone)).map(([name, record]) =>
     renderExample(name, addMarkupToTexts(record) as object),
   );
   expect(records.flatMap((renderedExample) => [...renderedExample.querySelectorAll(".typed")])).toEqual([]);

@@ -10,10 +10,10 @@ import { Datepicker } from "../../../kit/calendar/datepicker.ts";
 import { UiChip, UiIcon, useKiv } from "../../../kit/index.ts";
 import {
   type AvailabilitiesState,
+  formatShownDays,
   getCurrentSearch,
   getStaffListDays,
   goToDateResults,
-  formatShownDays as shownDays,
   useAvailabilities,
   useStoreAction,
 } from "../../../scheduling/store/index.ts";
@@ -21,11 +21,11 @@ import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { NextWeekArrow, PreviousWeekArrow } from "./week-navigation.tsx";
 
-/** The position of the month calendar. */
+/** Marks the place where the month calendar opens. */
 export const CalendarAnchor = () => <div className="qv-calendar-anchor" data-qv-calendar />;
 
 /** Returns a function that opens the month calendar above or below the page's `CalendarAnchor`. */
-function useDatepicker(direction: "top" | "bottom"): () => void {
+function useOpenDatepicker(direction: "top" | "bottom"): () => void {
   const KIV = useKiv();
   const goToDate = useStoreAction(goToDateResults);
   return () => {
@@ -49,7 +49,7 @@ function useDatepicker(direction: "top" | "bottom"): () => void {
 
 function ChangeDateButton({ label = t("Reschedule Change Date") }: { label?: string }) {
   const isShown = useAvailabilities((state) => state.changeDate);
-  const chooseDate = useDatepicker("bottom");
+  const chooseDate = useOpenDatepicker("bottom");
   if (!isShown) return null;
   return (
     <button type="button" className="qv-button qv-change-date" onClick={chooseDate}>
@@ -60,7 +60,7 @@ function ChangeDateButton({ label = t("Reschedule Change Date") }: { label?: str
 }
 
 export function MobileChangeDateBar() {
-  const chooseDate = useDatepicker("top");
+  const chooseDate = useOpenDatepicker("top");
   return (
     <div className="qv-change-date-bar">
       <CalendarAnchor />
@@ -71,8 +71,8 @@ export function MobileChangeDateBar() {
   );
 }
 
-function formatShownDays(KIV: Kiv, state: AvailabilitiesState): string {
-  if (!KIV.isAdminLoggedIn()) return shownDays(KIV, getCurrentSearch(state));
+function formatCalendarHeaderDays(KIV: Kiv, state: AvailabilitiesState): string {
+  if (!KIV.isAdminLoggedIn()) return formatShownDays(KIV, getCurrentSearch(state));
   const days = getStaffListDays(state);
   const [first, last] = [days[0]?.start_date, days.at(-1)?.start_date];
   return first && last ? formatDayRange(KIV, humanDateToDateObj(KIV, first), humanDateToDateObj(KIV, last)) : "";
@@ -94,7 +94,7 @@ function SlotTypeLegend() {
 
 export function OperatorCalendarHeader() {
   const KIV = useKiv();
-  const label = useAvailabilities((state) => formatShownDays(KIV, state));
+  const label = useAvailabilities((state) => formatCalendarHeaderDays(KIV, state));
   return (
     <div className="qv-calendar-header">
       <SlotTypeLegend />

@@ -9,12 +9,12 @@ import {
   weekDayKeys,
 } from "../../../scheduling/grouping/row-types.ts";
 import { t } from "../../../translations/translator.ts";
-import { RowAvatar, RowTexts, useRowName } from "../details/index.ts";
+import { RowAvatar, RowDetails, useRowName } from "../details/index.ts";
 import { useRenderSlotButton } from "./slot-button.ts";
-import { usePartView } from "./use-part-view.ts";
+import { useListPartView } from "./use-list-part-view.ts";
 
-/** Index of the slot that a collapsed row shows only half, so that users see that there are more. */
-const HALF_SLOT_INDEX = 5;
+/** A collapsed row shows only half of the slot at this index, so that users see that there are more. */
+const HALF_HIDDEN_SLOT_INDEX = 5;
 
 export const DayColumnHead = ({ name, date }: DayLabel) => (
   <div className="qv-week-day__head">
@@ -32,8 +32,8 @@ interface DayColumnsProps {
 const DayColumns = memo(function DayColumns({ days, showsAllSlots, rowName }: DayColumnsProps) {
   const renderSlotButton = useRenderSlotButton();
   const renderButtons = (slots: readonly WeekTableSlot[]) =>
-    (showsAllSlots ? slots : slots.slice(0, HALF_SLOT_INDEX + 1))
-      .map((slot, index) => renderSlotButton(slot, index === HALF_SLOT_INDEX))
+    (showsAllSlots ? slots : slots.slice(0, HALF_HIDDEN_SLOT_INDEX + 1))
+      .map((slot, index) => renderSlotButton(slot, index === HALF_HIDDEN_SLOT_INDEX))
       .join("");
   return weekDayKeys.map((key) => {
     const { dayUi, slots }: RowDay = days[key];
@@ -67,13 +67,14 @@ export const DesktopResourceRow = memo(function DesktopResourceRow({
   row,
   showsAllSlots = true,
 }: DesktopResourceRowProps) {
-  const [{ isExpanded }, setPartView] = usePartView(row.groupKey);
+  const [{ isExpanded }, setPartView] = useListPartView(row.groupKey);
   const rowName = useRowName(row);
-  const hasMore = weekDayKeys.some((key) => row.days[key].slots.length > HALF_SLOT_INDEX);
+  const hasMore = weekDayKeys.some((key) => row.days[key].slots.length > HALF_HIDDEN_SLOT_INDEX);
 
   const expandOnHalfSlot = (event: MouseEvent) => {
     const halfSlot = (event.target as Element).closest(".qv-slot--half");
-    // With the keyboard, the half-hidden slot can be selected directly, because it is fully visible when focused.
+    // A click on the half-hidden slot expands the row. With the keyboard the slot is selected at once, because it is
+    // fully visible when focused.
     if (isExpanded || !halfSlot || halfSlot.matches(":focus-visible")) return;
     event.stopPropagation();
     setPartView({ isExpanded: true });
@@ -86,7 +87,7 @@ export const DesktopResourceRow = memo(function DesktopResourceRow({
     >
       <div className="qv-week-row__details">
         <RowAvatar {...row} />
-        <RowTexts row={row} />
+        <RowDetails row={row} />
       </div>
       {/* biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: the buttons inside take the keys */}
       <div className="qv-week-row__days" onClick={expandOnHalfSlot}>

@@ -5,16 +5,16 @@ import { type RowDay, type WeekRow, weekDayKeys } from "../../../scheduling/grou
 import { currentPage, nextWeek, prevWeek, useAvailabilities, useStoreAction } from "../../../scheduling/store/index.ts";
 import { keepElementPosition } from "../../../shell/list-position.ts";
 import { t } from "../../../translations/translator.ts";
-import { RowAvatar, RowTexts, useRowName } from "../details/index.ts";
+import { RowAvatar, RowDetails, useRowName } from "../details/index.ts";
 import { SlotGrid, SlotRows } from "./slot-grid.tsx";
-import { usePartView } from "./use-part-view.ts";
+import { useListPartView } from "./use-list-part-view.ts";
 
 const getDaysWithSlots = (days: WeekRow["days"]): RowDay[] =>
   weekDayKeys.map((key) => days[key]).filter(({ slots }) => slots.length > 0);
 
 interface DaysProps {
   row: WeekRow;
-  /** The doctor and the location. */
+  /** The doctor and the location, for screen readers. */
   rowName: string;
 }
 
@@ -39,7 +39,7 @@ function MobileDayPager({ row, rowName }: DaysProps) {
   const isFirstPage = useAvailabilities(currentPage) === 1;
   const showPreviousWeek = useStoreAction(prevWeek);
   const showNextWeek = useStoreAction(nextWeek);
-  const [partView, setPartView] = usePartView(row.groupKey);
+  const [partView, setPartView] = useListPartView(row.groupKey);
   const pagerElement = useRef<HTMLDivElement>(null);
   const daysWithFreeSlots = getDaysWithSlots(row.days);
   // Finds the day by its date, because a refresh may change the list.
@@ -55,7 +55,7 @@ function MobileDayPager({ row, rowName }: DaysProps) {
   const isFirstDayOfList = isFirst && isFirstPage;
   const showDay = (nextIndex: number) =>
     setPartView({ date: daysWithFreeSlots[nextIndex]?.start_date ?? "", isExpanded: false });
-  const createFollowedRow = (startsWithLastDay: boolean) => ({
+  const createPinnedRow = (startsWithLastDay: boolean) => ({
     row,
     partView: {
       date,
@@ -66,11 +66,11 @@ function MobileDayPager({ row, rowName }: DaysProps) {
   });
   const showPreviousDay = () => {
     if (!isFirst) showDay(dayIndex - 1);
-    else if (!isFirstDayOfList) void showPreviousWeek(createFollowedRow(true));
+    else if (!isFirstDayOfList) void showPreviousWeek(createPinnedRow(true));
   };
   const showNextDay = () => {
     if (dayIndex < daysWithFreeSlots.length - 1) showDay(dayIndex + 1);
-    else void showNextWeek(createFollowedRow(false));
+    else void showNextWeek(createPinnedRow(false));
   };
   useLayoutEffect(() => {
     const { top, startsWithLastDay } = partView;
@@ -79,7 +79,8 @@ function MobileDayPager({ row, rowName }: DaysProps) {
     const clickedButton = startsWithLastDay
       ? pagerElement.current.firstElementChild
       : pagerElement.current.lastElementChild;
-    // Inside a frame, the app must not take the focus from the parent page.
+    // Focuses the arrow that the user has clicked. Inside a frame, the app must not take the focus from the parent
+    // page.
     if (document.hasFocus()) (clickedButton as HTMLElement).focus({ preventScroll: true });
     setPartView({ ...partView, top: undefined });
   });
@@ -123,7 +124,7 @@ export const MobileResourceRow = memo(function MobileResourceRow({ row }: { row:
       <div className="qv-mobile-row__details">
         <RowAvatar {...row} />
         <div className="qv-mobile-row__texts">
-          <RowTexts row={row} isMobile />
+          <RowDetails row={row} isMobile />
         </div>
       </div>
       <DaysComponent row={row} rowName={rowName} />

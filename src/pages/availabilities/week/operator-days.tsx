@@ -9,9 +9,9 @@ import { OperatorResourceHeader } from "../details/operator-resource-header.tsx"
 import { SlotListContainer } from "../list/list-container.tsx";
 import { useIsMobileList } from "../list/mobile-list-context.ts";
 import { OperatorHeader } from "../list/operator-header.tsx";
-import { useAfterFirstPaint } from "./after-first-paint.ts";
 import { CalendarAnchor, OperatorCalendarHeader } from "./change-date.tsx";
 import { SlotGrid } from "./slot-grid.tsx";
+import { useShouldRenderWholeList } from "./use-should-render-whole-list.ts";
 import { WeekNavigationButtons } from "./week-navigation.tsx";
 
 /** Groups the slots of a doctor on one day. Screen readers read day, doctor and location together with each slot. */
@@ -101,7 +101,7 @@ const DesktopOperatorDayCard = memo(function DesktopOperatorDayCard({ day }: { d
 
 export function OperatorDayList({ data }: { data: readonly StaffListDay[] }) {
   const DayCard = useIsMobileList() ? MobileOperatorDayCard : DesktopOperatorDayCard;
-  const days = useAfterFirstPaint() ? data : data.slice(0, 1);
+  const days = useShouldRenderWholeList() ? data : data.slice(0, 1);
   return (
     <>
       <OperatorHeader />

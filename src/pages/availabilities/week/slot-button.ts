@@ -10,7 +10,7 @@ import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { escapeMarkup } from "../../../utilities/text.ts";
 
-/** A slot of the week table, or a complete slot record. */
+/** The fields that a slot's button needs. Slots of the week table and complete slot records have them. */
 export interface SlotButtonData {
   id: Id;
   startTime: string;

@@ -4,7 +4,7 @@ import { runAfterDoubleTap } from "../../../core/page/double-tap-blocker.ts";
 import { t } from "../../../translations/translator.ts";
 import { escapeMarkup } from "../../../utilities/text.ts";
 import { type SlotButtonData, useRenderSlotButton } from "./slot-button.ts";
-import { usePartView } from "./use-part-view.ts";
+import { useListPartView } from "./use-list-part-view.ts";
 
 interface SlotRowsProps {
   slots: readonly SlotButtonData[];
@@ -27,11 +27,11 @@ export function SlotRows({ slots, slotsPerRow, hideRowsIndex, isExpanded, onExpa
 
   const expand = (event: MouseEvent) => {
     const clickedButton = (event.target as Element).closest("button");
-    // Ignores the slot while its double-tap protection is on. Only the keyboard can still reach it.
+    // Ignores a slot that is still protected against a double tap. Only the keyboard can click it in that state.
     if (clickedButton?.style.pointerEvents === "none") return event.stopPropagation();
     if (!clickedButton?.classList.contains("qv-slot--more")) return;
     flushSync(onExpand);
-    // The slot that has replaced the button "More". A double tap on "More" would select it.
+    // Protects the slot that has replaced the button "More". Otherwise a double tap on "More" would select this slot.
     const nextButton = gridElement.current?.children[maxVisibleSlots - 1] as HTMLButtonElement | undefined;
     if (!nextButton) return;
     nextButton.focus({ preventScroll: true });
@@ -52,7 +52,7 @@ export function SlotRows({ slots, slotsPerRow, hideRowsIndex, isExpanded, onExpa
 }
 
 interface SlotGridProps {
-  /** Identifies this part of the list. */
+  /** Key of this part of the list. The page saves under this key whether the part is expanded. */
   partKey: string;
   slots?: readonly SlotButtonData[];
   slotsPerRow?: number;
@@ -60,7 +60,7 @@ interface SlotGridProps {
 }
 
 export function SlotGrid({ partKey, slots = [], slotsPerRow = 4, hideRowsIndex = 1 }: SlotGridProps) {
-  const [{ isExpanded }, setPartView] = usePartView(partKey);
+  const [{ isExpanded }, setPartView] = useListPartView(partKey);
   const onExpand = () => setPartView({ isExpanded: true });
   return <SlotRows {...{ slots, slotsPerRow, hideRowsIndex, isExpanded, onExpand }} />;
 }

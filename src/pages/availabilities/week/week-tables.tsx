@@ -2,10 +2,10 @@ import type { SlotListHeader, WeekRow } from "../../../scheduling/grouping/row-t
 import { getCurrentSearch, isRescheduling, useAvailabilities } from "../../../scheduling/store/index.ts";
 import { MobileSearchTitles, SearchTitles } from "../list/search-titles.tsx";
 import { ResourceNextAvailabilitiesList } from "../next/resource-next-availabilities.tsx";
-import { useAfterFirstPaint } from "./after-first-paint.ts";
 import { CalendarAnchor, MobileChangeDateBar, OperatorCalendarHeader } from "./change-date.tsx";
 import { DesktopResourceRow } from "./desktop-row.tsx";
 import { MobileResourceRow } from "./mobile-row.tsx";
+import { useShouldRenderWholeList } from "./use-should-render-whole-list.ts";
 import { WeekChooser, WeekNavigationButtons } from "./week-navigation.tsx";
 
 interface WeekTableProps {
@@ -13,18 +13,18 @@ interface WeekTableProps {
   header: SlotListHeader;
 }
 
-/** Number of rows that fill a large desktop screen, and a phone's. */
-const FIRST_PAINT_ROWS = { desktop: 4, mobile: 3 };
+/** Number of rows that are rendered first. They fill the screen of a large desktop or of a phone. */
+const FIRST_PAINT_ROW_COUNTS = { desktop: 4, mobile: 3 };
 
 function DesktopRows({ data }: Pick<WeekTableProps, "data">) {
-  const showsAllRows = useAfterFirstPaint();
-  const rows = showsAllRows ? data : data.slice(0, FIRST_PAINT_ROWS.desktop);
+  const showsAllRows = useShouldRenderWholeList();
+  const rows = showsAllRows ? data : data.slice(0, FIRST_PAINT_ROW_COUNTS.desktop);
   return rows.map((row) => <DesktopResourceRow key={row.groupKey} row={row} showsAllSlots={showsAllRows} />);
 }
 
 function MobileRows({ data }: Pick<WeekTableProps, "data">) {
   const isScrolledDown = useAvailabilities((state) => Boolean(getCurrentSearch(state).requestedWeek?.pinnedRow));
-  const rows = useAfterFirstPaint(isScrolledDown) ? data : data.slice(0, FIRST_PAINT_ROWS.mobile);
+  const rows = useShouldRenderWholeList(isScrolledDown) ? data : data.slice(0, FIRST_PAINT_ROW_COUNTS.mobile);
   return rows.map((row) => <MobileResourceRow key={row.groupKey} row={row} />);
 }
 

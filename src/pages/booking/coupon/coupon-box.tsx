@@ -1,6 +1,6 @@
 import { type FormEvent, useRef, useState } from "react";
 import { toCents } from "../../../core/formats/money.ts";
-import { isFocusUnused } from "../../../core/page/focus.ts";
+import { canAppMoveFocus } from "../../../core/page/focus.ts";
 import { UiIcon, UiText, UiTextInput, useKiv } from "../../../kit/index.ts";
 import { formatDiscountOrSurcharge } from "../../../records/discount-or-surcharge.ts";
 import {
@@ -44,7 +44,7 @@ function CouponInput() {
     if (isDisabled) return;
     await applyCoupon(code.trim());
     // Moves the focus to the input, because the clicked button is disabled now. Some browsers leave the focus there.
-    if (isFocusUnused() || document.activeElement?.matches(":disabled"))
+    if (canAppMoveFocus() || document.activeElement?.matches(":disabled"))
       inputRef.current?.focus({ preventScroll: true });
   };
   return (

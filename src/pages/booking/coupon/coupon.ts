@@ -1,6 +1,6 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { createRequestContext } from "../../../core/page/request-context.ts";
-import { checkResponse } from "../../../core/requests/checked-response.ts";
+import { checkResponseOrUndefined } from "../../../core/requests/checked-response.ts";
 import { restoreClinicIds } from "../../../scheduling/slot.ts";
 import {
   type StoreAction,
@@ -51,7 +51,7 @@ export const validateCoupon =
       requestContext.notify({ type: "danger", msg: t("Service Not Reachable") });
       return;
     }
-    const response = checkResponse(KIV, rawResponse);
+    const response = checkResponseOrUndefined(KIV, rawResponse);
     if (!response) return;
     if (response.result !== "OK") {
       dispatch(setCouponError(true));

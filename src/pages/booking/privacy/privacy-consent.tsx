@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { UiCheckbox, useKiv } from "../../../kit/index.ts";
 import { setPrivacy, useAvailabilities, useAvailabilitiesDispatch } from "../../../scheduling/store/index.ts";
-import { getPrivacyLanguage, isExternalType, PrivacyPolicyDialog } from "../../../shell/privacy/index.ts";
+import { getPrivacyLanguage, isExternalPrivacyType, PrivacyPolicyDialog } from "../../../shell/privacy/index.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 
@@ -39,7 +39,7 @@ export function PrivacyConsent() {
       <PrivacyPolicyDialog
         // Some clinics have no URL of their own in the portal. The dialog then shows the portal's policy.
         url={clinicUrl && `${clinicUrl}&lang=${encodeURIComponent(getPrivacyLanguage(KIV))}`}
-        isExternal={clinicUrl ? isExternalType(KIV, slot.generalPrivacyCommunicationType) : undefined}
+        isExternal={clinicUrl ? isExternalPrivacyType(KIV, slot.generalPrivacyCommunicationType) : undefined}
         open={isOpen}
         onClose={() => setOpen(false)}
       />

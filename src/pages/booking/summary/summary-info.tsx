@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 import { usesNewerPage } from "../../../core/config/newer-pages.ts";
-import { formatAppointmentTime, formatClockTime } from "../../../core/formats/human-dates.ts";
+import { formatAppointmentDateTime, formatClockTime } from "../../../core/formats/human-dates.ts";
 import { formatPriceFromCents, toCents } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import {
@@ -70,7 +70,7 @@ export function SummaryInfo() {
   // The older search page has only one insurance field for several services.
   const hasOneInsuranceField = isMultiple && !usesNewerPage(KIV, "search");
   // Formats the time again, because a user who has signed in may use another language than the search.
-  const startText = formatAppointmentTime(KIV, slot.start_date, isMultiple ? undefined : slot.startTime);
+  const startText = formatAppointmentDateTime(KIV, slot.start_date, isMultiple ? undefined : slot.startTime);
   return (
     <div id={BOOKED_APPOINTMENT_ELEMENT_ID} className="qv-summary__info">
       {!isMultiple && isMobileApp() && conflicts.includes(slot.id) && (

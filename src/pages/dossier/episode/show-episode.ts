@@ -1,4 +1,4 @@
-import { formatPrice, isFree } from "../../../core/formats/money.ts";
+import { formatPrice, isFreeOfCharge } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { createRequestContext } from "../../../core/page/request-context.ts";
 import type { ResponseEnvelope } from "../../../core/platform-data.ts";
@@ -54,7 +54,7 @@ function getFactLines(KIV: Kiv, episode: EpisodeFields) {
     doctor: description?.resourceName || name,
     place: description?.areaTitle || areaTitle,
     duration: description?.duration || duration,
-    price: isFree(amount) ? "" : formatPrice(KIV, amount),
+    price: isFreeOfCharge(amount) ? "" : formatPrice(KIV, amount),
   };
   const kind = getEpisodeKind(episode);
   return (kind ? factsByKind[kind.style] : []).flatMap((fact) =>

@@ -1,5 +1,5 @@
 import type { Kiv } from "../../../core/kiv.ts";
-import { NO_RESPONSE } from "../../../core/requests/requests.ts";
+import { NO_RESPONSE_EXCEPTION } from "../../../core/requests/requests.ts";
 import type { DossierDocumentFields } from "../../../health-record/document.ts";
 import { validateDocument } from "../../../health-record/requests.ts";
 import { t } from "../../../translations/translator.ts";
@@ -63,7 +63,7 @@ export function showPasscodeForm(KIV: Kiv, app: DossierApp, downloadid: string, 
     KIV.execute("KIV:alert:danger", { msg: errorResponse.msg });
     if (errorResponse.exception === EXPIRED_EXCEPTION) view.lock();
     // Keeps the typed passcode if there was no response, because it may be right.
-    else if (errorResponse.exception !== NO_RESPONSE) view.clearPasscode();
+    else if (errorResponse.exception !== NO_RESPONSE_EXCEPTION) view.clearPasscode();
   });
   KIV.mainRegion.show(view, "never ages");
 }

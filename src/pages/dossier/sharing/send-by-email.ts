@@ -254,8 +254,8 @@ export function showSendByEmail(KIV: Kiv, app: DossierApp, userid: string, downl
     const writerId = KIV.getLoggedUserId();
     const shareDraft = createFreeTextDraft<Record<string, string>>(KIV, `share-${downloadid}`);
     const view = new SendByEmail(KIV, userid, found.episode, found.document, shareDraft.load());
-    view.on("typed", (draftValues: Record<string, string> | undefined) => shareDraft.keep(writerId, draftValues));
-    view.on("done", () => shareDraft.keep(writerId, undefined));
+    view.on("typed", (draftValues: Record<string, string> | undefined) => shareDraft.save(writerId, draftValues));
+    view.on("done", () => shareDraft.save(writerId, undefined));
     const shareDocument = createDocumentSharer(KIV, downloadid, userid);
     view.on("share:click", async (data: SharedDocument) => {
       if (lockExpiredRecord(KIV)) return;

@@ -16,7 +16,7 @@ import { toWholeNumber } from "../../../utilities/numbers.ts";
 import { encodePathSegment } from "../../../utilities/path-segment.ts";
 import { isWebUrl } from "../../../utilities/url-checks.ts";
 import { type Doctor, getLocationTitle } from "../doctors.ts";
-import { FindDoctorScreen } from "../lists/find-doctor-screen.tsx";
+import { FindDoctorSubpageLayout } from "../lists/subpage-layout.tsx";
 import { FavouriteButton } from "./favourite-button.tsx";
 import { Reviews } from "./reviews.tsx";
 
@@ -31,7 +31,7 @@ export function DoctorPage({ doctor }: { doctor: Doctor }) {
   const hasRating = isFlagSet(privacy_review) && KIV.config.isSettingOn("showDoctorReviews");
   const ratingId = String(resourceid).replaceAll("@", "_");
   return (
-    <FindDoctorScreen>
+    <FindDoctorSubpageLayout>
       <article className="qv-doctor">
         <header className="qv-card qv-doctor__head">
           <UiDoctorOrAreaPicture of="doctor" url={doctor.face_img_link} size="large" />
@@ -87,7 +87,7 @@ export function DoctorPage({ doctor }: { doctor: Doctor }) {
         )}
         <DoctorTabs doctor={doctor} />
       </article>
-    </FindDoctorScreen>
+    </FindDoctorSubpageLayout>
   );
 }
 
@@ -125,7 +125,7 @@ function DoctorTabs({ doctor: { resourceid, cv_text, privacy_review } }: { docto
         role="tablist"
         onKeyDown={({ key, currentTarget }) => {
           if (key !== "ArrowLeft" && key !== "ArrowRight") return;
-          // There are at most two tabs, so both arrow keys lead to the other one.
+          // Both arrow keys select the other tab, because there are at most two.
           const otherTab = tabs.find(({ name }) => name !== activeTab);
           if (!otherTab) return;
           setSelectedTab(otherTab.name);

@@ -1,7 +1,7 @@
 import { faHeart as faEmptyHeart } from "@fortawesome/free-regular-svg-icons";
 import { faHeart } from "@fortawesome/free-solid-svg-icons";
 import { useState } from "react";
-import { notifyFailure, submitChange } from "../../../core/page/change-tracker.ts";
+import { notifyIfFailed, submitChange } from "../../../core/page/change-tracker.ts";
 import { UiIcon, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../translations/translator.ts";
 import type { Doctor } from "../doctors.ts";
@@ -27,7 +27,7 @@ export function FavouriteButton({ doctor }: { doctor: Doctor }) {
       subject: `favourite:${resourceid}`,
       subjectName: resourceName,
       data: { resourceid, shouldBeFavourite },
-      show: notifyFailure,
+      show: notifyIfFailed,
       send: (requestContext) =>
         shouldBeFavourite
           ? user.setFavorite(resourceid, resourceName, requestContext)

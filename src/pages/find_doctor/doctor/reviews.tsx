@@ -7,11 +7,10 @@ import { convertMeasureOrder } from "../../../utilities/numbers.ts";
 
 interface ReviewsProps {
   resourceid: Id;
-  /** Called if the doctor has no reviews. */
   onNoReviews: () => void;
 }
 
-/** Shows patients' reviews. Loads the next ten whenever the user scrolls to the end. */
+/** Shows patients' reviews of the doctor. Loads the next page of reviews when the user scrolls to the end. */
 export function Reviews({ resourceid, onNoReviews }: ReviewsProps) {
   const KIV = useKiv();
   const [reviews, setReviews] = useState<Review[]>([]);
@@ -33,7 +32,7 @@ export function Reviews({ resourceid, onNoReviews }: ReviewsProps) {
       setComplete(page.length < REVIEWS_PER_PAGE);
       setReviews((previousReviews) => [...previousReviews, ...page]);
     } catch (failure) {
-      // The user can load the page again with the retry button, or by scrolling to the end again.
+      // Shows a retry button. The user can also load the reviews again by scrolling to the end again.
       KIV.log(failure);
       setFailed(true);
     }
@@ -44,8 +43,8 @@ export function Reviews({ resourceid, onNoReviews }: ReviewsProps) {
   useEffect(() => void loadNextPage(), [loadNextPage]);
 
   const [endElement, setEndElement] = useState<HTMLElement | null>(null);
-  // Creates a new observer after each page. The end may still be visible, and the old observer would not report it
-  // again.
+  // Creates a new observer after each page. If the end of the list is still visible, the old observer would not report
+  // it again.
   useEffect(() => {
     if (!endElement || reviews.length === 0) return;
     const observer = new IntersectionObserver(([endEntry]) => endEntry?.isIntersecting && void loadNextPage());

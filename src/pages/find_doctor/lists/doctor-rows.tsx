@@ -6,7 +6,10 @@ import { type Doctor, getLocationTitle } from "../doctors.ts";
 
 interface DoctorRowsProps {
   doctors: readonly Doctor[];
-  /** Search text that the list is filtered by. */
+  /**
+   * The text that the doctors were filtered by. It is saved together with the scroll position, so that the back button
+   * restores both.
+   */
   searchText?: string;
 }
 
@@ -35,7 +38,7 @@ interface DoctorRowProps {
 /** Memoized, because the list is rendered again for each typed character. */
 const DoctorRow = memo(function DoctorRow({ doctor, onOpen }: DoctorRowProps) {
   const { machid, name, face_img_link, area_face_img_link, areas } = doctor;
-  // Some clinics do not show their doctors' names. The row then has the location's picture.
+  // Shows the picture of the location if the clinic does not show its doctors' names.
   const isDoctorNamed = useKiv().isSearchEntitiesVisible("resources");
   const picture = isDoctorNamed ? (
     <UiDoctorOrAreaPicture of="doctor" url={face_img_link} />

@@ -63,8 +63,8 @@ export function Home({ doctors, favourites }: HomeProps) {
         {matchingDoctors.length > 0 ? (
           <div className="qv-find__box">
             {/*
-             * The new `key` starts a new list for a search. Otherwise all rows that the user had scrolled to would be
-             * rendered again.
+             * The `key` changes when a search begins or ends, so that React creates a new list. The old list would
+             * render as many rows as the user had scrolled through.
              */}
             <DoctorRows key={String(isSearching)} doctors={matchingDoctors} searchText={searchText} />
           </div>
@@ -98,7 +98,7 @@ function Favourites({ doctors }: { doctors: readonly Doctor[] }) {
   );
 }
 
-interface ListLink {
+interface ListLinkOptions {
   kind: string;
   event: keyof AppEvents & `find_doctor:${string}`;
   route: string;
@@ -107,7 +107,7 @@ interface ListLink {
 
 function ListLinks() {
   const KIV = useKiv();
-  const links: (ListLink | false)[] = [
+  const links: (ListLinkOptions | false)[] = [
     KIV.isLoggedIn() && {
       kind: "resources_recents",
       event: "find_doctor:showRecentsResources",

@@ -6,23 +6,23 @@ import { t } from "../../../translations/translator.ts";
 import { encodePathSegment } from "../../../utilities/path-segment.ts";
 import { type Doctor, getLocationTitle } from "../doctors.ts";
 import { DoctorRows } from "./doctor-rows.tsx";
-import { FindDoctorScreen, NoResources } from "./find-doctor-screen.tsx";
+import { FindDoctorSubpageLayout, NoResources } from "./subpage-layout.tsx";
 
 interface FilterOption {
   id: unknown;
   title?: string;
 }
 
-/** Event and route that list the doctors of a chosen specialty, location or insurance. */
-const FILTER_KINDS = {
+/** The events and routes that show the doctors of a chosen specialty, location or insurance. */
+const FILTER_ROUTES = {
   typologies_id: { event: "find_doctor:showResourcesByTypologyid", route: "typologyid" },
   resources_areaid: { event: "find_doctor:showResourcesByAreaid", route: "areaid" },
   insurance_id: { event: "find_doctor:showResourcesByInsuranceid", route: "insuranceid" },
 } as const satisfies Record<string, { event: keyof AppEvents; route: string }>;
 
-function FilterOptionList({ kind, options }: { kind: keyof typeof FILTER_KINDS; options: readonly FilterOption[] }) {
+function FilterOptionList({ kind, options }: { kind: keyof typeof FILTER_ROUTES; options: readonly FilterOption[] }) {
   const KIV = useKiv();
-  const { event, route } = FILTER_KINDS[kind];
+  const { event, route } = FILTER_ROUTES[kind];
   if (options.length === 0) return <p className="qv-find__none">{t("No Results")}</p>;
   return (
     <div className="qv-find__box">
@@ -48,7 +48,7 @@ function FilterOptionList({ kind, options }: { kind: keyof typeof FILTER_KINDS; 
 }
 
 export const TypologiesList = ({ typologies }: { typologies: readonly TypologyFields[] }) => (
-  <FindDoctorScreen title={t("KIV Specialties")}>
+  <FindDoctorSubpageLayout title={t("KIV Specialties")}>
     {typologies.length > 0 ? (
       <FilterOptionList
         kind="typologies_id"
@@ -57,32 +57,32 @@ export const TypologiesList = ({ typologies }: { typologies: readonly TypologyFi
     ) : (
       <NoResources />
     )}
-  </FindDoctorScreen>
+  </FindDoctorSubpageLayout>
 );
 
 export const AreasList = ({ areas }: { areas: readonly AreaFields[] }) => (
-  <FindDoctorScreen title={t("Areas")}>
+  <FindDoctorSubpageLayout title={t("Areas")}>
     <FilterOptionList
       kind="resources_areaid"
       options={areas.map((area) => ({ id: area.areaid, title: getLocationTitle(area) }))}
     />
-  </FindDoctorScreen>
+  </FindDoctorSubpageLayout>
 );
 
 export const InsurancesList = ({ insurances }: { insurances: readonly InsuranceFields[] }) => (
-  <FindDoctorScreen title={t("Insurance Title")}>
+  <FindDoctorSubpageLayout title={t("Insurance Title")}>
     <FilterOptionList
       kind="insurance_id"
       options={insurances.map(({ insuranceid, insurance_title }) => ({ id: insuranceid, title: insurance_title }))}
     />
-  </FindDoctorScreen>
+  </FindDoctorSubpageLayout>
 );
 
-/** List of doctors. `title` is the specialty, location or insurance that they share. */
+/** List of doctors. `title` is the specialty, location or insurance that the user has chosen. */
 export const ResourcesList = ({ title, doctors }: { title?: string | undefined; doctors: readonly Doctor[] }) => (
-  <FindDoctorScreen title={title || t("Find Doctors")}>
+  <FindDoctorSubpageLayout title={title || t("Find Doctors")}>
     <div className="qv-find__box">
       <DoctorRows doctors={doctors} />
     </div>
-  </FindDoctorScreen>
+  </FindDoctorSubpageLayout>
 );

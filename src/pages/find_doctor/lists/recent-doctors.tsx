@@ -2,16 +2,16 @@ import { UiDoctorOrAreaPicture } from "../../../kit/index.ts";
 import { t } from "../../../translations/translator.ts";
 import type { RecentDoctor } from "../doctors.ts";
 import { DoctorRows } from "./doctor-rows.tsx";
-import { FindDoctorScreen, NoResources } from "./find-doctor-screen.tsx";
+import { FindDoctorSubpageLayout, NoResources } from "./subpage-layout.tsx";
 
-const LAST_APPOINTMENT_KEY = "Last Reservation [C]";
+const LAST_APPOINTMENT_TRANSLATION_KEY = "Last Reservation [C]";
 
-interface RecentsProps {
+interface RecentDoctorsProps {
   doctors: readonly RecentDoctor[];
 }
 
-export const RecentsResources = ({ doctors }: RecentsProps) => (
-  <FindDoctorScreen title={t("Search Doctor Recent")}>
+export const RecentsResources = ({ doctors }: RecentDoctorsProps) => (
+  <FindDoctorSubpageLayout title={t("Search Doctor Recent")}>
     {doctors.length > 0 ? (
       <div className="qv-find__box">
         <DoctorRows doctors={doctors} />
@@ -19,11 +19,11 @@ export const RecentsResources = ({ doctors }: RecentsProps) => (
     ) : (
       <NoResources />
     )}
-  </FindDoctorScreen>
+  </FindDoctorSubpageLayout>
 );
 
-export const RecentsResourcesToContact = ({ doctors }: RecentsProps) => (
-  <FindDoctorScreen title={t("App Send Email")}>
+export const RecentsResourcesToContact = ({ doctors }: RecentDoctorsProps) => (
+  <FindDoctorSubpageLayout title={t("App Send Email")}>
     <p className="qv-alert">{t("App Talk Doctor Intro")}</p>
     {doctors.length === 0 && <NoResources />}
     {doctors.map(({ machid, name, typologyTitle, face_img_link, adminEmail, reservations }) => (
@@ -33,7 +33,7 @@ export const RecentsResourcesToContact = ({ doctors }: RecentsProps) => (
           <h2>{name}</h2>
           <p>{typologyTitle}</p>
           <p>
-            {t(LAST_APPOINTMENT_KEY)}: {reservations[0]?.start_date}
+            {t(LAST_APPOINTMENT_TRANSLATION_KEY)}: {reservations[0]?.start_date}
           </p>
           {adminEmail && (
             <a className="qv-button" href={`mailto:${adminEmail}`}>
@@ -43,5 +43,5 @@ export const RecentsResourcesToContact = ({ doctors }: RecentsProps) => (
         </div>
       </section>
     ))}
-  </FindDoctorScreen>
+  </FindDoctorSubpageLayout>
 );

@@ -1,5 +1,5 @@
 import { faThumbsUp } from "@fortawesome/free-solid-svg-icons";
-import { isAbroad } from "../../../core/formats/postal-codes.ts";
+import { isOutsideClinicCountry } from "../../../core/formats/postal-codes.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { View } from "../../../screen/index.ts";
 import { registerIcons } from "../../../shell/icons.ts";
@@ -74,7 +74,8 @@ class ChangeAddressDialog extends View {
     if (!this.address.isMobileCompulsory) return this.KIV.TM._validateEmail(address).email;
     if (!isCompleteMobileNumber(address)) return t("Kiv Phone Incomplete", [MIN_MOBILE_DIGITS]);
     const prefix = this.KIV.config.getInstanceConfig("defaultPrefix");
-    const isCountryMissing = !hasCountryCode(address) && isAbroad(prefix, this.KIV.getLoggedUserData()?.country);
+    const isCountryMissing =
+      !hasCountryCode(address) && isOutsideClinicCountry(prefix, this.KIV.getLoggedUserData()?.country);
     return isCountryMissing ? t("Kiv Phone Country Missing", [prefix]) : undefined;
   }
 }

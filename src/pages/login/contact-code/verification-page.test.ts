@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { createRequestContext } from "../../../core/page/request-context.ts";
 import type { RequestOptions } from "../../../core/requests/request-types.ts";
-import { createShellKiv } from "../../../shell/testing.ts";
+import { fakeKivWithPageHelpers } from "../../../shell/testing.ts";
 import { validateContact } from "../requests.ts";
 import { showVerificationPage } from "./verification-page.ts";
 
@@ -17,7 +17,9 @@ test.each([
 ])("the platform rejects a code, and the user's record %s", async (_, validated, expectedResponse) => {
   const ajaxRest = async ({ ajax }: RequestOptions) =>
     ajax?.options?.method === "PUT" ? errorResponse : { result: "OK", return: { validated } };
-  const { KIV } = createShellKiv({ members: { ajaxRest, getLoggedUserDataField: () => "", getLoggedUserId: () => 7 } });
+  const { KIV } = fakeKivWithPageHelpers({
+    members: { ajaxRest, getLoggedUserDataField: () => "", getLoggedUserId: () => 7 },
+  });
   expect(await validateContact(KIV, "7", "123456", createRequestContext(KIV, { subjectName: "" }))).toEqual(
     expectedResponse,
   );
@@ -25,7 +27,7 @@ test.each([
 
 test("skips the verification if another window has already confirmed the contact", () => {
   const goToAnchorPage = vi.fn();
-  const { KIV } = createShellKiv({
+  const { KIV } = fakeKivWithPageHelpers({
     members: {
       goToAnchorPage,
       isAdminLoggedIn: () => false,

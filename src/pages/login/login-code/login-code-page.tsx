@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from "react";
 import { useDispatch, useSelector } from "react-redux";
 import type { Kiv } from "../../../core/kiv.ts";
 import { createKitView, UiButton, UiFormField, UiText, UiTextInput, useKiv } from "../../../kit/index.ts";
-import { ScreenCard, SvgSpinner, useSecondsLeft } from "../../../shell/components/index.ts";
+import { SignInStepCard, SvgSpinner, useSecondsLeft } from "../../../shell/components/index.ts";
 import { t } from "../../../translations/translator.ts";
 import { millisToMinutesAndSeconds } from "../../../utilities/clock.ts";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -55,7 +55,7 @@ function OtpForm() {
     if (!empty(trimmedCode)) dispatch(otpVerification(KIV, trimmedCode));
   };
   return (
-    <ScreenCard title={t("KIV Login OTP Page Title")}>
+    <SignInStepCard title={t("KIV Login OTP Page Title")}>
       <UiText color="text_light" size="medium" icon={{ name: "ShieldSolid", color: "primary" }}>
         {t("KIV Login Otp Description")}
       </UiText>
@@ -92,7 +92,7 @@ function OtpForm() {
       <UiText color="text_light" size="medium">
         {t("Kiv Code Receiver Gone")}
       </UiText>
-    </ScreenCard>
+    </SignInStepCard>
   );
 }
 

@@ -3,7 +3,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { createRequestContext } from "../../../core/page/request-context.ts";
 import { type PageStore, StoreFactory } from "../../../core/page/store-factory.ts";
 import type { ResponseEnvelope } from "../../../core/platform-data.ts";
-import { NO_RESPONSE } from "../../../core/requests/requests.ts";
+import { NO_RESPONSE_EXCEPTION } from "../../../core/requests/requests.ts";
 import { sendLoginOtp, verifyLoginOtp } from "../../../records/user-requests.ts";
 import { continueAfterSignIn } from "../../../shell/continue-after-sign-in.ts";
 import { notifyResponseError } from "../../../shell/response-errors.ts";
@@ -91,7 +91,7 @@ export const otpVerification =
       await verifyLoginOtp(KIV, KIV.getLoggedUserId() ?? "", code, requestContext);
     } catch (error) {
       const response = error as ResponseEnvelope;
-      dispatch(setUncheckedCode(response?.exception === NO_RESPONSE ? code : ""));
+      dispatch(setUncheckedCode(response?.exception === NO_RESPONSE_EXCEPTION ? code : ""));
       dispatch(setLoader(false));
       notifyResponseError(KIV, response, "danger", requestContext);
       return;

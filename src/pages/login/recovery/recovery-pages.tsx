@@ -17,7 +17,7 @@ import {
 } from "../../../kit/index.ts";
 import {
   PageBackButton,
-  ScreenCard,
+  SignInStepCard,
   useHeaderBackButton,
   useHideBottomBar,
   useSecondsLeft,
@@ -55,9 +55,9 @@ const HintText = ({ children }: { children: ReactNode }) => (
 );
 
 const LoadingCard = () => (
-  <ScreenCard>
+  <SignInStepCard>
     <UiSpinner />
-  </ScreenCard>
+  </SignInStepCard>
 );
 
 function ForgotPasswordPage({ initialName }: { initialName?: string }) {
@@ -113,7 +113,7 @@ function ForgotInitialView({ initialName }: { initialName?: string }) {
   if (isPending) return <LoadingCard />;
   const additionalFieldError = invalidFields.datum ? t("KIV Forgot Additional Information Error") : undefined;
   return (
-    <ScreenCard title={t("Password Recovery Title")}>
+    <SignInStepCard title={t("Password Recovery Title")}>
       <HintText>
         {t(isCodeRecoveryEnabled(KIV) ? "Kiv Forgot Send Disposable Code" : "Kiv Forgot Send Password")}
       </HintText>
@@ -167,7 +167,7 @@ function ForgotInitialView({ initialName }: { initialName?: string }) {
       )}
       {isUserUnknown && validator.lacksCountryCode(name) && <HintText>{t("Kiv Number From Abroad")}</HintText>}
       {isUserUnknown && <HintText>{t("Kiv Forgot Contact Changed")}</HintText>}
-    </ScreenCard>
+    </SignInStepCard>
   );
 }
 
@@ -187,7 +187,7 @@ function ForgotCodeView() {
     if (isComplete) button.current?.focus();
   }, [isComplete]);
   return (
-    <ScreenCard title={t("KIV Enter Temporary Code")}>
+    <SignInStepCard title={t("KIV Enter Temporary Code")}>
       <HintText>
         {isSentBySms
           ? t("KIV Enter Temporary Code Description SMS", [length])
@@ -224,7 +224,7 @@ function ForgotCodeView() {
         </div>
       )}
       <HintText>{t("Kiv Code Receiver Gone")}</HintText>
-    </ScreenCard>
+    </SignInStepCard>
   );
 }
 
@@ -248,7 +248,7 @@ function ForgotMaxAttemptsView() {
   const dispatch = useRecoveryDispatch();
   const secondsLeft = useSecondsLeft(useRecovery((state) => state.resendAllowedAt));
   return (
-    <ScreenCard title={t("KIV Max Attempts")}>
+    <SignInStepCard title={t("KIV Max Attempts")}>
       <HintText>{t("KIV Max Attempts Description One")}</HintText>
       <HintText>{t("KIV Max Attempts Description Two")}</HintText>
       <ClockIcon />
@@ -256,16 +256,16 @@ function ForgotMaxAttemptsView() {
       <UiButton size="big" width="100%" disabled={secondsLeft > 0} onClick={() => dispatch(forgotPassword(KIV))}>
         {t("KIV Send New Code")}
       </UiButton>
-    </ScreenCard>
+    </SignInStepCard>
   );
 }
 
 const ForgotUserBlockedView = () => (
-  <ScreenCard title={t("KIV User Blocked")}>
+  <SignInStepCard title={t("KIV User Blocked")}>
     <HintText>{t("KIV User Blocked Description One")}</HintText>
     <HintText>{t("KIV User Blocked Description Two")}</HintText>
     <ClockIcon />
-  </ScreenCard>
+  </SignInStepCard>
 );
 
 /**

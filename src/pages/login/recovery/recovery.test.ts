@@ -1,8 +1,8 @@
 import { expect, test, vi } from "vitest";
 import { markPageAsLeft } from "../../../core/page/page-left-check.ts";
-import { NO_RESPONSE } from "../../../core/requests/requests.ts";
+import { NO_RESPONSE_EXCEPTION } from "../../../core/requests/requests.ts";
 import { createTestWindowStore } from "../../../core/testing.ts";
-import { createShellKiv } from "../../../shell/testing.ts";
+import { fakeKivWithPageHelpers } from "../../../shell/testing.ts";
 import { createForgotStore, verifyForgotCode } from "./store.ts";
 
 test.each<[string, Record<string, unknown>, string[][], string[], boolean?]>([
@@ -28,7 +28,7 @@ test.each<[string, Record<string, unknown>, string[][], string[], boolean?]>([
     const saveFamilyAfterLogin = vi.fn();
     const localStorage = createTestWindowStore(savedValues);
     const response = { result: "OK", sessionid: "s1", return: { email: "ana@clinic.example" } };
-    const { KIV } = createShellKiv({
+    const { KIV } = fakeKivWithPageHelpers({
       members: {
         localStorage,
         changePage,
@@ -57,12 +57,12 @@ test.each<[string, Record<string, unknown>, string[][], string[], boolean?]>([
 
 test("sends a new code if the previous one was accepted but its response was lost", async () => {
   const responses = [
-    { result: "ERROR", exception: NO_RESPONSE },
+    { result: "ERROR", exception: NO_RESPONSE_EXCEPTION },
     { result: "ERROR", exception: "VELQUIN_FORGOT_PASSWORD_MAX_ATTEMPTS" },
     { result: "OK", is_new_otp_flow: 1 },
     { result: "ERROR", exception: "VELQUIN_FORGOT_PASSWORD_MAX_ATTEMPTS" },
   ];
-  const { KIV } = createShellKiv({
+  const { KIV } = fakeKivWithPageHelpers({
     members: {
       localStorage: createTestWindowStore(),
       getLoggedUserId: () => undefined,

@@ -6,7 +6,7 @@ import { getReturnRoute, saveReturnRoute } from "../../../core/navigation/return
 import { createRequestContext, type RequestContext } from "../../../core/page/request-context.ts";
 import { type PageStore, StoreFactory } from "../../../core/page/store-factory.ts";
 import type { ResponseEnvelope } from "../../../core/platform-data.ts";
-import { NO_RESPONSE } from "../../../core/requests/requests.ts";
+import { NO_RESPONSE_EXCEPTION } from "../../../core/requests/requests.ts";
 import { restoreSessionCookie } from "../../../core/session/browser-session.ts";
 import { getUserInfoFieldDescriptor } from "../../../records/user-info-field.ts";
 import { extractForgotPasswordOptions, getPageAfterPasswordReset } from "../../../services/forgot-password.ts";
@@ -250,10 +250,10 @@ export const verifyForgotCode =
       const response = error as ResponseEnvelope<{ left_attempts?: number | string }>;
       const exception = response?.exception;
       const isWrong = exception === "VELQUIN_FORGOT_PASSWORD_FAILED";
-      const uncheckedCode = exception === NO_RESPONSE ? code : "";
+      const uncheckedCode = exception === NO_RESPONSE_EXCEPTION ? code : "";
       const attempt = { isWrong, left: toWholeNumberOrZero(response?.return?.left_attempts) };
       dispatch(updateRecovery({ isPending: false, attempt, uncheckedCode }));
-      if (exception === NO_RESPONSE) {
+      if (exception === NO_RESPONSE_EXCEPTION) {
         dispatch(updateRecovery({ isCodeResultUnknown: true }));
         dispatch(showView(KIV, "FORGOT_VCODE_VIEW"));
       }

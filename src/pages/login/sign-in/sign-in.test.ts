@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { Availability } from "../../../scheduling/slot.ts";
 import type { View } from "../../../screen/index.ts";
-import { createShellKiv, type ShellOptions } from "../../../shell/testing.ts";
+import { type FakeKivOptions, fakeKivWithPageHelpers } from "../../../shell/testing.ts";
 import { getPanelTitleKey, type SignInParameters } from "./sign-in-context.ts";
 import { createSignInController } from "./sign-in-controller.ts";
 // Imported here, because the app loads this code on demand and a slow machine would exceed the test's timeout.
@@ -14,7 +14,7 @@ beforeEach(() => {
   window.scrollTo = vi.fn();
 });
 
-function openSignIn(state: ShellOptions = {}, parameters?: SignInParameters) {
+function openSignIn(state: FakeKivOptions = {}, parameters?: SignInParameters) {
   const doLogin = vi.fn();
   const changePage = vi.fn();
   let page: View | undefined;
@@ -33,7 +33,7 @@ function openSignIn(state: ShellOptions = {}, parameters?: SignInParameters) {
     getCurrentRoute: () => "login",
     ...state.members,
   };
-  const { KIV, store } = createShellKiv({ ...state, members });
+  const { KIV, store } = fakeKivWithPageHelpers({ ...state, members });
   const alerts: unknown[] = [];
   const dialogs: unknown[] = [];
   KIV.commands.setHandlers({

@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { createShellKiv } from "../../../shell/testing.ts";
+import { fakeKivWithPageHelpers } from "../../../shell/testing.ts";
 import { getMessageBlocks } from "../sent-password/message-blocks.ts";
 import { getAppLink } from "./external-login.ts";
 import { getExternalSignIns, type ServiceProviders } from "./external-sign-in-options.ts";
@@ -7,7 +7,7 @@ import { openSignInWithMessage } from "./open-sign-in.ts";
 import { appendParameters, spidFromApp } from "./provider-redirect.ts";
 
 const createClinicKiv = (serviceProvider: ServiceProviders, querystring = {}, members = {}) =>
-  createShellKiv({
+  fakeKivWithPageHelpers({
     settings: { singleSignOn: { serviceProvider } },
     members: { querystring, log: () => {}, ...members },
   }).KIV;
@@ -97,7 +97,7 @@ test.each([
   ["demo", "login:index"],
   ["qv_portal_orvessa", "login:index:forced"],
 ] as const)("in the clinic %s, opens the sign-in form that shows the message about a new password", (dbName, event) => {
-  const { KIV } = createShellKiv({ members: { getDbName: () => dbName } });
+  const { KIV } = fakeKivWithPageHelpers({ members: { getDbName: () => dbName } });
   const onSignInOpened = vi.fn();
   KIV.on(event, onSignInOpened);
   openSignInWithMessage(KIV, { phone: "1" });

@@ -15,7 +15,7 @@ import {
   UiTextInput,
   useKiv,
 } from "../../../kit/index.ts";
-import { ScreenCard } from "../../../shell/components/index.ts";
+import { SignInStepCard } from "../../../shell/components/index.ts";
 import { t } from "../../../translations/translator.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
 import { RecordOwnerName } from "../episode/headers.tsx";
@@ -43,7 +43,7 @@ export function DossierOtpPage({ forceOtp = false }: { forceOtp?: boolean }) {
 
   if (canUseBiometrics && biometricsChoice === BIOMETRICS_NOT_PASSED) {
     return (
-      <ScreenCard title={t("Dossier Biometrics Not Passed")}>
+      <SignInStepCard title={t("Dossier Biometrics Not Passed")}>
         <UiText>{t("Dossier Biometrics Otp Reactivate Instruction")}</UiText>
         <UiButton size="big" width="100%" onClick={() => dispatch(redirectToOtpBiometrics(KIV))}>
           {t("Dossier Otp Goto Biometrics")}
@@ -51,7 +51,7 @@ export function DossierOtpPage({ forceOtp = false }: { forceOtp?: boolean }) {
         <UiButton size="big" width="100%" type="light" onClick={() => dispatch(setUserBiometrics(KIV, false, false))}>
           {t("Dossier Otp Use Code")}
         </UiButton>
-      </ScreenCard>
+      </SignInStepCard>
     );
   }
   if (kind === undefined) return <UiSpinner />;
@@ -121,7 +121,7 @@ function OtpCodeForm({ forceOtp }: { forceOtp: boolean }) {
   };
 
   return (
-    <ScreenCard title={t("Dossier OTP Page Title")}>
+    <SignInStepCard title={t("Dossier OTP Page Title")}>
       <RecordOwnerName />
       {/* This line is always rendered, so that the form does not move when the receiver appears. */}
       <div role="status">
@@ -148,7 +148,7 @@ function OtpCodeForm({ forceOtp }: { forceOtp: boolean }) {
         {t("Resend")}
       </UiButton>
       <BiometricsOfferDialog isOpen={isOfferOpen} />
-    </ScreenCard>
+    </SignInStepCard>
   );
 }
 

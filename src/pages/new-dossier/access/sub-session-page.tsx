@@ -1,7 +1,7 @@
 import { type FormEvent, useId, useState } from "react";
 import { isBiometricRecognitionEnabled } from "../../../health-record/settings.ts";
 import { UiButton, UiSpinner, useKiv } from "../../../kit/index.ts";
-import { ScreenCard } from "../../../shell/components/index.ts";
+import { SignInStepCard } from "../../../shell/components/index.ts";
 import { t } from "../../../translations/translator.ts";
 import { RecordOwnerName } from "../episode/headers.tsx";
 import { SafeMarkup } from "../page-components.tsx";
@@ -36,7 +36,7 @@ function SubSessionPasswordForm() {
     void dispatch(submitSubSessionPassword(KIV, password));
   };
   return (
-    <ScreenCard title={t("Dossier Subsession Password Title")}>
+    <SignInStepCard title={t("Dossier Subsession Password Title")}>
       <RecordOwnerName />
       <SafeMarkup text={t("Dossier Insert Pswd")} />
       <form className="qv-health__form" onSubmit={submit}>
@@ -55,6 +55,6 @@ function SubSessionPasswordForm() {
           {t("Dossier Open")}
         </UiButton>
       </form>
-    </ScreenCard>
+    </SignInStepCard>
   );
 }

@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import { isParentsDossierEnabled } from "../../../health-record/settings.ts";
 import { UiButton, UiFormField, UiSpinner, UiTextInput, useKiv } from "../../../kit/index.ts";
-import { ScreenCard } from "../../../shell/components/index.ts";
+import { SignInStepCard } from "../../../shell/components/index.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { normalizeFieldValue } from "../../../utilities/person-data.ts";
@@ -24,18 +24,18 @@ export function DossierActivation() {
     : t(hasFamilyMembers ? "Dossier Intro Relatives: terms" : "Dossier Intro: terms");
   if (!person) {
     return (
-      <ScreenCard title={t("Dossier Welcome: terms")}>
+      <SignInStepCard title={t("Dossier Welcome: terms")}>
         <DossierUserSelector label={t("Kiv Dossier Activation Select User")} />
-      </ScreenCard>
+      </SignInStepCard>
     );
   }
   return (
-    <ScreenCard title={t(areTermsAccepted ? "Dossier Welcome" : "Dossier Welcome: terms")}>
+    <SignInStepCard title={t(areTermsAccepted ? "Dossier Welcome" : "Dossier Welcome: terms")}>
       <SafeMarkup text={intro} />
       <DossierUserSelector label={t("Kiv Dossier Activation Select User")} />
       <TermsCheckbox isAccepted={areTermsAccepted} onAccept={() => dispatch(submitPrivacy(KIV))} />
       {areTermsAccepted && <IdentityForm />}
-    </ScreenCard>
+    </SignInStepCard>
   );
 }
 

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { formatCountdown } from "../../../core/formats/date-helpers.ts";
 import { UiButton, UiCodeInput, UiText, useKiv } from "../../../kit/index.ts";
-import { ScreenCard, useSecondsLeft } from "../../../shell/components/index.ts";
+import { SignInStepCard, useSecondsLeft } from "../../../shell/components/index.ts";
 import { t } from "../../../translations/translator.ts";
 import { toWholeNumberOrZero } from "../../../utilities/numbers.ts";
 import { RecordOwnerName } from "../episode/headers.tsx";
@@ -43,7 +43,7 @@ export function LegacyOtpPage() {
     void dispatch(checkTwoFactor(KIV));
   };
   return (
-    <ScreenCard title={t("Dossier OTP Page Title")}>
+    <SignInStepCard title={t("Dossier OTP Page Title")}>
       <RecordOwnerName />
       <UiText>{otpSentMessage}</UiText>
       <UiCodeInput key={wrongCodeCount} length={codeLength} onChange={setCode} focusOnMount />
@@ -60,6 +60,6 @@ export function LegacyOtpPage() {
       <UiButton size="big" width="100%" type="light" disabled={secondsLeft > 0} onClick={sendOtpCode}>
         {t("Resend")}
       </UiButton>
-    </ScreenCard>
+    </SignInStepCard>
   );
 }

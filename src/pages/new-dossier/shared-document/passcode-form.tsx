@@ -1,7 +1,7 @@
 import { useRef, useState } from "react";
 import { PASSCODE_LENGTH, PASSCODE_MIN_LENGTH } from "../../../health-record/constants.ts";
 import { UiButton, UiFormField, UiNotice, UiText, UiTextInput } from "../../../kit/index.ts";
-import { ScreenCard } from "../../../shell/components/index.ts";
+import { SignInStepCard } from "../../../shell/components/index.ts";
 import { t } from "../../../translations/translator.ts";
 
 interface SharedDocumentPasscodeFormProps {
@@ -31,7 +31,7 @@ export function SharedDocumentPasscodeForm({
     inputElement.current?.focus({ preventScroll: true });
   };
   return (
-    <ScreenCard title={t("Insert Shared Passcode Title")}>
+    <SignInStepCard title={t("Insert Shared Passcode Title")}>
       <UiText>{t("Insert Shared Passcode")}</UiText>
       <div role="alert">{errorText && <UiNotice type="danger">{errorText}</UiNotice>}</div>
       <UiFormField title={t("Shared Passcode")}>
@@ -52,6 +52,6 @@ export function SharedDocumentPasscodeForm({
       <UiButton size="big" width="100%" disabled={isExpired} loading={isLoading} onClick={submit}>
         {t("Shared Document Unlock")}
       </UiButton>
-    </ScreenCard>
+    </SignInStepCard>
   );
 }

@@ -60,7 +60,7 @@ export function ShareForm({ document, method, onSent }: ShareFormProps) {
 
   useEffect(() => {
     const hasInput = Object.entries(fields).some(([name, value]) => name !== "way" && value);
-    shareDraft.keep(writerId, hasInput && !link ? { ...fields, way: method } : undefined);
+    shareDraft.save(writerId, hasInput && !link ? { ...fields, way: method } : undefined);
   }, [shareDraft, writerId, fields, method, link]);
 
   const emailError = isByEmail ? KIV.TM._validateEmail(email.trim()).email : undefined;

@@ -58,7 +58,7 @@ export function ShareSection({ document, canShare }: ShareSectionProps) {
     setIsOpen(true);
   };
   const close = () => {
-    shareDraft.keep(undefined, undefined);
+    shareDraft.save(undefined, undefined);
     setIsOpen(false);
   };
   useAppEvent("data:changed", (data) => {

@@ -1,5 +1,5 @@
 import { useEffect, useRef } from "react";
-import { isFocusUnused, moveFocusTo } from "../../../core/page/focus.ts";
+import { canAppMoveFocus, moveFocusTo } from "../../../core/page/focus.ts";
 import { UiBadge, UiButton, UiTooltip, useKiv } from "../../../kit/index.ts";
 import { PatientLine } from "../../../staff/patient-line.tsx";
 import { t } from "../../../translations/translator.ts";
@@ -20,7 +20,7 @@ export function PatientBar() {
   useEffect(() => {
     // Moves the focus to the new patient's name, unless staff are already typing somewhere else.
     const canTakeFocus =
-      isFocusUnused() || (isSelectedInSearch && document.activeElement?.closest(".ui-patient-search"));
+      canAppMoveFocus() || (isSelectedInSearch && document.activeElement?.closest(".ui-patient-search"));
     if (nameElement.current && canTakeFocus) moveFocusTo(nameElement.current);
   }, [memberid]);
   const isSearchingNextPatient = useIsSearchingNextPatient();

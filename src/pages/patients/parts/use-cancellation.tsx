@@ -6,7 +6,7 @@ import { getCancellationRefusal } from "../../../records/cancellation-rules.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { getPatientCompleteName } from "../../../records/reservation-patient.ts";
 import { isReservationCancelled } from "../../../records/reservation-status.ts";
-import { fetchCurrentAppointment } from "../../../shell/fetch-current-appointment.ts";
+import { refetchAppointment } from "../../../shell/refetch-appointment.ts";
 import { ConsoleCancelDialog } from "../../../staff/cancel-dialog.tsx";
 import { isSameStartTime } from "../../../utilities/clock.ts";
 import { escapeMarkup } from "../../../utilities/text.ts";
@@ -48,7 +48,7 @@ export function useCancellation({ checksNotice = false } = {}) {
     const listedReservation = rawData.find((item) => String(item.resid) === String(resid));
     // Fetches the appointment first, because the list may be hours old, and the patient or a colleague may have
     // rescheduled the appointment.
-    const latestReservation = listedReservation && (await fetchCurrentAppointment(KIV, resid));
+    const latestReservation = listedReservation && (await refetchAppointment(KIV, resid));
     if (!latestReservation) return;
     if (isReservationCancelled(latestReservation) || !isSameStartTime(listedReservation, latestReservation))
       dispatch(reloadAppointments(KIV, app));

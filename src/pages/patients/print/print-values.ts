@@ -1,6 +1,6 @@
 import { getCountryName } from "../../../core/formats/countries.ts";
 import { formatClockTime } from "../../../core/formats/human-dates.ts";
-import { canShowPrice, isFree } from "../../../core/formats/money.ts";
+import { canShowPrice, isFreeOfCharge } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { Flag } from "../../../core/platform-data.ts";
 import { createNoteHtml } from "../../../kit/clinic/create-note-html.ts";
@@ -66,7 +66,7 @@ function getAdditionalInformation(KIV: Kiv, reservation: ReservationFields): str
 function getPriceValues(KIV: Kiv, reservation: ReservationFields) {
   const labels = { start: t("Kiv Total Price"), total: t("Total: price") };
   const reservationWithPayment = applyPendingPaymentToAppointment(KIV, reservation);
-  const displayedRows = isFree(reservation.activityPrice)
+  const displayedRows = isFreeOfCharge(reservation.activityPrice)
     ? []
     : [...getPriceRows(KIV, reservationWithPayment, labels), ...getOnlinePriceRows(KIV, reservationWithPayment)];
   return { showPrice: canShowPrice(KIV, reservation) && displayedRows.length > 0, prices: displayedRows };

@@ -1,8 +1,8 @@
 import { faArrowLeft, faChevronDown, faChevronRight, faChevronUp, faQrcode } from "@fortawesome/free-solid-svg-icons";
 import { getStaticMapUrl } from "../../../core/config/maps-script.ts";
-import type { CheckinPage } from "../../../core/device/checkin.ts";
+import type { CheckinPageOptions } from "../../../core/device/checkin.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { notifyFailure } from "../../../core/page/change-tracker.ts";
+import { notifyIfFailed } from "../../../core/page/change-tracker.ts";
 import type { Id } from "../../../core/platform-data.ts";
 import { getPageGlobals } from "../../../core/start/globals.ts";
 import { getAppointmentNameWithTime } from "../../../records/appointment-name.ts";
@@ -16,8 +16,8 @@ import { fetchLatestReservation } from "../../../records/reservation-requests.ts
 import { addPatientToRoute } from "../../../scheduling/booking-draft.ts";
 import { View, type ViewEvents } from "../../../screen/index.ts";
 import { openRightMap } from "../../../services/navigation-apps.ts";
-import { fetchCurrentAppointment, hasSameStartAndStatus } from "../../../shell/fetch-current-appointment.ts";
 import { registerIcons } from "../../../shell/icons.ts";
+import { hasSameStartAndStatus, refetchAppointment } from "../../../shell/refetch-appointment.ts";
 import { getOngoingAppointmentLink } from "../../../staff/ongoing-appointment.ts";
 import { canOnlyColleaguesChange } from "../../../staff/staff-permissions.ts";
 import { t } from "../../../translations/translator.ts";
@@ -166,7 +166,7 @@ export class PrintView extends View {
     const { KIV, reservation } = this;
     const printedFields = { ...reservation.attributes };
     if (KIV.isLoggedIn()) {
-      const latestFields = await fetchCurrentAppointment(KIV, printedFields.resid ?? "");
+      const latestFields = await refetchAppointment(KIV, printedFields.resid ?? "");
       if (!latestFields || !this.isShown) return;
       this.replaceFields(latestFields);
     }
@@ -263,9 +263,9 @@ export class PrintView extends View {
     const button = this.find<HTMLButtonElement>("#checkinButton");
     if (button) button.disabled = true;
     const data = { resid: resid ?? "", checkin_code, checkinCode: checkin_code, resourceName, checkin_info };
-    const page: CheckinPage = {
+    const page: CheckinPageOptions = {
       subjectName: getAppointmentNameWithTime(KIV, this.reservation.attributes),
-      show: notifyFailure,
+      show: notifyIfFailed,
       onCheckedIn: (info) => {
         if (info) this.reservation.set({ checkin_info: info as typeof checkin_info }, { silent: true });
         this.reservation.setAsCheckedIn();

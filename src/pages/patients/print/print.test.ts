@@ -3,7 +3,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import type { ResponseEnvelope } from "../../../core/platform-data.ts";
 import { registerReservationRecords } from "../../../records/reservation.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
-import { createShellKiv } from "../../../shell/testing.ts";
+import { fakeKivWithPageHelpers } from "../../../shell/testing.ts";
 import { createPatientsApp, type PatientsApp } from "../patients-app.ts";
 import { canCheckInToday, getClinicDayTimestamp } from "./check-in.ts";
 import { getPrintValues } from "./print-values.ts";
@@ -32,7 +32,7 @@ interface ClinicOptions {
 
 function createClinic({ settings = {}, isPatient = false, stored = {}, isPortal = false }: ClinicOptions = {}) {
   const showView = vi.fn<(view: PrintView) => void>();
-  const { KIV } = createShellKiv({
+  const { KIV } = fakeKivWithPageHelpers({
     settings: { timeZone: "America/Lima", dateFormat: "eu", price: 1, ...settings },
     stored,
     config: {

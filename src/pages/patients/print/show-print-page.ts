@@ -3,7 +3,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { offerRetryIfPageIsMissing } from "../../../core/navigation/page-problem.ts";
 import { goBackToList } from "../../../core/navigation/return-route.ts";
 import type { Id } from "../../../core/platform-data.ts";
-import { NO_RESPONSE } from "../../../core/requests/requests.ts";
+import { NO_RESPONSE_EXCEPTION } from "../../../core/requests/requests.ts";
 import type { Reservation } from "../../../records/reservation.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { getPatientId } from "../../../records/reservation-patient.ts";
@@ -78,7 +78,7 @@ export async function showPrintPage(KIV: Kiv, app: PatientsApp, { querystring, i
   if (!isStillLoading()) return;
   if (response?.result === "OK" && response.return) {
     show(KIV.request("reservation:entity:new").set({ ...response.return, resid: id }));
-  } else if (!response || response.exception === NO_RESPONSE) {
+  } else if (!response || response.exception === NO_RESPONSE_EXCEPTION) {
     offerRetryIfPageIsMissing(KIV);
   } else {
     history.runWithRedirects(() => openConsole(KIV, querystring));

@@ -1,4 +1,4 @@
-import { isFree } from "../../../core/formats/money.ts";
+import { isFreeOfCharge } from "../../../core/formats/money.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
 import { isPageAllowedForLink } from "../../../core/session/link-session.ts";
 import { isPaymentReceived, isPaymentStarted } from "../../../records/reservation-status.ts";
@@ -77,7 +77,7 @@ export const createDocumentResultHandlers: CreateResultHandlers = (KIV, entity, 
 
   return {
     redirectIfNotPayable() {
-      const isNothingToPay = isPaymentStarted(entity) || isFree(entity.price);
+      const isNothingToPay = isPaymentStarted(entity) || isFreeOfCharge(entity.price);
       if (isNothingToPay)
         showDocument(
           createSuccessAlert(

@@ -1,4 +1,4 @@
-import { isFree } from "../../../core/formats/money.ts";
+import { isFreeOfCharge } from "../../../core/formats/money.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
 import { getAppointmentNameWithTime } from "../../../records/appointment-name.ts";
 import {
@@ -87,7 +87,7 @@ export const createReservationResultHandlers: CreateResultHandlers = (KIV, entit
             isPaymentStarted(entity) ? getPaidButCancelledText(entity) : t("KIV Reservation Not Payable"),
           ),
         );
-      } else if (!isPaymentStarted(entity) && isFree(getPayableAmount(entity, "reservation"))) {
+      } else if (!isPaymentStarted(entity) && isFreeOfCharge(getPayableAmount(entity, "reservation"))) {
         showAppointment(createSuccessAlert(t("Kiv Payment Nothing Due")), true);
       } else if (!empty(entity.insurance_payment_disabled)) {
         showAppointmentList(createWarningAlert(t("Kiv Payment Disabled Alert")), true);

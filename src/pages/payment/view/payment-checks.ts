@@ -1,10 +1,10 @@
-import { getPostalCodeExample, isPostalCode } from "../../../core/formats/postal-codes.ts";
+import { getPostalCodeExample, isValidPostalCode } from "../../../core/formats/postal-codes.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
 import { createRequestContext } from "../../../core/page/request-context.ts";
 import type { Id } from "../../../core/platform-data.ts";
-import { checkResponse, fetchResponseOrUndefined } from "../../../core/requests/checked-response.ts";
-import { NO_RESPONSE } from "../../../core/requests/requests.ts";
+import { checkResponseOrUndefined, fetchResponseOrUndefined } from "../../../core/requests/checked-response.ts";
+import { NO_RESPONSE_EXCEPTION } from "../../../core/requests/requests.ts";
 import { setReservationPaymentTimeout } from "../../../records/reservation-requests.ts";
 import { isPaymentCompulsory } from "../../../records/reservation-status.ts";
 import { t } from "../../../translations/translator.ts";
@@ -39,7 +39,7 @@ export async function saveBillingInformation(KIV: Kiv, userid: Id | null | undef
     return false;
   }
   const prefix = KIV.config.getInstanceConfig("defaultPrefix");
-  if (KIV.config.isSettingOn("kivValidateZipCode") && !isPostalCode(prefix, address.cp ?? "", address.country)) {
+  if (KIV.config.isSettingOn("kivValidateZipCode") && !isValidPostalCode(prefix, address.cp ?? "", address.country)) {
     showDangerAlert(KIV, t("KIV Invalid Zip Code Format", [getPostalCodeExample(prefix)]));
     return false;
   }
@@ -51,7 +51,7 @@ export async function saveBillingInformation(KIV: Kiv, userid: Id | null | undef
     searchPath: `users/${encodePathSegment(patient)}`,
     ajax: { options: { method: "PUT" }, data: address },
   });
-  const response = rawResponse && checkResponse(KIV, rawResponse);
+  const response = rawResponse && checkResponseOrUndefined(KIV, rawResponse);
   if (response?.result !== "OK") {
     if (response || !rawResponse)
       requestContext.notify({ type: "danger", msg: response?.msg || t("Kiv Billing Not Saved") });
@@ -73,7 +73,8 @@ export async function checkPaymentTimeout(
   if (kind !== KIV.constants.PAYMENT_RESERVATION || !isPaymentCompulsory(entity)) return null;
   const response = await setReservationPaymentTimeout(KIV, entity.resid ?? "").catch(() => undefined);
   if (response?.result === "OK") return null;
-  if (response && response.exception !== NO_RESPONSE && response.msg) return { type: "warning", msg: response.msg };
+  if (response && response.exception !== NO_RESPONSE_EXCEPTION && response.msg)
+    return { type: "warning", msg: response.msg };
   if (response) KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Payment Time Unknown") });
   return "unknown";
 }

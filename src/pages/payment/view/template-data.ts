@@ -1,6 +1,6 @@
 import { constants } from "../../../core/constants.ts";
-import { formatAppointmentTime } from "../../../core/formats/human-dates.ts";
-import { formatPrice, isFree } from "../../../core/formats/money.ts";
+import { formatAppointmentDateTime } from "../../../core/formats/human-dates.ts";
+import { formatPrice, isFreeOfCharge } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { getNestedItems, type Id } from "../../../core/platform-data.ts";
 import { sanitizeMarkup } from "../../../kit/sanitize-markup.ts";
@@ -56,7 +56,8 @@ export interface PaymentTemplateData extends Partial<PaymentModel> {
 }
 
 function formatSurcharges(KIV: Kiv, entity: PaymentEntity) {
-  if (isFree(entity.activityPrice) || empty(entity.payment_required) || empty(entity.surcharges)) return undefined;
+  if (isFreeOfCharge(entity.activityPrice) || empty(entity.payment_required) || empty(entity.surcharges))
+    return undefined;
   return getNestedItems(entity.surcharges).map(({ label, type, amount }) => ({
     label,
     amount: formatDiscountOrSurcharge(KIV, "+", type, amount),
@@ -93,7 +94,7 @@ function getTitleForClinicBookingPage(KIV: Kiv, entity: PaymentEntity): string |
 }
 
 const formatReservationTime = (KIV: Kiv, { start_date, startTime }: PaymentEntity): string | undefined =>
-  start_date ? formatAppointmentTime(KIV, start_date, startTime) : undefined;
+  start_date ? formatAppointmentDateTime(KIV, start_date, startTime) : undefined;
 
 function getReservationTemplateData(KIV: Kiv, entity: PaymentEntity): Record<string, unknown> {
   const { areaTitle, activityPrice, start_date, startTime, resid, online_activityPrice } = entity;

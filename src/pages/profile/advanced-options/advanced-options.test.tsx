@@ -1,7 +1,7 @@
 import { act, renderHook } from "@testing-library/react";
 import { expect, it, vi } from "vitest";
 import type { RequestOptions } from "../../../core/requests/request-types.ts";
-import { NO_RESPONSE } from "../../../core/requests/requests.ts";
+import { NO_RESPONSE_EXCEPTION } from "../../../core/requests/requests.ts";
 import { fakeKivWithSession } from "../../../core/session/session-testing.ts";
 import { canRequestRemoval, type RemovalType } from "./removal-request.ts";
 import { savePrivacyOption } from "./settings.ts";
@@ -65,7 +65,7 @@ it.each([
   vi.useFakeTimers();
   const { KIV, signIn } = fakeKivWithSession();
   signIn({ privacy_promotions: "0" });
-  const noResponse = { result: "ERROR", exception: NO_RESPONSE };
+  const noResponse = { result: "ERROR", exception: NO_RESPONSE_EXCEPTION };
   KIV.ajaxRest = (async ({ ajax }: RequestOptions) =>
     ajax?.options?.method === "GET" && privacy_promotions
       ? { result: "OK", return: { privacy_promotions } }

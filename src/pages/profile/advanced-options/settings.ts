@@ -1,5 +1,5 @@
 import type { Kiv } from "../../../core/kiv.ts";
-import { notifyFailure, submitChange } from "../../../core/page/change-tracker.ts";
+import { notifyIfFailed, submitChange } from "../../../core/page/change-tracker.ts";
 import type { Flag } from "../../../core/platform-data.ts";
 import type { UserData } from "../../../records/user.ts";
 import { t } from "../../../translations/translator.ts";
@@ -23,7 +23,7 @@ export async function savePrivacyOption(KIV: Kiv, fields: UserData): Promise<boo
     subject: `answer:${Object.keys(fields)[0]}`,
     subjectName: t("Kiv Profile Privacy"),
     data: { userid: KIV.getLoggedUserId() ?? "", fields },
-    show: notifyFailure,
+    show: notifyIfFailed,
     send: (requestContext) => KIV.getLoggedUser().updateUserData(fields, { requestContext }),
   });
   return state === "unknown" ? undefined : state === "made";

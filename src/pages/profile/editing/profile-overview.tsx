@@ -4,7 +4,7 @@ import { isInsurerPortal } from "../../../core/session/insurer-portal.ts";
 import { useKiv } from "../../../kit/index.ts";
 import { useRerenderOnFamilyChange, useRerenderOnPendingChange } from "../../../kit/use-rerender.ts";
 import type { UserFields } from "../../../records/user.ts";
-import { changePageFromList, useRestoredListPosition } from "../../../shell/list-position.ts";
+import { openLazyPageFromList, useRestoredListPosition } from "../../../shell/list-position.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { toWholeNumber } from "../../../utilities/numbers.ts";
@@ -57,7 +57,7 @@ function NotificationsRow({ hasNew }: { hasNew: boolean }) {
       icon={faBell}
       className="qv-hidden-lg"
       hasNews={hasNew}
-      onClick={() => void changePageFromList(KIV, "notifications", "")}
+      onClick={() => void openLazyPageFromList(KIV, "notifications", "")}
     >
       {t("App Title Inbox")}
       {hasNew && <span className="qv-visually-hidden">, {t("Unread Messages")}</span>}

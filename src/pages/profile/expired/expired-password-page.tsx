@@ -2,7 +2,7 @@ import { type ReactNode, useEffect, useState } from "react";
 import { createPageLeftCheck } from "../../../core/page/page-left-check.ts";
 import { createRequestContext } from "../../../core/page/request-context.ts";
 import { UiButton, UiFormField, UiIcon, UiText, UiTextInput, useKiv } from "../../../kit/index.ts";
-import { ScreenCard, useHeaderBackButton, useHideBottomBar } from "../../../shell/components/index.ts";
+import { SignInStepCard, useHeaderBackButton, useHideBottomBar } from "../../../shell/components/index.ts";
 import { continueAfterSignIn } from "../../../shell/continue-after-sign-in.ts";
 import { notifyResponseError } from "../../../shell/response-errors.ts";
 import { t } from "../../../translations/translator.ts";
@@ -46,14 +46,14 @@ function ExpiredPasswordPage({ needsCode }: { needsCode: boolean }) {
 
   if (!isCompleted) return <ExpiredPasswordForm needsCode={needsCode} onCompleted={() => setIsCompleted(true)} />;
   return (
-    <ScreenCard>
+    <SignInStepCard>
       <div role="status">
         <div className="qv-screen-card__icon">
           <UiIcon name="CircleCheckLight" color="success" size="xxxl" />
         </div>
         <div className="qv-text-center qv-text-bold">{t("Password Update Completed")}</div>
       </div>
-    </ScreenCard>
+    </SignInStepCard>
   );
 }
 
@@ -85,7 +85,7 @@ function ExpiredPasswordForm({ needsCode, onCompleted }: { needsCode: boolean; o
   };
 
   return (
-    <ScreenCard title={t("Setup New Password")}>
+    <SignInStepCard title={t("Setup New Password")}>
       <PasswordField
         password={newPassword}
         label={t("Kiv Patient Enter New Password Placeholder")}
@@ -121,6 +121,6 @@ function ExpiredPasswordForm({ needsCode, onCompleted }: { needsCode: boolean; o
       >
         {t("Save New Password")}
       </UiButton>
-    </ScreenCard>
+    </SignInStepCard>
   );
 }

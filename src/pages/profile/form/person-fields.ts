@@ -1,4 +1,4 @@
-import { getPartFields, type ProfilePart, type SettingGetter } from "../../../core/config/profile-fields.ts";
+import { getProfilePartFields, type ProfilePart, type SettingGetter } from "../../../core/config/profile-fields.ts";
 import { constants } from "../../../core/constants.ts";
 import { getDatePlaceholder } from "../../../core/formats/human-dates.ts";
 import { translateIDType } from "../../../core/formats/identity-documents.ts";
@@ -27,7 +27,7 @@ function createField(
   { locks = [], ...fieldOptions }: FieldOptions,
 ): FormField[] {
   const { isShown, isRequired } = getFieldRule(context, key);
-  if (!isShown || !getPartFields(createSettingReader(context), key).includes(name)) return [];
+  if (!isShown || !getProfilePartFields(createSettingReader(context), key).includes(name)) return [];
   return [
     { name, key, section, kind: "text", isRequired, isLocked: isFieldLocked(context, name, locks), ...fieldOptions },
   ];
@@ -235,7 +235,9 @@ function getPostalCodeHint(context: FormContext): string | undefined {
 function createAddressFields(context: FormContext): FormField[] {
   const { KIV } = context;
   const isBrazil = KIV.config.getInstanceConfig("defaultPrefix") === BRAZIL_PREFIX;
-  const hasStreetNumberField = getPartFields(createSettingReader(context), "kivAddress").includes("street_number");
+  const hasStreetNumberField = getProfilePartFields(createSettingReader(context), "kivAddress").includes(
+    "street_number",
+  );
   const regions = (KIV.config.get("instance")?.regions ?? []).map((region) => String(region));
   // Without a list of regions, the user types the region.
   const isRegionTyped = regions.length === 0 || KIV.config.isSettingOn("enablesAddressAutocomplete");

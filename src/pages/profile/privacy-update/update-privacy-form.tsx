@@ -12,7 +12,7 @@ import {
   UiText,
   useKiv,
 } from "../../../kit/index.ts";
-import { ScreenCard, useHeaderBackButton, useHideBottomBar } from "../../../shell/components/index.ts";
+import { SignInStepCard, useHeaderBackButton, useHideBottomBar } from "../../../shell/components/index.ts";
 import { PrivacyPolicyDialog } from "../../../shell/privacy/index.ts";
 import { t } from "../../../translations/translator.ts";
 import { encodePathSegment } from "../../../utilities/path-segment.ts";
@@ -74,7 +74,7 @@ export function UpdatePrivacyForm() {
   const buttonProps = { disabled: !isAccepted, onClick: () => void submitAcceptance(), children: t("Update") };
   return (
     <>
-      <ScreenCard title={t("KIV Update Password Title")}>
+      <SignInStepCard title={t("KIV Update Password Title")}>
         <UiText size="medium">
           {t("KIV Update Password SubTitle")} <b>{t("KIV General Privacy Policy")}</b>
         </UiText>
@@ -85,7 +85,7 @@ export function UpdatePrivacyForm() {
           </button>
         </UiCheckbox>
         {KIV.config.isMobile() ? <UiStickyButton {...buttonProps} /> : <UiButton {...buttonProps} />}
-      </ScreenCard>
+      </SignInStepCard>
       <PrivacyPolicyDialog open={isPolicyOpen} onClose={() => setIsPolicyOpen(false)} />
     </>
   );

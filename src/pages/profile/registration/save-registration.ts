@@ -4,7 +4,7 @@ import { getReturnRoute, hasReturnRoute } from "../../../core/navigation/return-
 import { submitChange } from "../../../core/page/change-tracker.ts";
 import { createRequestContext, type RequestContext } from "../../../core/page/request-context.ts";
 import { type Id, isFlagOn, type ResponseEnvelope } from "../../../core/platform-data.ts";
-import { NO_RESPONSE } from "../../../core/requests/requests.ts";
+import { NO_RESPONSE_EXCEPTION } from "../../../core/requests/requests.ts";
 import { restoreSessionCookie } from "../../../core/session/browser-session.ts";
 import { getClinicSignInRoute } from "../../../core/session/insurer-portal.ts";
 import { getPageGlobals } from "../../../core/start/globals.ts";
@@ -160,7 +160,7 @@ export async function saveOneTimeUser(KIV: Kiv, data: FormValues, form: FormHand
       const userid = isRetry && (await findRecordOfPreviousAttempt(KIV, change.data));
       const response = userid ? await sendPerson({ ...data, userid }) : undefined;
       // The platform may refuse to reuse the existing record. The user is then registered without it.
-      return response?.result === "OK" || response?.exception === NO_RESPONSE ? response : sendPerson(data);
+      return response?.result === "OK" || response?.exception === NO_RESPONSE_EXCEPTION ? response : sendPerson(data);
     },
     continueWithResult({ response }) {
       if (!response) return false;
@@ -192,7 +192,7 @@ export async function saveExternalUser(
       AnalyticsSender.send(ANALYTICS_EVENTS.EXTERNAL_REGISTRATION_REFUSED, { msg: refusal?.msg });
       if (!refusal) return;
       showRegistrationError(requestContext, refusal, form);
-      if (refusal.exception === NO_RESPONSE || !requestContext.isStillOnPage()) return;
+      if (refusal.exception === NO_RESPONSE_EXCEPTION || !requestContext.isStillOnPage()) return;
       // Each external sign-in can create only one account. If it is used up, the user has to sign in there again.
       if (!(await fetchExternalIdentity(KIV, tokenid))) leaveExpiredSignIn(KIV);
       else if (refusal.exception === "VELQUIN_VALIDATION_ERROR")

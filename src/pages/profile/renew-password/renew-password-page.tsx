@@ -4,7 +4,7 @@ import type { Id } from "../../../core/platform-data.ts";
 import { ALWAYS_SETTLE_OPTIONS } from "../../../core/requests/requests.ts";
 import { getClinicSignInRoute } from "../../../core/session/insurer-portal.ts";
 import { UiButton, useKiv } from "../../../kit/index.ts";
-import { ScreenCard } from "../../../shell/components/index.ts";
+import { SignInStepCard } from "../../../shell/components/index.ts";
 import { t } from "../../../translations/translator.ts";
 import { encodePathSegment } from "../../../utilities/path-segment.ts";
 import { PasswordField, useNewPassword } from "../password/index.tsx";
@@ -52,7 +52,7 @@ function RenewPassword({ userid }: { userid: Id }) {
   };
 
   return (
-    <ScreenCard title={t("New Password Label")}>
+    <SignInStepCard title={t("New Password Label")}>
       <div>{t("Expired Password Desc")}</div>
       <div className="qv-field">
         <label className="qv-label" htmlFor="old_password">
@@ -89,6 +89,6 @@ function RenewPassword({ userid }: { userid: Id }) {
           {t("Start Session")}
         </UiButton>
       )}
-    </ScreenCard>
+    </SignInStepCard>
   );
 }

@@ -1,6 +1,6 @@
 import { NATIONAL_DOCUMENT_CODE } from "../../../core/constants.ts";
 import { getDatePlaceholder } from "../../../core/formats/human-dates.ts";
-import { getPostalCodeExample, isAbroad, isPostalCode } from "../../../core/formats/postal-codes.ts";
+import { getPostalCodeExample, isOutsideClinicCountry, isValidPostalCode } from "../../../core/formats/postal-codes.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { Flag } from "../../../core/platform-data.ts";
 import { t } from "../../../translations/translator.ts";
@@ -57,7 +57,7 @@ const getDateLength = (dateParts: CheckedField["dateParts"]): number =>
 function getPostcodeError(KIV: Kiv, code: string, country: unknown): string | undefined {
   if (!KIV.config.isSettingOn("kivValidateZipCode")) return undefined;
   const prefix = KIV.config.getInstanceConfig("defaultPrefix");
-  return isPostalCode(prefix, code, country)
+  return isValidPostalCode(prefix, code, country)
     ? undefined
     : t("KIV Invalid Zip Code Format", [getPostalCodeExample(prefix)]);
 }
@@ -107,7 +107,7 @@ export function getFieldError(
   // Skips locked numbers, because they come from an identity provider.
   if (minDigits && !isStored && !field.isLocked && !hasCountryCode(text)) {
     const prefix = KIV.config.getInstanceConfig("defaultPrefix");
-    if (isAbroad(prefix, country)) return t("Kiv Phone Country Missing", [prefix]);
+    if (isOutsideClinicCountry(prefix, country)) return t("Kiv Phone Country Missing", [prefix]);
   }
   if (kind === "document" && !isStored && !field.isLocked) return getDocumentError(KIV, text, idtype);
   if (!isRequired && (kind !== "email" || isStored)) return undefined;

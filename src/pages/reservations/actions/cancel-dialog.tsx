@@ -1,6 +1,6 @@
 import { useEffect, useId, useState } from "react";
 import { createRequestContext, invalidateData } from "../../../core/page/request-context.ts";
-import { checkResponse } from "../../../core/requests/checked-response.ts";
+import { checkResponseOrUndefined } from "../../../core/requests/checked-response.ts";
 import { useCancellationReasons } from "../../../kit/clinic/use-cancellation-reasons.ts";
 import { UiAsyncSelect, UiButton, UiDialog, UiFormField, UiNotice, UiText, useKiv } from "../../../kit/index.ts";
 import { isCancellationImmediate, shouldAskForCancellationReason } from "../../../records/cancellation-reasons.ts";
@@ -41,7 +41,7 @@ export function CancelDialog({ reservation: pageReservation, open, onClose }: Ac
       if (!isOpen) return;
       if (response?.result !== "OK") {
         onClose();
-        const isNotNotified = !response || checkResponse(KIV, response);
+        const isNotNotified = !response || checkResponseOrUndefined(KIV, response);
         if (isNotNotified)
           KIV.execute("KIV:alert", { type: "danger", msg: response?.msg || t("Something Went Wrong") });
         // Fetches the list again, because the clinic may have deleted the appointment.

@@ -1,4 +1,4 @@
-import { formatHourMinute, getInstanceClockBefore } from "../../../core/formats/date-helpers.ts";
+import { formatHourMinute, subtractHoursOnInstanceClock } from "../../../core/formats/date-helpers.ts";
 import { formatClockTime, formatWeekdayDateMonth } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { createPageLeftCheck } from "../../../core/page/page-left-check.ts";
@@ -13,7 +13,7 @@ import {
   isReservationCancelled,
   ReservationConfirmability,
 } from "../../../records/reservation-status.ts";
-import { fetchCurrentAppointment } from "../../../shell/fetch-current-appointment.ts";
+import { refetchAppointment } from "../../../shell/refetch-appointment.ts";
 import { t } from "../../../translations/translator.ts";
 import { isSameStartTime } from "../../../utilities/clock.ts";
 import { toWholeNumber } from "../../../utilities/numbers.ts";
@@ -32,7 +32,7 @@ function getConfirmableFromText(KIV: Kiv, reservation: ReservationFields, state:
   const hours = toWholeNumber(settings?.confirmable_time_frame);
   const start = getReservationStartDate(KIV, { start_date, startTime });
   if (Number.isNaN(hours + start.getTime())) return "";
-  const confirmableFrom = getInstanceClockBefore(KIV, start, hours);
+  const confirmableFrom = subtractHoursOnInstanceClock(KIV, start, hours);
   const dateAndTime = [
     formatWeekdayDateMonth(KIV, confirmableFrom),
     formatClockTime(KIV, formatHourMinute(confirmableFrom)),
@@ -106,7 +106,7 @@ export const confirm: AppointmentAction = {
    */
   async run({ KIV, reservation: shownReservation, dispatch, openDialog }) {
     const isPageLeft = createPageLeftCheck();
-    const currentReservation = await fetchCurrentAppointment(KIV, shownReservation.resid ?? "", true);
+    const currentReservation = await refetchAppointment(KIV, shownReservation.resid ?? "", true);
     if (!currentReservation || isPageLeft()) return;
     // Sends the confirmation of a cancelled appointment too, because the platform's response explains the cancellation.
     if (isSameStartTime(shownReservation, currentReservation) || isReservationCancelled(currentReservation)) {

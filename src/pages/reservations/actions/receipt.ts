@@ -1,7 +1,7 @@
 import { createPageLeftCheck } from "../../../core/page/page-left-check.ts";
 import type { Flag } from "../../../core/platform-data.ts";
 import { applyPendingPaymentToAppointment } from "../../../records/apply-pending-payment.ts";
-import { fetchCurrentAppointment, hasSameStartAndStatus } from "../../../shell/fetch-current-appointment.ts";
+import { hasSameStartAndStatus, refetchAppointment } from "../../../shell/refetch-appointment.ts";
 import { t } from "../../../translations/translator.ts";
 import { selectReservation } from "../store.ts";
 import type { AppointmentAction } from "./appointment-action.ts";
@@ -28,7 +28,7 @@ export const receiptAction: AppointmentAction = {
     // Fetches the appointment first, because the page may be outdated. Visitors cannot fetch it, but they have only
     // just booked.
     const currentReservation = KIV.isLoggedIn()
-      ? await fetchCurrentAppointment(KIV, shownReservation.resid ?? "", true)
+      ? await refetchAppointment(KIV, shownReservation.resid ?? "", true)
       : shownReservation;
     if (!currentReservation || isPageLeft()) return;
     dispatch(selectReservation(currentReservation));

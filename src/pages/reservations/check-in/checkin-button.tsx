@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from "react";
-import type { CheckinPage } from "../../../core/device/checkin.ts";
+import type { CheckinPageOptions } from "../../../core/device/checkin.ts";
 import { UiButton, useKiv } from "../../../kit/index.ts";
 import { getAppointmentNameWithTime } from "../../../records/appointment-name.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
@@ -48,7 +48,7 @@ export function CheckinButton({ reservation, returnCount }: { reservation: Reser
     KIV.execute("KIV:clearAlert");
     dispatch(closeCheckedInBanner());
     const data = { resourceName, checkin_info, checkin_code, checkinCode: checkin_code, resid: resid ?? "" };
-    const page: CheckinPage = {
+    const page: CheckinPageOptions = {
       subjectName: getAppointmentNameWithTime(KIV, reservation),
       show({ state }, { msg = "" }) {
         KIV.toggleCloseButtonLauncherEmbedded(false);

@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import { createCalendarEvent } from "../../../records/calendar-and-wallet.ts";
 import type { CheckinConfiguration } from "../../../records/checkin-code.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
-import { createShellKiv } from "../../../shell/testing.ts";
+import { fakeKivWithPageHelpers } from "../../../shell/testing.ts";
 import { getCheckinDisplay, getCheckinTiming } from "./checkin-display.ts";
 
 const reservation = {
@@ -21,7 +21,7 @@ const alwaysShowCode: CheckinConfiguration = {
 };
 
 function createClinicKiv({ settings = {}, isMobile = false } = {}) {
-  return createShellKiv({
+  return fakeKivWithPageHelpers({
     settings: { timeZone: "Europe/Rome", dateFormat: "eu", ...settings },
     config: {
       isMobile: () => isMobile,

@@ -1,4 +1,4 @@
-import { canShowPrice, formatPrice, isFree } from "../../../core/formats/money.ts";
+import { canShowPrice, formatPrice, isFreeOfCharge } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiIcon, useKiv } from "../../../kit/index.ts";
 import { useRerenderOnPendingChange } from "../../../kit/use-rerender.ts";
@@ -26,7 +26,7 @@ import { BookAgainButton } from "./book-again-button.tsx";
 /** Returns the formatted price, or an empty text if the appointment is free or the clinic hides prices. */
 export function getPriceText(KIV: Kiv, reservation: ReservationFields): string {
   const price = finalPrice(reservation);
-  return canShowPrice(KIV, reservation) && !isFree(price) ? formatPrice(KIV, price) : "";
+  return canShowPrice(KIV, reservation) && !isFreeOfCharge(price) ? formatPrice(KIV, price) : "";
 }
 
 interface ReservationCardProps {

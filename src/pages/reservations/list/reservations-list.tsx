@@ -1,5 +1,5 @@
 import { useEffect } from "react";
-import { LAUNCHERS_WITH_CLOSE_BUTTON } from "../../../core/shared-constants.ts";
+import { LAUNCHERS_WITH_OWN_CLOSE_BUTTON } from "../../../core/shared-constants.ts";
 import { UiButton, UiText, useKiv } from "../../../kit/index.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { FadeTransition, StatusCard, SvgSpinner } from "../../../shell/components/index.ts";
@@ -101,7 +101,7 @@ function SearchButton() {
   const canSearch =
     KIV.TM.isMenuPageVisibileForUserRole("search") &&
     !KIV.isFromKEZ111() &&
-    !LAUNCHERS_WITH_CLOSE_BUTTON.includes(KIV.config.getKIVLauncherOrigin(KIV) ?? "");
+    !LAUNCHERS_WITH_OWN_CLOSE_BUTTON.includes(KIV.config.getKIVLauncherOrigin(KIV) ?? "");
   return (
     canSearch && (
       <div className="qv-customer-hide-reservation">

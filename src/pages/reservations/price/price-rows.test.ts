@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
-import { createShellKiv } from "../../../shell/testing.ts";
+import { fakeKivWithPageHelpers } from "../../../shell/testing.ts";
 import { getPaymentDetailRows, getReservationPriceRows } from "./price-rows.ts";
 
-const { KIV } = createShellKiv({ config: { getCurrencySymbol: () => "€" } });
+const { KIV } = fakeKivWithPageHelpers({ config: { getCurrencySymbol: () => "€" } });
 const line = ({ label, values }: { label: string; values: string[] }) => `${label}: ${values.join(", ")}`;
 
 const withSurcharge = { online_activityPrice: 55, surcharges: [{ label: "Fee", type: 1, amount: 5 }] };

@@ -12,7 +12,7 @@ import type { Item } from "../engine/base.ts";
 import { type ListViewOptions, ListWidgetView } from "../engine/list-widget-view.ts";
 import { findActivities, groupByTypology, isSynonymRecord, parseActivityQuery } from "./find-activities.ts";
 
-/** A shorter text would match half of the clinic's services. */
+/** Shorter texts do not start a search, because they would match half of the clinic's services. */
 const MIN_SEARCH_LENGTH = 3;
 
 interface ActivityViewOptions extends ListViewOptions<Activities> {
@@ -20,20 +20,19 @@ interface ActivityViewOptions extends ListViewOptions<Activities> {
 }
 
 /**
- * Shows one list with the groups of services, then with the services of the selected group. The text filter always
- * searches all services and their synonyms.
+ * Shows one list with the groups of services, then with the services of the selected group. The text filter searches
+ * all services and their synonyms.
  */
 export class ActivityView extends ListWidgetView<Activities> {
   readonly listId = "typologies_list";
-  protected override readonly filtersItself = false;
+  protected override readonly filtersInDropdown = false;
   readonly translation_key = declareTranslationKeys({
     label: "What to Reserve",
     default_compulsory: "Select",
     default_not_compulsory: "Select",
     no_model_found: "No Results",
   });
-  /** The text that the patient has typed into the search field. */
-  private typed = "";
+  private searchText = "";
   /** The service whose notices were shown in a dialog. */
   private activityShownInDialog: Item | undefined;
 
@@ -54,9 +53,9 @@ export class ActivityView extends ListWidgetView<Activities> {
 
   /** Leaves out a notice that the dialog has just shown, unless it comes with a button for a request. */
   protected override getItemNotice(activity: Item): string | undefined {
-    const { description, button } = activityNotice(this.KIV, activity) ?? {};
+    const { description, buttonLabel } = activityNotice(this.KIV, activity) ?? {};
     const wasShownInDialog = this.activityShownInDialog === activity && description === activity.get("description");
-    return wasShownInDialog && !button ? undefined : description;
+    return wasShownInDialog && !buttonLabel ? undefined : description;
   }
 
   override data(): Record<string, unknown> {
@@ -67,7 +66,7 @@ export class ActivityView extends ListWidgetView<Activities> {
   override onRender(): void {
     super.onRender();
     const { dropdown } = this;
-    dropdown?.searchBox.addEventListener("input", () => this.optionTyped());
+    dropdown?.searchBox.addEventListener("input", () => this.updateSearchResults());
     dropdown?.el.addEventListener("hotdog-change", (event) => {
       const { action } = (event as CustomEvent<{ action: "opened" | "closed" }>).detail;
       if (action === "closed") this.stopTyping();
@@ -86,23 +85,23 @@ export class ActivityView extends ListWidgetView<Activities> {
     const group = typologies.selected;
     if (collection.selected) this.dropdown?.setCaption(this.getItemText(collection.selected));
     else if (group) this.dropdown?.setCaption(`${t("KIV Select Group")}: ${group.get("typologyTitle")}`);
-    // Search results have no placeholder that the closed list could show.
-    else if (this.typed) this.dropdown?.setCaption(t("Select"));
+    // Shows "Select", because a list of search results has no placeholder that the closed list could show.
+    else if (this.searchText) this.dropdown?.setCaption(t("Select"));
   }
 
   /* The items of the list */
 
-  protected override entries(): DropdownItem[] {
-    const text = parseActivityQuery(this.typed);
-    if (text.typology.length >= MIN_SEARCH_LENGTH) return this.createSearchResults();
+  protected override createDropdownItems(): DropdownItem[] {
+    const query = parseActivityQuery(this.searchText);
+    if (query.typology.length >= MIN_SEARCH_LENGTH) return this.createSearchResults();
     const { selected } = this.options.typologies;
-    return selected && !this.typed ? this.createActivityItems(selected) : this.createTypologyItems();
+    return selected && !this.searchText ? this.createActivityItems(selected) : this.createTypologyItems();
   }
 
   private createTypologyItems(): DropdownItem[] {
     const { typologies } = this.options;
     return [
-      this.placeholder(t("Select")),
+      this.createPlaceholderItem(t("Select")),
       ...typologies.map((typology) => ({
         text: String(typology.get("typologyTitle")),
         onSelect: () => this.openTypology(typology),
@@ -116,8 +115,8 @@ export class ActivityView extends ListWidgetView<Activities> {
       String(activity.get("typologyid")) === String(typology.id) && (activity.selected || !isSynonymRecord(activity));
     return [
       typologies.length > 1
-        ? { ...this.placeholder(t("Search Other Groups")), isPrompt: false, isBackLink: true }
-        : this.placeholder(t("Select")),
+        ? { ...this.createPlaceholderItem(t("Search Other Groups")), isPrompt: false, isBackLink: true }
+        : this.createPlaceholderItem(t("Select")),
       ...collection.filter(isVisibleActivity).map((activity) => ({
         ...this.createDropdownItem(activity),
         text: this.showsTypologyTitles ? this.getItemText(activity) : String(activity.get("activityTitle")),
@@ -126,8 +125,8 @@ export class ActivityView extends ListWidgetView<Activities> {
   }
 
   private createSearchResults(): DropdownItem[] {
-    const text = parseActivityQuery(this.typed);
-    const foundActivities = findActivities(this.options.collection, text);
+    const query = parseActivityQuery(this.searchText);
+    const foundActivities = findActivities(this.options.collection, query);
     return [...groupByTypology(foundActivities)].flatMap(([title, activities]) => [
       { text: title, isHeading: true },
       ...activities.map(({ activity, synonyms }) => ({
@@ -135,14 +134,14 @@ export class ActivityView extends ListWidgetView<Activities> {
         text: String(activity.get("activityTitle")),
         subtitle: synonyms.flatMap((name, index) => [
           ...(index > 0 ? [{ text: ", " }] : []),
-          ...splitByMatches(name, text.activity || text.typology),
+          ...splitByMatches(name, query.activity || query.typology),
         ]),
       })),
     ]);
   }
 
   /** Creates the item that clears the selection. In a list of services, it returns to the groups. */
-  private placeholder(text: string): DropdownItem {
+  private createPlaceholderItem(text: string): DropdownItem {
     return {
       text,
       isPlaceholder: true,
@@ -165,9 +164,9 @@ export class ActivityView extends ListWidgetView<Activities> {
   protected override select(activity: Item): void {
     const { KIV } = this;
     KIV.searchAppLayout?.typologyActivityRegion.el.classList.remove("focused_textbox_container");
-    if (this.typed) {
+    if (this.searchText) {
       this.reportSearch({
-        input_search: this.typed,
+        input_search: this.searchText,
         activityTitleSelected: activity.get("activityTitle"),
         activityidSelected: activity.id,
         response: true,
@@ -189,21 +188,24 @@ export class ActivityView extends ListWidgetView<Activities> {
   }
 
   /** Updates the list after every change of the text, for example after pasting. */
-  optionTyped(): void {
+  updateSearchResults(): void {
     const { dropdown, KIV } = this;
     if (!dropdown) return;
-    this.typed = dropdown.searchBox.value;
-    if (!this.typed.trim()) {
-      this.typed = "";
+    this.searchText = dropdown.searchBox.value;
+    if (!this.searchText.trim()) {
+      this.searchText = "";
       KIV.execute("KIV:widget:deselectTypology");
     }
-    const entries = this.entries();
-    dropdown.setEntries(entries);
+    const items = this.createDropdownItems();
+    dropdown.setItems(items);
     this.showCaption();
-    if (entries.length === 0) this.reportSearch({ input_search: this.typed, response: false });
+    if (items.length === 0) this.reportSearch({ input_search: this.searchText, response: false });
   }
 
-  /** Fills in the selected group, so that the typed text searches only this group. Some clinics turn this on. */
+  /**
+   * Writes the selected group into the search field, so that the patient searches only this group. Some clinics turn
+   * this on.
+   */
   private startTyping(): void {
     const { dropdown, options } = this;
     const group = options.typologies.selected?.get("typologyTitle");
@@ -212,10 +214,11 @@ export class ActivityView extends ListWidgetView<Activities> {
 
   private stopTyping(): void {
     if (this.dropdown) this.dropdown.searchBox.value = "";
-    if (this.typed) {
-      // Waits until the selection that closed the list has been handled, because it still needs the typed text.
+    if (this.searchText) {
+      // Clears the text only after the selection that closed the list has been handled, because the selection still
+      // needs the text.
       queueMicrotask(() => {
-        this.typed = "";
+        this.searchText = "";
         this.updateList();
       });
     }
@@ -233,7 +236,7 @@ export class ActivityView extends ListWidgetView<Activities> {
     const { KIV, options } = this;
     const { selected } = options.collection;
     this.find(".clear-hotdog")?.classList.toggle("qv-hide", !selected && !this.canLeaveTypology());
-    const label = selected && activityNotice(KIV, selected)?.button;
+    const label = selected && activityNotice(KIV, selected)?.buttonLabel;
     if (!selected || !label) return;
     const button = document.createElement("button");
     button.type = "button";

@@ -21,8 +21,11 @@ export function parseActivityQuery(text: string): ActivityQuery {
 
 export const isSynonymRecord = (activity: Activity): boolean => !empty(activity.get("isActivityWebTitle"));
 
-/** Returns a function that checks one record. It is prepared once, because there may be thousands of records. */
-function createMatcher({ typology, activity }: ActivityQuery): (record: Activity) => boolean {
+/**
+ * Returns a function that checks whether a record matches. Prepares the typed text only once, because there may be
+ * thousands of records.
+ */
+function createActivityMatcher({ typology, activity }: ActivityQuery): (record: Activity) => boolean {
   const [matchesTypology, matchesActivity] = [createWordFilter(typology), createWordFilter(activity)];
   return (record) => {
     const title = normalizeForSearch(String(record.get("activityTitle") ?? ""));
@@ -44,7 +47,7 @@ export function findActivities(records: Iterable<Activity>, query: ActivityQuery
     if (!isSynonymRecord(record) && !mainRecords.has(id)) mainRecords.set(id, record);
   }
   const foundById = new Map<unknown, FoundActivity>();
-  for (const record of allRecords.filter(createMatcher(query))) {
+  for (const record of allRecords.filter(createActivityMatcher(query))) {
     const id = record.get("activityid");
     const activity = mainRecords.get(id);
     if (!activity) continue;

@@ -21,7 +21,7 @@ declare module "../../../core/kiv.ts" {
 const TYPOLOGY_FIELDS = ["typologyid", "typologyTitle"] as const;
 
 /** If one of these fields is set, the clinic chooses the doctor. */
-const HIDDEN_DOCTOR_FIELDS = ["isHiddenResource", "isHiddenResourceByActivity", "isHiddenResourceByInsurance"];
+const DOCTOR_HIDING_FIELDS = ["isHiddenResource", "isHiddenResourceByActivity", "isHiddenResourceByInsurance"];
 
 /**
  * Lets the patient choose a group of services, then a service. Both lists always contain all items, so that the patient
@@ -46,7 +46,7 @@ export class TypologyActivity extends EntityBase<Activities> {
 
   protected override async fillWidget(signal: AbortSignal): Promise<void> {
     this.replaceCollectionAndView();
-    const querystring = this.search.getFiltersToSearch(this.KIV.searchRun.getIgnoredFields(this));
+    const querystring = this.search.getFiltersToSearch(this.KIV.widgetUpdater.getIgnoredFields(this));
     await Promise.all([
       this.fetchList(this.typologies, querystring, signal),
       this.fetchList(this.collection, { ...querystring, include_activity_web_titles: 1 }, signal),
@@ -88,11 +88,11 @@ export class TypologyActivity extends EntityBase<Activities> {
     const isChanged = super.select(activity, byUser);
     const excludesOthers = this.canOnlyBeRequested(activity) || !empty(activity.get("isHiddenArea"));
     if (isChanged && excludesOthers && !this.KIV.isAdminLoggedIn() && this.KIV.searchObjects?.length)
-      this.refuse(activity);
+      this.deselectWithWarning(activity);
     return isChanged;
   }
 
-  /** A link may contain a service that no longer exists. */
+  /** Returns a message if the service of a link no longer exists. */
   protected override getUnavailableMessage(): string {
     const wantedId = this.search.originalQuery.activityid;
     const isUnavailable = !realEmpty(wantedId) && !this.collection.selected && !this.collection.get(String(wantedId));
@@ -102,13 +102,16 @@ export class TypologyActivity extends EntityBase<Activities> {
   private canOnlyBeRequested = (activity: Item): boolean =>
     !this.KIV.isAdminLoggedIn() && isRequestOnly(this.KIV, activity);
 
-  /** Some services can only be requested, have no location, or have no choice of doctor. */
+  /**
+   * Hides all later widgets if the service can only be requested. Some services have no location, or the clinic chooses
+   * their doctor.
+   */
   override getHiddenWidgets(): readonly WidgetName[] {
     const { selected } = this.collection;
     if (!selected) return [];
     if (this.canOnlyBeRequested(selected)) return WIDGET_NAMES;
     return [
-      ...(HIDDEN_DOCTOR_FIELDS.some((field) => !empty(selected.get(field))) ? (["Resource"] as const) : []),
+      ...(DOCTOR_HIDING_FIELDS.some((field) => !empty(selected.get(field))) ? (["Resource"] as const) : []),
       ...(empty(selected.get("isHiddenArea")) ? [] : (["Area", "AreaLocalization"] as const)),
     ];
   }
@@ -122,10 +125,10 @@ export class TypologyActivity extends EntityBase<Activities> {
     return super.isBlockingSearch() || (selected !== undefined && this.canOnlyBeRequested(selected));
   }
 
-  private refuse(activity: Item): void {
+  private deselectWithWarning(activity: Item): void {
     const titles = [activity.get("typologyTitle"), activity.get("activityTitle")].map(escapeMarkup);
     this.deselectTypology(true);
-    this.KIV.searchRun.showWarning({ type: "danger", msg: t("Kiv Multiple Deny Deferred", titles) });
+    this.KIV.widgetUpdater.showWarning({ type: "danger", msg: t("Kiv Multiple Deny Deferred", titles) });
   }
 
   override deselect(byUser = false): boolean {
@@ -134,7 +137,10 @@ export class TypologyActivity extends EntityBase<Activities> {
     return isChanged;
   }
 
-  /** Offers all services again, not only those of the prescription. The page of the prescription still contains it. */
+  /**
+   * Offers all services again, not only those of the prescription. The patient can still open the prescription on its
+   * own page.
+   */
   private removePrescriptionLimits(): void {
     if (empty(getPrescriptionSearch(this.KIV)?.activityid)) return;
     endPrescribedServiceSearch(this.KIV);
@@ -178,7 +184,7 @@ export function registerTypologyCommands(KIV: Kiv): void {
       // Reloads the later lists only if a service was cleared, because no list depends on the group alone.
       if (chosen && !activities.collection.selected) activities.updateQuerystringRouteAndSearchAgain();
       else activities.updateQuerystringRoute();
-      KIV.searchRun.updateWidgets();
+      KIV.widgetUpdater.updateWidgets();
     },
     "KIV:widget:deselectTypology": () => {
       const activities = widget();

@@ -11,16 +11,19 @@ interface OperatorNotice {
 }
 
 export interface ActivityNotice {
-  /** HTML of the clinic. */
+  /** The clinic's text as HTML. */
   description: string;
   /** The text of the button that sends a request. Undefined if the clinic accepts no requests. */
-  button?: string;
+  buttonLabel?: string;
 }
 
 const isFlagSet = (value: unknown) => toWholeNumber(value) === 1;
 
-/** Returns the settings for requests of the selected insurance. They apply to patients only. */
-export const getInsuranceRequest = (KIV: Kiv) => (KIV.isAdminLoggedIn() ? null : KIV.insuranceDeferredSelected);
+/**
+ * Returns the settings for deferred requests with the selected insurance. Returns null for staff, because the settings
+ * apply to patients only.
+ */
+export const getInsuranceRequestSettings = (KIV: Kiv) => (KIV.isAdminLoggedIn() ? null : KIV.insuranceDeferredSelected);
 
 /** True if patients can only request the service, not book it. */
 export function isRequestOnly(KIV: Kiv, activity: Item): boolean {
@@ -31,7 +34,7 @@ export function isRequestOnly(KIV: Kiv, activity: Item): boolean {
   return (isHidden && !KIV.querystring.fromApp) || Boolean(KIV.insuranceDeferredSelected);
 }
 
-function getDescription(KIV: Kiv, activity: Item): string {
+function getActivityNoticeText(KIV: Kiv, activity: Item): string {
   const [operatorNotice] = (activity.get("operator_notices") as OperatorNotice[] | undefined) ?? [];
   if (KIV.isAdminLoggedIn() && operatorNotice?.description) return operatorNotice.description;
   if (!isFlagSet(activity.get("showDescription"))) return "";
@@ -40,14 +43,14 @@ function getDescription(KIV: Kiv, activity: Item): string {
   return String((setting === 0 && !empty(centreDescription) ? centreDescription : activity.get("description")) || "");
 }
 
-/** Returns the notice that is shown below the selected service. */
+/** Returns the notice that is shown below the selected service. Returns undefined if the service has none. */
 export function activityNotice(KIV: Kiv, activity: Item): ActivityNotice | undefined {
-  const insurance = getInsuranceRequest(KIV);
-  const description = insurance?.description ?? getDescription(KIV, activity);
+  const insurance = getInsuranceRequestSettings(KIV);
+  const description = insurance?.description ?? getActivityNoticeText(KIV, activity);
   if (!description) return undefined;
   const acceptsRequests = isFlagSet(insurance ? insurance.app_request_enable : activity.get("app_request_enable"));
   if (!acceptsRequests || KIV.isAdminLoggedIn()) return { description };
   const formUrl = insurance ? insurance.app_request_url : activity.get("app_request_url");
   const label = empty(formUrl) ? t("Deferred Email Btn") : t("Deferred Url Btn");
-  return { description, button: KIV.isLoggedIn() ? label : t("Kiv Log In To Continue") };
+  return { description, buttonLabel: KIV.isLoggedIn() ? label : t("Kiv Log In To Continue") };
 }

@@ -17,21 +17,27 @@ const question = (type: number, policy = 2) => ({ custom_0: { enabled: 1, policy
 const form = { app_request_url: "clinic.example/form" };
 
 test.each([
-  ["a visitor", {}, {}, {}, getSignInCall("activity/thanks/auto")],
-  ["a visitor for whom there is more to say", {}, { show_summary_page: 1 }, {}, getSignInCall("activity/thanks")],
-  ["a visitor whom the clinic's own form awaits", {}, form, {}, getSignInCall(search)],
-  ["for whom there is more to say", signedInMembers, { show_summary_page: 1 }, {}, ["search", "activity/thanks"]],
-  ["with somebody else's prescription", memberWithOtherPrescription, {}, {}, ["search", "activity/thanks"]],
+  ["by a visitor", {}, {}, {}, getSignInCall("activity/thanks/auto")],
+  ["by a visitor, with a summary page", {}, { show_summary_page: 1 }, {}, getSignInCall("activity/thanks")],
+  ["by a visitor, with the clinic's own form", {}, form, {}, getSignInCall(search)],
+  ["by a user, with a summary page", signedInMembers, { show_summary_page: 1 }, {}, ["search", "activity/thanks"]],
+  ["by a user with another person's prescription", memberWithOtherPrescription, {}, {}, ["search", "activity/thanks"]],
   [
-    "whom the clinic asks for a file",
+    "by a user who must upload a file",
     signedInMembers,
     { show_summary_page: 1 },
     question(4),
     ["availabilities", "deferred/query/activityid%3D12"],
   ],
-  ["who may add a file", signedInMembers, { show_summary_page: 1 }, question(4, 1), ["search", "activity/thanks"]],
   [
-    "who finds the file's question in the clinic's own form",
+    "by a user who can upload a file",
+    signedInMembers,
+    { show_summary_page: 1 },
+    question(4, 1),
+    ["search", "activity/thanks"],
+  ],
+  [
+    "by a user who must upload a file, with the clinic's own form",
     signedInMembers,
     { ...form, show_summary_page: 1 },
     question(4),

@@ -4,16 +4,15 @@ import { buildDeferredRequest } from "../../../scheduling/deferred/build-request
 import { clearLatestRequestAlert } from "../../../scheduling/deferred/latest-request-alert.ts";
 import { hasClinicForm, startDeferredRequest } from "../../../scheduling/deferred/start-request.ts";
 import type { DeferredRequest } from "../../../services/deferred-requests.ts";
-import { FIELD_TYPES, type FieldKeys, getRequestedFields } from "../../../shell/custom-fields/field-settings.ts";
+import { type CustomFieldKeys, FIELD_TYPES, getRequestedFields } from "../../../shell/custom-fields/field-settings.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { toWholeNumber } from "../../../utilities/numbers.ts";
 import type { Item } from "../engine/base.ts";
 import type { EntityBase } from "../engine/entity-base.ts";
-import { getInsuranceRequest } from "./activity-notice.ts";
+import { getInsuranceRequestSettings } from "./activity-notice.ts";
 
-/** Creates the request with everything that the clinic needs to know about the selected service. */
-function createRequest(KIV: Kiv, activity: Item): DeferredRequest {
-  const insurance = getInsuranceRequest(KIV);
+function createActivityDeferredRequest(KIV: Kiv, activity: Item): DeferredRequest {
+  const insurance = getInsuranceRequestSettings(KIV);
   const getField = (name: string) => activity.get(name) as string | null | undefined;
   const formUrl = insurance ? insurance.app_request_url : getField("app_request_url");
   const areas = KIV.widgets[KIV.constants.WIDGET_AREA] as EntityBase | undefined;
@@ -33,19 +32,20 @@ function createRequest(KIV: Kiv, activity: Item): DeferredRequest {
 
 /** True if the clinic requires a field that the summary of this search does not have, such as a file upload. */
 const requiresUnsupportedField = (KIV: Kiv, { res_custom_policy }: DeferredRequest): boolean =>
-  getRequestedFields(KIV, res_custom_policy as FieldKeys).some(
+  getRequestedFields(KIV, res_custom_policy as CustomFieldKeys).some(
     ({ isCompulsory, type }) => isCompulsory && type >= FIELD_TYPES.upload,
   );
 
 /** Starts a request when the patient clicks the "contact me" button. */
 export function contactMe(KIV: Kiv, activity: Item): void {
-  const deferredObject = createRequest(KIV, activity);
-  const insurance = getInsuranceRequest(KIV);
+  const deferredObject = createActivityDeferredRequest(KIV, activity);
+  const insurance = getInsuranceRequestSettings(KIV);
   const showSummary = insurance ? insurance.show_summary_page : activity.get("show_summary_page") || 0;
   const route = KIV.getCurrentRoute();
   const isClinicForm = hasClinicForm(deferredObject);
   if (isClinicForm && !KIV.isLoggedIn() && toWholeNumber(showSummary) === 0) {
-    // Asks the visitor to sign in first. Browsers block the clinic's form unless it opens right after a click.
+    // Asks the visitor to sign in before the request starts. Otherwise the clinic's form would open too late after the
+    // click, and browsers would block it.
     clearLatestRequestAlert(KIV);
     KIV.changePage("login", null, { anchor: { page: "search", route } });
     return;

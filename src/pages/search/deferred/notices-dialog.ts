@@ -9,7 +9,7 @@ import { activityNotice } from "./activity-notice.ts";
 import "./search_notifications_dialog.hbs";
 
 interface ServiceNotices {
-  /** Both texts are HTML of the clinic. */
+  /** Both texts are the clinic's HTML. */
   description: unknown;
   preparation: unknown;
 }
@@ -41,9 +41,10 @@ class NoticesDialog extends View {
  */
 export function showNoticesDialog(KIV: Kiv, activity: Item): boolean {
   const description = activity.get("description");
-  // Leaves out a description that the page shows next to the button for a request. The dialog would cover it.
+  // Leaves out the description if the page shows it next to a button for a request, because the dialog would cover that
+  // button.
   const pageNotice = activityNotice(KIV, activity);
-  const isShownOnPage = pageNotice?.button !== undefined && pageNotice.description === description;
+  const isShownOnPage = pageNotice?.buttonLabel !== undefined && pageNotice.description === description;
   const notices = { description: isShownOnPage ? "" : description, preparation: activity.get("preparation") };
   const isDialogEnabled = KIV.config.isSettingOn("alertNoticesDuringSearch");
   if (!isDialogEnabled || (empty(notices.description) && empty(notices.preparation))) return false;

@@ -1,13 +1,13 @@
-import { formatAmount, isFree } from "../../../core/formats/money.ts";
+import { formatPriceWithoutCurrency, isFreeOfCharge } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { ReservationUser } from "../../../records/user.ts";
 import { getLastInsurance } from "../../../scheduling/search-insurance.ts";
 import { templates, View } from "../../../screen/index.ts";
 import type { DeferredRequest } from "../../../services/deferred-requests.ts";
-import type { FieldKeys } from "../../../shell/custom-fields/field-settings.ts";
+import type { CustomFieldKeys } from "../../../shell/custom-fields/field-settings.ts";
 import { addBookingFieldHelpers } from "../../../shell/custom-fields/index.ts";
 import type { FieldErrors } from "../../../shell/form-errors.ts";
-import { writeSelection } from "../../../shell/nested-pages.ts";
+import { showSelectedValue } from "../../../shell/nested-pages.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { toWholeNumberOrZero } from "../../../utilities/numbers.ts";
 import { encodeFormData } from "../../../utilities/query.ts";
@@ -20,12 +20,11 @@ export type SummaryValues = Record<string, string>;
 interface SummaryOptions {
   deferredObject: DeferredRequest;
   reservationUsers: Record<string, ReservationUser>;
-  answers?: SummaryValues;
+  formValues?: SummaryValues;
 }
 
-const PATIENT_SELECTOR = "[data-trigger='user:selectByPatient']";
+const PATIENT_OPTION_SELECTOR = "[data-trigger='user:selectByPatient']";
 
-/** Removes the error message of a field when its value changes. */
 function removeFieldError(field: HTMLElement): void {
   const message = document.getElementById(field.getAttribute("aria-errormessage") ?? "");
   if (!message) return;
@@ -35,8 +34,8 @@ function removeFieldError(field: HTMLElement): void {
 }
 
 /**
- * The form for a request to be called back. Triggers "form:submit" and "form:changed" with the values,
- * "user:selectByPatient" with a patient's id, and "addParent:click".
+ * The form in which a patient asks the clinic to arrange an appointment. Triggers "form:submit" and "form:changed" with
+ * the values, "user:selectByPatient" with a patient's id, and "addParent:click".
  */
 export class SummaryDeferred extends View {
   override template = "summary_deferred";
@@ -44,7 +43,7 @@ export class SummaryDeferred extends View {
 
   private readonly notices = { insurance: "", answers: "" };
   private readonly TM;
-  private readonly questions: FieldKeys;
+  private readonly customFields: CustomFieldKeys;
 
   constructor(
     private readonly KIV: Kiv,
@@ -52,14 +51,15 @@ export class SummaryDeferred extends View {
   ) {
     super();
     this.TM = addBookingFieldHelpers(KIV);
-    this.questions = options.deferredObject.res_custom_policy as FieldKeys;
+    this.customFields = options.deferredObject.res_custom_policy as CustomFieldKeys;
   }
 
   override data() {
     const { config } = this.KIV;
     const { deferredObject, reservationUsers } = this.options;
     const price = deferredObject.price as string | number | undefined;
-    // The price depends on the insurance. A visitor's insurance is known only after the sign-in.
+    // The price depends on the insurance. It is not known if the patient has an insurance that the request does not
+    // contain, for example because the visitor has signed in after the search.
     const isPriceKnown = !empty(deferredObject.insuranceid) || empty(getLastInsurance(this.KIV));
     const contacts = config.getInstanceConfig("addReservationAdditionalFields");
     const [communicationPhone, communicationEmail] = [
@@ -70,8 +70,8 @@ export class SummaryDeferred extends View {
       ...deferredObject,
       parents: reservationUsers,
       allowFamilies: config.allowFamilies(),
-      showPrice: config.isSettingOn("price") && !isFree(price) && isPriceKnown,
-      price: formatAmount(price),
+      showPrice: config.isSettingOn("price") && !isFreeOfCharge(price) && isPriceKnown,
+      price: formatPriceWithoutCurrency(price),
       currencySymbol: config.getCurrencySymbol(),
       showContactFieldForm: communicationPhone > 0 || communicationEmail > 0,
       communicationPhone,
@@ -91,9 +91,10 @@ export class SummaryDeferred extends View {
       "input form": (event: Event) => this.handleChange(event),
       "change form": (event: Event) => this.handleChange(event),
       "click [data-trigger='addParent:click']": () => this.trigger("addParent:click"),
-      [`click ${PATIENT_SELECTOR}`]: (_event: Event, target: HTMLElement) => {
+      [`click ${PATIENT_OPTION_SELECTOR}`]: (_event: Event, target: HTMLElement) => {
         const row = target.closest("label");
-        for (const other of this.findAll(`label${PATIENT_SELECTOR}`)) other.classList.toggle("active", other === row);
+        for (const other of this.findAll(`label${PATIENT_OPTION_SELECTOR}`))
+          other.classList.toggle("active", other === row);
         this.trigger("user:selectByPatient", target.dataset.triggerParam);
       },
     };
@@ -101,15 +102,15 @@ export class SummaryDeferred extends View {
 
   override onRender(): void {
     this.TM.renderPrescriptionFields(this);
-    this.TM.showCustomReservationsFields(this, this.questions);
+    this.TM.showCustomReservationsFields(this, this.customFields);
     const form = this.find("form");
     if (form) this.TM.liveCommunicationReservationFieldCheck(form);
   }
 
   override onShow(): void {
-    this.TM.initCustomReservationInputField(this.questions);
-    this.TM.activateClickOnCustomFieldWithLinkDescription(this.questions);
-    if (this.options.answers) this.fillForm(this.options.answers);
+    this.TM.initCustomReservationInputField(this.customFields);
+    this.TM.activateClickOnCustomFieldWithLinkDescription(this.customFields);
+    if (this.options.formValues) this.fillForm(this.options.formValues);
   }
 
   /** Returns to the search and keeps the selected criteria. */
@@ -119,7 +120,7 @@ export class SummaryDeferred extends View {
     this.KIV.trigger("search:change", encodeFormData(query));
   }
 
-  answers(): SummaryValues {
+  getFormValues(): SummaryValues {
     const form = this.find<HTMLFormElement>("form");
     return form ? Object.fromEntries([...new FormData(form)].map(([name, value]) => [name, String(value)])) : {};
   }
@@ -144,27 +145,26 @@ export class SummaryDeferred extends View {
     this.TM.markErrors(errors, this.el);
     const invalidField = this.findAll("[aria-invalid=true]").find((field) => field.offsetParent !== null);
     invalidField?.focus();
-    // On phones, the invalid field may be on a nested page, where its error would not be visible. An alert shows it
-    // instead.
+    // Shows the errors in an alert if no invalid field is visible. On phones, the field may be on a nested page.
     if (!invalidField) this.KIV.execute("KIV:alert", { type: "danger", msg: this.TM.validationErrorToString(errors) });
   }
 
   private handleChange({ target }: Event): void {
     this.copyNestedPageValues();
     if (target instanceof HTMLElement) removeFieldError(target);
-    this.trigger("form:changed", this.answers());
+    this.trigger("form:changed", this.getFormValues());
   }
 
   private confirm(): void {
     this.TM.clearFormErrors(this.el);
     if (!this.TM.submitCommunicationReservationFieldCheck()) return;
     this.KIV.execute("KIV:clearAlert");
-    this.trigger("form:submit", this.answers());
+    this.trigger("form:submit", this.getFormValues());
   }
 
-  private fillForm(answers: SummaryValues): void {
+  private fillForm(formValues: SummaryValues): void {
     for (const field of this.findAll<HTMLInputElement>("form [name]:not([name=group])")) {
-      const value = answers[field.name];
+      const value = formValues[field.name];
       if (value === undefined) continue;
       if (field.type === "radio") field.checked = field.value === value;
       else field.value = value;
@@ -175,7 +175,7 @@ export class SummaryDeferred extends View {
   /** Copies the values of nested pages into the form, no matter how the user has left those pages. */
   private copyNestedPageValues(): void {
     for (const control of this.findAll<HTMLInputElement>(".writeNestedPageSelection")) {
-      if (control.type !== "radio" || control.checked) writeSelection(control);
+      if (control.type !== "radio" || control.checked) showSelectedValue(control);
     }
   }
 }

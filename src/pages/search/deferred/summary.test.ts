@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from "vitest";
 import { constants } from "../../../core/constants.ts";
 import { loadRightTemplate } from "../../../screen/index.ts";
-import { createShellKiv } from "../../../shell/testing.ts";
+import { fakeKivWithPageHelpers } from "../../../shell/testing.ts";
 import "./summary-templates.ts";
 
 const request = {
@@ -15,7 +15,7 @@ const createRenderer = (
   members: { isOneTimeUser?: () => boolean; isAdminLoggedIn?: () => boolean } = {},
 ) => {
   const config = { getCurrencySymbol: () => "€" };
-  createShellKiv({
+  fakeKivWithPageHelpers({
     config,
     members: { constants, isOneTimeUser: () => false, isAdminLoggedIn: () => false, ...members },
   });

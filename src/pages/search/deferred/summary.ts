@@ -23,7 +23,7 @@ import {
   submitToClinicForm,
 } from "../../../scheduling/deferred/send-request.ts";
 import type { DeferredRequest } from "../../../services/deferred-requests.ts";
-import { type FieldKeys, getRequestedFields } from "../../../shell/custom-fields/field-settings.ts";
+import { type CustomFieldKeys, getRequestedFields } from "../../../shell/custom-fields/field-settings.ts";
 import { addBookingFieldHelpers } from "../../../shell/custom-fields/index.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -40,7 +40,7 @@ const PRESCRIPTION_FIELDS = [
 
 /** Returns the clinic's custom fields and the patient's contacts, as the platform expects them. */
 function getFieldsToSend(KIV: Kiv, request: DeferredRequest, form: SummaryValues): Record<string, unknown> {
-  const fieldNames = getRequestedFields(KIV, request.res_custom_policy as FieldKeys).map(({ key }) => key);
+  const fieldNames = getRequestedFields(KIV, request.res_custom_policy as CustomFieldKeys).map(({ key }) => key);
   const customValues = fieldNames.filter((key) => form[key] !== undefined).map((key) => [key, form[key]]);
   const contactSettings = KIV.config.getInstanceConfig("addReservationAdditionalFields");
   return {
@@ -59,7 +59,7 @@ function getFieldsToSend(KIV: Kiv, request: DeferredRequest, form: SummaryValues
 const encoded = (fields: SummaryValues): SummaryValues =>
   Object.fromEntries(Object.entries(fields).map(([name, value]) => [name, encodeURIComponent(value)]));
 
-/** Shows the form for a request to be called back. */
+/** Shows the form in which a patient asks the clinic to arrange an appointment. */
 export async function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | null): Promise<void> {
   const request = getBookingDraft(KIV, "request");
   if (!request) {
@@ -71,7 +71,7 @@ export async function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | nul
     return;
   }
   if (KIV.isAdminLoggedIn()) {
-    // Redirects staff, because only that page lets them choose a patient.
+    // Redirects staff to the page "availabilities", because only that page lets them choose a patient.
     KIV.changePage("availabilities", "deferred", { replace: true });
     return;
   }
@@ -85,7 +85,7 @@ export async function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | nul
   const ownerid = KIV.getLoggedUserId();
   const getFamily = (selectedId: Id | undefined) => {
     const family = User.getReservationUsersByPatient(KIV, selectedId);
-    // Selects nobody if the prescription's owner is unknown, so that the user has to choose.
+    // Selects no patient if the prescription's owner is unknown, so that the user has to choose.
     if (selectedId === undefined) for (const familyMember of Object.values(family)) familyMember.selected = false;
     return family;
   };
@@ -102,7 +102,7 @@ export async function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | nul
   const view = new SummaryDeferred(KIV, {
     deferredObject: { ...request, activityTitle: formatServiceTitles(request) },
     reservationUsers: patients,
-    answers: draft?.answers,
+    formValues: draft?.answers,
   });
   const saveForm = (form: SummaryValues) => {
     const answers = omitPrefilledContacts(KIV, form);
@@ -130,10 +130,12 @@ export async function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | nul
     deleteDeferredRequestDraft(KIV);
   };
 
-  const customFields = request.res_custom_policy as FieldKeys;
+  const customFields = request.res_custom_policy as CustomFieldKeys;
   const hasCompulsoryValues = (form: SummaryValues) =>
     getRequestedFields(KIV, customFields).every(({ key, isCompulsory }) => !isCompulsory || form[key]?.trim());
-  /** Warns that the values may have been entered for another patient. */
+  /**
+   * Asks for a patient if none is selected. Otherwise warns if the values may have been entered for another patient.
+   */
   const showPatientNotice = (form: SummaryValues) => {
     const names = [...getRequestedFields(KIV, customFields).map(({ key }) => key), ...PRESCRIPTION_FIELDS];
     hasValuesOfOtherPatient &&= names.some((name) => form[name]?.trim());
@@ -142,7 +144,7 @@ export async function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | nul
     const missingPatientText = t(empty(request.user_idnumber) ? "User is required." : "Kiv Book For Prescribed");
     view.showNotice("answers", selectedPatientId === undefined ? missingPatientText : otherPatientNotice);
   };
-  /** Closes the alert about a missing value when the user has entered it. */
+  /** Closes the alert about a missing or invalid value after the user has corrected the value. */
   let onFormChange = (_: SummaryValues) => {};
   const closeAlertWhenFixed = (isFixed: (form: SummaryValues) => boolean) => {
     const alertView = KIV.alertRegion.currentView;
@@ -167,23 +169,24 @@ export async function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | nul
     return false;
   };
 
-  const handleResult = (requestContext: DeferredRequestResult, form: SummaryValues) => {
-    if (requestContext.kind === "sent") {
-      leaveDeferredRequestPage(KIV, getDeferredRequestAlert(requestContext), requestContext.requestContext);
+  const handleResult = (result: DeferredRequestResult, form: SummaryValues) => {
+    if (result.kind === "sent") {
+      leaveDeferredRequestPage(KIV, getDeferredRequestAlert(result), result.requestContext);
       return;
     }
     isSending = false;
-    remainingRequest = requestContext.left ?? remainingRequest;
-    // Saves the request again, unless the user has started another one or has signed out.
+    remainingRequest = result.left ?? remainingRequest;
+    // Saves the request again, unless the user has started another request or has signed out.
     if (!getBookingDraft(KIV, "request", ownerid)) {
-      isResultUnknown ||= requestContext.kind === "unanswered";
+      isResultUnknown ||= result.kind === "unanswered";
       saveRequestAndForm(form);
     }
-    notifyDeferredRequestResult(KIV, requestContext);
+    notifyDeferredRequestResult(KIV, result);
   };
 
   /**
-   * Sends the request. Deletes the saved request in the meantime, because returning to the page would send it again.
+   * Sends the request. Deletes the saved request in the meantime, because a user who returns to the page would send it
+   * again.
    */
   const submit = async (form: SummaryValues) => {
     if (isSending) return;
@@ -231,30 +234,30 @@ export async function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | nul
   view.on("user:selectByPatient", (id: Id) => {
     hasValuesOfOtherPatient ||= String(id) !== String(selectedPatientId);
     selectedPatientId = id;
-    showPatientNotice(view.answers());
-    saveForm(view.answers());
+    showPatientNotice(view.getFormValues());
+    saveForm(view.getFormValues());
     showInsuranceWarning().catch(KIV.log);
   });
   view.listenTo(KIV, "data:changed", (data) => {
     if (data !== "family") return;
     patients = getFamily(selectedPatientId);
-    // Selects nobody if the patient was removed from the family on another device.
+    // Selects no patient if the selected one was removed from the family on another device.
     selectedPatientId = User.getSelectedReservationUserid(patients);
     view.showPatients(patients);
-    showPatientNotice(view.answers());
+    showPatientNotice(view.getFormValues());
   });
   view.on("addParent:click", () => {
-    saveForm(view.answers());
+    saveForm(view.getFormValues());
     updateBookingDraft(KIV, { request: remainingRequest });
     KIV.changePage("profile", "profile/family/new", { anchor: { page: "search", route } });
   });
   KIV.mainRegion.show(view, "never ages");
-  showPatientNotice(view.answers());
+  showPatientNotice(view.getFormValues());
   showInsuranceWarning().catch(KIV.log);
   KIV.trigger("showBack", true, () => view.changeSearch());
   if (parameters?.userid && selectedPatientId !== undefined) {
     // Removes the patient from the route. Otherwise a reload would undo a later choice of another patient.
-    saveForm(view.answers());
+    saveForm(view.getFormValues());
     KIV.navigate(route, { replace: true, trigger: false });
   }
   if (isResultUnknown) notifyUnknownRequestResult(KIV, request, { patientId: selectedPatientId });

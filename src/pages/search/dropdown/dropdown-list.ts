@@ -7,11 +7,14 @@ export interface DropdownItem {
   /** A heading above the following items. It cannot be selected. */
   isHeading?: boolean;
   isSelected?: boolean;
-  /** The item for "nothing selected". The text filter ignores it. */
+  /** The item that clears the selection. It is hidden while the user filters the list. */
   isPlaceholder?: boolean;
   /** A text such as "Select a service". It is shown in the closed list, but not among the items. */
   isPrompt?: boolean;
-  /** Returns to the previous list. It is not active at first, so that Enter does not select it by accident. */
+  /**
+   * The item that returns to the previous list. It is not active at first, so that Enter does not select it by
+   * accident.
+   */
   isBackLink?: boolean;
   /** The name of a registered icon. */
   icon?: string;
@@ -48,10 +51,10 @@ function renderItem(item: DropdownItem, id: string): HTMLElement {
   return option;
 }
 
-/** Number of rows that are rendered at once. They are several times as high as the list. */
+/** Number of rows that are rendered at once. They fill the visible part of the list several times. */
 const ROWS_PER_STEP = 80;
 /** Renders more rows when the end of the list is closer than this. */
-const LOAD_MORE_DISTANCE_PX = 600;
+const RENDER_MORE_DISTANCE_PX = 600;
 
 /**
  * Creates the list of a dropdown. Renders only the rows that the user reaches, so that a list of thousands opens and
@@ -102,7 +105,7 @@ export function createDropdownList(id: string, initialItems: DropdownItem[]) {
   };
 
   el.addEventListener("scroll", () => {
-    if (el.scrollHeight - el.scrollTop - el.clientHeight < LOAD_MORE_DISTANCE_PX)
+    if (el.scrollHeight - el.scrollTop - el.clientHeight < RENDER_MORE_DISTANCE_PX)
       renderRows(rows.length + ROWS_PER_STEP);
   });
 
@@ -132,14 +135,14 @@ export function createDropdownList(id: string, initialItems: DropdownItem[]) {
 
   return {
     el,
-    chosen: () => items.find((entry) => entry.isSelected) ?? items.find((entry) => entry.isPlaceholder),
-    active: () => matchingItems[activeIndex]?.entry,
-    activeId: () => rows[activeIndex]?.id,
+    getSelectedItem: () => items.find((entry) => entry.isSelected) ?? items.find((entry) => entry.isPlaceholder),
+    getActiveItem: () => matchingItems[activeIndex]?.entry,
+    getActiveRowId: () => rows[activeIndex]?.id,
     getItemAt(target: EventTarget | null): DropdownItem | undefined {
       const option = target instanceof Element ? target.closest<HTMLElement>("[data-position]") : null;
       return option ? items[Number(option.dataset.position)] : undefined;
     },
-    setEntries(next: DropdownItem[]) {
+    setItems(next: DropdownItem[]) {
       items = next;
       searchTexts = undefined;
     },
@@ -156,7 +159,7 @@ export function createDropdownList(id: string, initialItems: DropdownItem[]) {
       setActiveRow(Math.max(startIndex, 0));
       return matchingItems.length > 0;
     },
-    move: (steps: number): string | undefined =>
+    moveActiveRow: (steps: number): string | undefined =>
       setActiveRow(Math.min(Math.max(activeIndex + steps, 0), matchingItems.length - 1)),
   };
 }

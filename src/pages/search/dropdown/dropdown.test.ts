@@ -12,7 +12,7 @@ const items: DropdownItem[] = [
 
 function open(options: Partial<DropdownOptions> = {}) {
   const onChoose = vi.fn();
-  const control = dropdown({ id: "list", entries: items, onSelect: onChoose, ...options });
+  const control = dropdown({ id: "list", items, onSelect: onChoose, ...options });
   document.body.replaceChildren(control.el);
   const press = (key: string) =>
     document.activeElement?.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true }));
@@ -73,7 +73,7 @@ test("on phones, the list opens without focusing the text field, and titles are 
 
 test("renders more rows while the user moves through a long list, and filters all of it", () => {
   const longList = Array.from({ length: 1000 }, (_, index) => ({ text: `Doctor ${index}` }));
-  const { press, type, shown, active, onChoose } = open({ entries: longList });
+  const { press, type, shown, active, onChoose } = open({ items: longList });
   expect(shown().length).toBeLessThan(200);
   for (let step = 0; step < 300; step += 1) press("ArrowDown");
   expect(active()).toBe("Doctor 300");
@@ -99,7 +99,7 @@ test("ignores the second click of a double click", () => {
 
 test("shows a prompt in the closed list, but not among the items", () => {
   const { control, shown } = open({
-    entries: [{ text: "Select", isPlaceholder: true, isPrompt: true }, { text: "Skin" }],
+    items: [{ text: "Select", isPlaceholder: true, isPrompt: true }, { text: "Skin" }],
   });
   expect(control.el.querySelector("button")?.textContent).toBe("Select");
   expect(shown()).toEqual(["Skin"]);

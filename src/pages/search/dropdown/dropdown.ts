@@ -6,14 +6,14 @@ import "./dropdown.css";
 export type { DropdownItem } from "./dropdown-list.ts";
 
 export interface DropdownOptions {
-  /** Id of the button that opens the list. The label's id is the same with "-label" at the end. */
+  /** Id of the button that opens the list. The label has this id with "-label" at the end. */
   id: string;
-  entries: DropdownItem[];
+  items: DropdownItem[];
   onSelect(entry: DropdownItem): void;
-  /** Returns a special message for the case that no item matches. */
+  /** Returns the message for the case that no item matches. Undefined shows the standard message. */
   getEmptyText?(): string | undefined;
   /** False if the caller filters the list when the user types. */
-  filtersItself?: boolean;
+  filtersWhileTyping?: boolean;
   /** False on phones and tablets, where the keyboard would cover the list. */
   focusesSearchBox?: boolean;
 }
@@ -26,7 +26,7 @@ export interface Dropdown {
   close(): void;
   focus(): void;
   /** Replaces the items and keeps the typed text. */
-  setEntries(entries: DropdownItem[]): void;
+  setItems(items: DropdownItem[]): void;
   /** Sets the text of the closed list. */
   setCaption(text: string): void;
 }
@@ -47,7 +47,7 @@ const element = <Name extends keyof HTMLElementTagNameMap>(
  * set `isSelected` in the new items.
  */
 export function dropdown(options: DropdownOptions): Dropdown {
-  const { id, filtersItself = true, focusesSearchBox = true } = options;
+  const { id, filtersWhileTyping = true, focusesSearchBox = true } = options;
   const el = element("div", "qv-select");
   const toggle = element("button", "qv-input qv-select__toggle qv-icon-chevron-down", {
     id,
@@ -70,13 +70,13 @@ export function dropdown(options: DropdownOptions): Dropdown {
     "aria-labelledby": `${id}-label`,
     placeholder: t("Hotdog Start Searching"),
   });
-  const list = createDropdownList(id, options.entries);
+  const list = createDropdownList(id, options.items);
   const emptyMessage = element("p", "qv-select__nothing", { role: "status" });
   panel.append(searchBox, list.el, emptyMessage);
   el.append(toggle, panel);
 
   const showCaption = () => {
-    toggle.textContent = list.chosen()?.text ?? "";
+    toggle.textContent = list.getSelectedItem()?.text ?? "";
   };
 
   const setActiveDescendant = (activeId: string | undefined) => {
@@ -87,9 +87,9 @@ export function dropdown(options: DropdownOptions): Dropdown {
   };
 
   const filter = () => {
-    const hasMatches = list.filter(filtersItself ? searchBox.value : "");
+    const hasMatches = list.filter(filtersWhileTyping ? searchBox.value : "");
     emptyMessage.textContent = hasMatches ? "" : (options.getEmptyText?.() ?? t("Kiv Entity Not Found"));
-    setActiveDescendant(list.activeId());
+    setActiveDescendant(list.getActiveRowId());
   };
 
   const dispatchHeightChange = (action: "opened" | "closed", height: number) =>
@@ -109,7 +109,7 @@ export function dropdown(options: DropdownOptions): Dropdown {
     if (isOpen()) return;
     panel.hidden = false;
     toggle.setAttribute("aria-expanded", "true");
-    if (filtersItself) searchBox.value = "";
+    if (filtersWhileTyping) searchBox.value = "";
     filter();
     (focusesSearchBox ? searchBox : list.el).focus({ preventScroll: true });
     panel.scrollIntoView?.({ block: "nearest" });
@@ -123,13 +123,13 @@ export function dropdown(options: DropdownOptions): Dropdown {
     options.onSelect(item);
   };
 
-  const moveActiveItem = (steps: number) => setActiveDescendant(list.move(steps));
+  const moveActiveItem = (steps: number) => setActiveDescendant(list.moveActiveRow(steps));
   const KEY_ACTIONS: Record<string, () => void> = {
     ArrowDown: () => moveActiveItem(1),
     ArrowUp: () => moveActiveItem(-1),
     PageDown: () => moveActiveItem(8),
     PageUp: () => moveActiveItem(-8),
-    Enter: () => selectItem(list.active()),
+    Enter: () => selectItem(list.getActiveItem()),
     Escape: () => {
       close();
       toggle.focus({ preventScroll: true });
@@ -155,14 +155,14 @@ export function dropdown(options: DropdownOptions): Dropdown {
       action();
     } else if (event.target === list.el && event.key === " ") {
       event.preventDefault();
-      selectItem(list.active());
+      selectItem(list.getActiveItem());
     } else if (event.target === list.el && event.key.length === 1 && !event.ctrlKey && !event.metaKey) {
-      // The browser types the key into the field that is now focused.
+      // Focuses the text filter, so that the browser types the pressed key into it.
       searchBox.focus();
     }
   });
   searchBox.addEventListener("input", () => {
-    if (filtersItself) filter();
+    if (filtersWhileTyping) filter();
   });
   list.el.addEventListener("click", ({ detail, target }) => {
     if (detail < 2) selectItem(list.getItemAt(target));
@@ -175,7 +175,8 @@ export function dropdown(options: DropdownOptions): Dropdown {
     const nextElement = event.relatedTarget;
     if (isTabbing && nextElement instanceof Node && !el.contains(nextElement)) close();
   });
-  // Waits for the click. If the list closed earlier, the page would move and the click would hit another element.
+  // Closes the list on "click", not on "pointerdown". Otherwise the page would move before the click, and the click
+  // would hit another element.
   const closeOnOutsideClick = (event: Event) => {
     if (!el.isConnected) document.removeEventListener("click", closeOnOutsideClick, true);
     else if (event.target instanceof Node && !el.contains(event.target)) close();
@@ -190,8 +191,8 @@ export function dropdown(options: DropdownOptions): Dropdown {
     open,
     close,
     focus: () => toggle.focus({ preventScroll: true }),
-    setEntries(entries) {
-      list.setEntries(entries);
+    setItems(items) {
+      list.setItems(items);
       showCaption();
       if (isOpen()) filter();
     },

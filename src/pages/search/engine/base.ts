@@ -15,19 +15,19 @@ import type { Item, SearchField, WidgetOptions, WidgetStatus } from "./widget-ty
 export type { Item, SearchField, WidgetOptions, WidgetStatus } from "./widget-types.ts";
 
 /**
- * A widget of the search page: it shows a criterion and lets the user select a value. `SearchRun` decides when its list
- * is loaded.
+ * A widget of the search page: it shows a criterion and lets the user select a value. `WidgetUpdater` decides when its
+ * list is loaded.
  */
 export abstract class Base {
   /** The search fields that the widget sets. If the first one has a value, something is selected. */
   abstract readonly targetFilters: readonly SearchField[];
 
-  readonly question: WidgetRules;
+  readonly rules: WidgetRules;
   readonly name: WidgetName;
   readonly region: Region;
   readonly is_compulsory: boolean;
   readonly switch_enabled: boolean;
-  protected readonly own: UserSelection;
+  protected readonly userSelection: UserSelection;
   status: WidgetStatus = constants.WIDGET_STATUS_INIT;
   is_off: boolean;
   /** The values of other widgets with which the list was loaded, or is being loaded. */
@@ -36,20 +36,20 @@ export abstract class Base {
   laterFilterNames: readonly WidgetName[] = [];
   hasFailed = false;
 
-  private listRequest: AbortController | undefined;
-  private choice: AbortController | undefined;
+  private listAbortController: AbortController | undefined;
+  private selectionAbortController: AbortController | undefined;
 
   constructor(
     protected readonly KIV: Kiv,
     readonly options: WidgetOptions,
   ) {
-    this.question = options.question;
-    this.name = options.question.name;
-    this.is_compulsory = options.question.isCompulsory;
+    this.rules = options.rules;
+    this.name = options.rules.name;
+    this.is_compulsory = options.rules.isCompulsory;
     this.region = options.region;
     this.is_off = options.is_off ?? false;
     this.switch_enabled = options.switch_enabled ?? false;
-    this.own = new UserSelection(KIV, this);
+    this.userSelection = new UserSelection(KIV, this);
   }
 
   /** Call this once, right after creating the widget. */
@@ -86,14 +86,14 @@ export abstract class Base {
     return true;
   }
 
-  /** Shows the current selection again after an item could not be selected. */
+  /** Shows the widget with its current selection, for example after another item could not be selected. */
   redraw(): void {}
 
   resetWidget(): void {}
 
   /** Clears the widget when other selections have made it unnecessary. The user's selection is saved for later. */
   clearUnneededWidget(): void {
-    if (this.hasSelection) this.own.replace();
+    if (this.hasSelection) this.userSelection.replace();
     this.emptyWidget();
     this.updateQuerystringRoute();
   }
@@ -135,13 +135,21 @@ export abstract class Base {
     this.setSearchFields(Object.fromEntries(fields.map((field) => [field, ""])));
   }
 
-  /** Returns the user's own selection, or the values with which the search has started. */
+  /**
+   * Returns the values to select. These are the user's own selection if the search has replaced it, otherwise the
+   * preselection or the current values of the search.
+   */
   protected getWantedFields(): Partial<Record<SearchField, unknown>> {
-    const { own, targetFilters } = this;
-    return own.isReplaced ? pickKeys(own.fields, targetFilters) : this.retrieveFiltersSelected(targetFilters);
+    const { userSelection, targetFilters } = this;
+    return userSelection.isReplaced
+      ? pickKeys(userSelection.fields, targetFilters)
+      : this.retrieveFiltersSelected(targetFilters);
   }
 
-  /** Returns the values to select: from the preselection, which is used only once, or else from the search. */
+  /**
+   * Returns the preselected values, and deletes them from the preselection so that they are used only once. Fields
+   * without a preselected value come from the search.
+   */
   protected retrieveFiltersSelected(fields: readonly SearchField[]): Partial<Record<SearchField, unknown>> {
     const { preselectionObject } = this.KIV;
     const fieldEntries = fields.map((field) => {
@@ -155,8 +163,8 @@ export abstract class Base {
   /** Saves the whole search in the URL, for a reload, the back button and shared links. */
   updateQuerystringRoute(): void {
     const { KIV, search } = this;
-    // Saves the service in the booking draft. Otherwise a reload would find another service in the URL and start a new
-    // booking.
+    // Saves the service in the booking draft, too. Otherwise a reload would find another service in the URL than in the
+    // draft, and start a new booking.
     updateDraftCriteria(KIV, { type: "give", question: "service", fields: search.attributes });
     const query = encodeFormData(omitEmptyInsuranceUnlessDeclined(KIV, search.attributes));
     const route = `search/${KIV.SearchApp.entity}/query/${encodeQuery(query)}`;
@@ -165,7 +173,7 @@ export abstract class Base {
 
   updateQuerystringRouteAndSearchAgain(): void {
     this.updateQuerystringRoute();
-    this.KIV.searchRun.run();
+    this.KIV.widgetUpdater.retryAndUpdateWidgets();
   }
 
   /* The selection */
@@ -185,9 +193,9 @@ export abstract class Base {
     return this.hasSelection;
   }
 
-  /** True if the app has selected a value because there was no other. */
+  /** True if the app has selected the value, or has removed the user's selection. */
   isPrefilled(): boolean {
-    return this.own.isReplaced;
+    return this.userSelection.isReplaced;
   }
 
   /** Returns the later widgets that this selection makes unnecessary. */
@@ -218,8 +226,8 @@ export abstract class Base {
   isPreFilteredWidget(): boolean {
     const { searchObjects, querystring } = this.KIV;
     if (searchObjects?.length) {
-      const own: readonly string[] = constants.MULTIPLE_RESERVATIONS_TARGET_FILTERS;
-      return !this.targetFilters.some((field) => own.includes(field));
+      const appointmentFields: readonly string[] = constants.MULTIPLE_RESERVATIONS_TARGET_FILTERS;
+      return !this.targetFilters.some((field) => appointmentFields.includes(field));
     }
     return this.targetFilters.some((field) => !realEmpty(querystring?.[field]));
   }
@@ -227,48 +235,48 @@ export abstract class Base {
   /* Loading the list */
 
   get isLoading(): boolean {
-    return this.listRequest !== undefined;
+    return this.listAbortController !== undefined;
   }
 
   /** Loads the list. Cancels an earlier request, whose response would be outdated. */
   async loadList(filterKey: string): Promise<void> {
     this.cancelRequests();
-    const listRequest = new AbortController();
-    this.listRequest = listRequest;
+    const listAbortController = new AbortController();
+    this.listAbortController = listAbortController;
     this.loadedFilterKey = filterKey;
     try {
-      await this.fillWidget(listRequest.signal);
-      listRequest.signal.throwIfAborted();
+      await this.fillWidget(listAbortController.signal);
+      listAbortController.signal.throwIfAborted();
       this.status = constants.WIDGET_STATUS_FILL;
       this.updateQuerystringRoute();
     } catch (error) {
-      if (listRequest.signal.aborted) return;
+      if (listAbortController.signal.aborted) return;
       this.KIV.log(error);
       this.hasFailed = true;
       this.region.show(
         new ListErrorView(() => {
           this.KIV.execute("KIV:clearAlert");
-          this.KIV.searchRun.run();
+          this.KIV.widgetUpdater.retryAndUpdateWidgets();
         }),
       );
     }
-    this.listRequest = undefined;
-    this.KIV.searchRun.updateWidgets();
+    this.listAbortController = undefined;
+    this.KIV.widgetUpdater.updateWidgets();
   }
 
   /** Cancels all requests, so that their responses change nothing. */
   cancelRequests(): void {
-    this.listRequest?.abort();
-    this.listRequest = undefined;
+    this.listAbortController?.abort();
+    this.listAbortController = undefined;
     this.loadedFilterKey = undefined;
-    this.choice?.abort();
+    this.selectionAbortController?.abort();
   }
 
   /** Returns a signal for the current selection. It is aborted by the next selection, or when the list is removed. */
   startSelection(): AbortSignal {
-    this.choice?.abort();
-    this.choice = new AbortController();
-    return this.choice.signal;
+    this.selectionAbortController?.abort();
+    this.selectionAbortController = new AbortController();
+    return this.selectionAbortController.signal;
   }
 
   /* Switching between two widgets in the same region */
@@ -282,12 +290,12 @@ export abstract class Base {
     this.is_off = false;
   }
 
-  /** Shows the other widget of the same region. */
+  /** Hides this widget and shows the other widget of the same region. */
   switchWidget(targetName: string, byUser = false): void {
     const target = this.KIV.widgets[targetName];
     if (!target) return;
-    if (byUser) this.own.save({});
-    else this.own.replace();
+    if (byUser) this.userSelection.save({});
+    else this.userSelection.replace();
     this.emptyWidget();
     this.switchOffWidget();
     target.switchOnWidget();

@@ -1,6 +1,6 @@
 import type { ResponseEnvelope } from "../../../core/platform-data.ts";
 import type { BaseCollection } from "../../../core/requests/base-records.ts";
-import { NO_RESPONSE } from "../../../core/requests/requests.ts";
+import { NO_RESPONSE_EXCEPTION } from "../../../core/requests/requests.ts";
 import { type CriteriaFields, getCriteriaKey } from "../../../scheduling/criteria.ts";
 import { clearLatestRequestAlert } from "../../../scheduling/deferred/latest-request-alert.ts";
 import { t } from "../../../translations/translator.ts";
@@ -14,8 +14,8 @@ interface ListResponse extends ResponseEnvelope {
   members_name?: string;
 }
 
-/** Clinics whose lists contain a `members_name` that their slot search would reject. */
-const CLINICS_WITHOUT_MEMBERS_NAME: readonly string[] = [];
+/** Clinics whose slot search rejects the `members_name` that their lists contain. */
+const CLINICS_REJECTING_MEMBERS_NAME: readonly string[] = [];
 
 const isSameText = (a: unknown, b: unknown) => String(a) === String(b);
 
@@ -37,7 +37,6 @@ function disableOldList(listElement: HTMLElement): void {
 export abstract class EntityBase<Entries extends ItemCollection = ItemCollection> extends Base {
   collection!: Entries;
   view!: ListWidgetView;
-  /** Selects the only item of a list automatically. */
   oneItemAutomaticSelectionEnabled = true;
   private shouldRestoreFocus = false;
 
@@ -89,7 +88,7 @@ export abstract class EntityBase<Entries extends ItemCollection = ItemCollection
   protected async fillWidget(signal: AbortSignal): Promise<void> {
     this.replaceCollectionAndView();
     const querystring = {
-      ...this.search.getFiltersToSearch(this.KIV.searchRun.getIgnoredFields(this)),
+      ...this.search.getFiltersToSearch(this.KIV.widgetUpdater.getIgnoredFields(this)),
       ...this.getCustomParamsToSearch(),
     };
     await this.fetchList(this.collection, querystring, signal);
@@ -115,17 +114,18 @@ export abstract class EntityBase<Entries extends ItemCollection = ItemCollection
 
   /** Returns a message if the list no longer contains the user's own selection. */
   protected getUnavailableMessage(): string {
-    const { own, collection } = this;
-    const userFields = own.isReplaced ? this.getWantedFields() : {};
+    const { userSelection, collection } = this;
+    const userFields = userSelection.isReplaced ? this.getWantedFields() : {};
     if (getCriteriaKey(userFields) === "" || this.findItem(collection, userFields)) return "";
     const name = this.getFieldsTitle(userFields);
     if (!realEmpty(name)) return t("Kiv Criterion Missed", [String(name)]);
-    // A link may contain only the id of a doctor who has left the clinic, so there is no name.
+    // Uses a text without a name for doctors, because a link may contain only the id of a doctor who has left the
+    // clinic.
     return this.name === "Resource" ? t("Kiv Doctor Missed") : "";
   }
 
   protected showLoadedList(): void {
-    this.view.missed = this.getUnavailableMessage();
+    this.view.unavailableMessage = this.getUnavailableMessage();
     this.redraw();
     if (this.shouldRestoreFocus) this.view.focus();
     this.shouldRestoreFocus = false;
@@ -140,37 +140,37 @@ export abstract class EntityBase<Entries extends ItemCollection = ItemCollection
     signal.throwIfAborted();
     // Treats a missing response as an error, because an empty list would look as if the clinic offered nothing. The
     // user has already seen the error message.
-    if (response.exception === NO_RESPONSE) throw new Error(`No list for ${this.name}`);
+    if (response.exception === NO_RESPONSE_EXCEPTION) throw new Error(`No list for ${this.name}`);
     const { members_name } = response;
-    if (response.result === "OK" && members_name && !CLINICS_WITHOUT_MEMBERS_NAME.includes(this.KIV.getDbName())) {
+    if (response.result === "OK" && members_name && !CLINICS_REJECTING_MEMBERS_NAME.includes(this.KIV.getDbName())) {
       this.search.set({ members_name });
     }
   }
 
   protected selectAfterLoading(): void {
-    const { collection, own } = this;
+    const { collection, userSelection } = this;
     const hasOnlyOneItem = collection.length === 1 && this.oneItemAutomaticSelectionEnabled;
     const wantedFields = this.getWantedFields();
     const itemToSelect = hasOnlyOneItem ? collection.at(0) : this.findItem(collection, wantedFields);
     const fields = itemToSelect ? this.getItemFields(itemToSelect) : {};
     if (getCriteriaKey(fields) !== getCriteriaKey(wantedFields) || (hasOnlyOneItem && this.isFilteredByUserSelection))
-      own.replace(fields, wantedFields);
-    else own.restore();
+      userSelection.replace(fields, wantedFields);
+    else userSelection.restore();
     if (itemToSelect) this.select(itemToSelect);
     // Clears the search fields, because the search must not use a value that the page does not show.
     else if (!this.isPreFilteredWidget()) this.clearSearchFields(this.targetFilters);
   }
 
   /**
-   * True if the user's selection in another widget filters this list. An only item then counts as prefilled, so that
-   * the user can still change the other selection.
+   * True if the user's selection in another widget filters this list. If the list has only one item, that item then
+   * counts as selected by the app, so that the user can still change the other selection.
    */
   private get isFilteredByUserSelection(): boolean {
     const { widgets } = this.KIV;
-    return this.question.mutualFilters.some((name) => widgets[name]?.hasSelection && !widgets[name].isPrefilled());
+    return this.rules.mutualFilters.some((name) => widgets[name]?.hasSelection && !widgets[name].isPrefilled());
   }
 
-  /** The only item of a list was not chosen by the user. */
+  /** Returns false for the only item of a list, because the app has selected it. */
   override isChosenByUser(): boolean {
     return super.isChosenByUser() && (this.isLoading || this.collection.length > 1);
   }
@@ -179,8 +179,8 @@ export abstract class EntityBase<Entries extends ItemCollection = ItemCollection
     Object.fromEntries(this.targetFilters.map((field) => [field, item.get(field)]));
 
   /**
-   * Compares all fields first. Titles may have changed with the language or the clinic's texts, so the id alone is
-   * enough.
+   * Finds the item whose fields all match, otherwise the item with the same id. Titles may have changed with the
+   * language or the clinic's texts.
    */
   protected findItem<Entry extends Item>(list: BaseCollection<Entry>, wantedFields: Record<string, unknown>) {
     const fields = Object.keys(wantedFields);
@@ -206,9 +206,10 @@ export abstract class EntityBase<Entries extends ItemCollection = ItemCollection
   }
 
   override deselect(byUser = false): boolean {
-    const { collection, own } = this;
-    // If the user selects "no selection", an earlier selection is not restored either.
-    if (!collection.selected && !(byUser && own.isReplaced)) return false;
+    const { collection, userSelection } = this;
+    // Continues if the user chooses "no selection" while the search has replaced an earlier selection. Otherwise the
+    // earlier selection would be restored later.
+    if (!collection.selected && !(byUser && userSelection.isReplaced)) return false;
     collection.selected?.deselect();
     if (byUser) collection.trigger("user:deselect:all");
     this.clearSearchFields(this.targetFilters);
@@ -218,9 +219,9 @@ export abstract class EntityBase<Entries extends ItemCollection = ItemCollection
 
   private saveUserSelection(fields: CriteriaFields): void {
     const { KIV, name } = this;
-    this.own.save(fields);
+    this.userSelection.save(fields);
     for (const widget of Object.values(KIV.widgets)) {
-      const mustBeReset = widget.status === "FILL" && widget.question.resetBy.includes(name);
+      const mustBeReset = widget.status === "FILL" && widget.rules.resetBy.includes(name);
       if (mustBeReset && !widget.isPreFilteredWidget()) widget.emptyWidget();
     }
   }
@@ -234,8 +235,8 @@ export abstract class EntityBase<Entries extends ItemCollection = ItemCollection
       fetch_fn: "check_availabilities",
       ajax: {
         data: {
-          // Leaves out fields that will be reset after this selection.
-          ...this.search.getFiltersToSearch(KIV.searchRun.getIgnoredFields(this)),
+          // Leaves out the values of later widgets, because they must not limit this selection.
+          ...this.search.getFiltersToSearch(KIV.widgetUpdater.getIgnoredFields(this)),
           mergerType: KIV.config.getAvailabilitiesMergerType(KIV),
           ...(item.has(field) && { [field]: item.get(field) }),
         },
@@ -247,9 +248,9 @@ export abstract class EntityBase<Entries extends ItemCollection = ItemCollection
 
     if (response?.exception === "VELQUIN_CHECK_NO_AVAILABILITIES") {
       const reason = field === "resourceid" ? "Resource" : "Area";
-      KIV.searchRun.showWarning({ type: "warning", msg: t(`Check Availabilities Failed ${reason}`) });
+      KIV.widgetUpdater.showWarning({ type: "warning", msg: t(`Check Availabilities Failed ${reason}`) });
     } else {
-      KIV.searchRun.showWarning({ type: "danger", msg: response?.msg });
+      KIV.widgetUpdater.showWarning({ type: "danger", msg: response?.msg });
     }
     collection.remove(item);
     const [remainingItem] = collection.models;

@@ -16,8 +16,7 @@ export interface ListViewOptions<Entries extends ItemCollection = ItemCollection
   oneItemAutomaticSelectionEnabled?: boolean;
 }
 
-/** Translation keys. */
-export interface ListTexts {
+export interface ListTranslationKeys {
   label: string;
   /** The label if the list has only one item, which is shown as text. */
   label_one?: string;
@@ -29,14 +28,14 @@ export interface ListTexts {
 /** The view of a widget: its label, the list, and a link that clears the selection. */
 export abstract class ListWidgetView<Entries extends ItemCollection = ItemCollection> extends View {
   override template = "search_field";
-  abstract readonly translation_key: ListTexts;
+  abstract readonly translation_key: ListTranslationKeys;
   /** Id of the button that opens the list. */
   abstract readonly listId: string;
-  /** False if the view itself filters the list when the user types. */
-  protected readonly filtersItself: boolean = true;
+  /** False if the subclass filters the list when the user types. */
+  protected readonly filtersInDropdown: boolean = true;
   protected dropdown: Dropdown | undefined;
   /** Message that an earlier selection is not available with the other selections. */
-  missed = "";
+  unavailableMessage = "";
   private wasEmptyListReported = false;
 
   constructor(
@@ -47,7 +46,6 @@ export abstract class ListWidgetView<Entries extends ItemCollection = ItemCollec
     options.collection.on("selected deselected", () => this.updateList());
   }
 
-  /** Returns the text of an item. */
   protected abstract getItemText(item: Item): string;
 
   /** Returns the clinic's notice about an item as HTML. It is shown while the item is selected. */
@@ -56,26 +54,26 @@ export abstract class ListWidgetView<Entries extends ItemCollection = ItemCollec
   }
 
   /** The only item of the list, if it is selected automatically. */
-  protected get only(): Item | undefined {
+  protected get onlyItem(): Item | undefined {
     const { collection, oneItemAutomaticSelectionEnabled = true } = this.options;
     return collection.length === 1 && oneItemAutomaticSelectionEnabled ? collection.at(0) : undefined;
   }
 
   override data(): Record<string, unknown> {
-    const { only, translation_key: texts, listId } = this;
+    const { onlyItem, translation_key: texts, listId } = this;
     return {
       listId,
-      label: t((only && texts.label_one) || texts.label),
-      only: only && this.getItemText(only),
+      label: t((onlyItem && texts.label_one) || texts.label),
+      only: onlyItem && this.getItemText(onlyItem),
       isEmpty: this.isEmpty(),
-      missed: this.missed,
+      missed: this.unavailableMessage,
     };
   }
 
   override events() {
     return {
       "click .clear-hotdog": () => {
-        this.KIV.searchRun.closeWarning();
+        this.KIV.widgetUpdater.closeWarning();
         this.clear();
       },
     };
@@ -88,13 +86,13 @@ export abstract class ListWidgetView<Entries extends ItemCollection = ItemCollec
     if (listElement) {
       this.dropdown = dropdown({
         id: listId,
-        entries: this.entries(),
-        filtersItself: this.filtersItself,
+        items: this.createDropdownItems(),
+        filtersWhileTyping: this.filtersInDropdown,
         focusesSearchBox: !KIV.config.isMobile() && !window.matchMedia?.("(pointer: coarse)").matches,
         getEmptyText: () => this.getEmptyText(),
         onSelect: (entry) => {
-          KIV.searchRun.closeWarning();
-          this.missed = "";
+          KIV.widgetUpdater.closeWarning();
+          this.unavailableMessage = "";
           this.find(".qv-criterion__hint")?.remove();
           entry.onSelect?.();
         },
@@ -115,7 +113,7 @@ export abstract class ListWidgetView<Entries extends ItemCollection = ItemCollec
       : undefined;
   }
 
-  /** Shows the message only once for each list. */
+  /** Notifies the user about an empty list, but only once for each list. */
   notifyEmptyList(isOutdated = false): void {
     const { KIV } = this;
     if (this.wasEmptyListReported || KIV.searchObjects?.length) return;
@@ -131,7 +129,7 @@ export abstract class ListWidgetView<Entries extends ItemCollection = ItemCollec
   }
 
   /** Creates the items of the list. The first one clears the selection. */
-  protected entries(): DropdownItem[] {
+  protected createDropdownItems(): DropdownItem[] {
     const { collection, is_compulsory } = this.options;
     const { default_compulsory, default_not_compulsory } = this.translation_key;
     return [
@@ -173,7 +171,7 @@ export abstract class ListWidgetView<Entries extends ItemCollection = ItemCollec
   }
 
   protected updateList(): void {
-    this.dropdown?.setEntries(this.entries());
+    this.dropdown?.setItems(this.createDropdownItems());
     this.updateSelectionDetails();
   }
 

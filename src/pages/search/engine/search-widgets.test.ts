@@ -98,9 +98,13 @@ test("clears an automatically selected doctor together with the location", async
 });
 
 test.each<[string, Record<string, string>, string]>([
-  ["an earlier visit goes, since its place tells more", { activityid: "a1", areaid: "north", province: "Verona" }, ""],
-  ["a link stays, also once a place is chosen and the page is loaded anew", { province: "Verona" }, "Verona"],
-])("a province without a widget: the one of %s", async (_, criteria, province) => {
+  [
+    "is removed if an earlier search has saved it with a location",
+    { activityid: "a1", areaid: "north", province: "Verona" },
+    "",
+  ],
+  ["is kept if it comes from a link, even after a selection and a reload", { province: "Verona" }, "Verona"],
+])("a province without a widget %s", async (_, criteria, province) => {
   const { KIV, kinds, answerAll, requests, route } = open(everyCriterion, { criteria });
   const isFilteredByProvince = () => requests.every(({ query }) => (query.province ?? "") === province);
   expect(isFilteredByProvince()).toBe(true);
@@ -155,8 +159,8 @@ test("ignores a list that was requested for an earlier selection", async () => {
   const firstRequest = take("activityid");
   await selectItem(KIV, "Insurance", "i2");
   const secondRequest = take("activityid");
-  await secondRequest.answer();
-  await firstRequest.answer();
+  await secondRequest.respond();
+  await firstRequest.respond();
   expect(getListedIds(KIV, "TypologyActivity")).toEqual(["a1", "a3"]);
   await answerAll();
   expect(getSelectedIds(KIV)).toMatchObject({ insuranceid: "i2", activityid: "" });
@@ -168,7 +172,7 @@ test("ignores a list if the selection was cleared in the meantime", async () => 
   await selectItem(KIV, "TypologyActivity", "a3");
   const areas = take("areaid");
   await KIV.execute("KIV:widget:deselect", "TypologyActivity");
-  await areas.answer();
+  await areas.respond();
   await answerAll();
   expect(getSelectedIds(KIV)).toMatchObject({ activityid: "", areaid: "" });
   expect(document.querySelector("#area_widget-region")?.children).toHaveLength(0);
@@ -181,7 +185,7 @@ test("changes nothing on another page after the user has left the search", async
   const areas = take("areaid");
   const before = routes.length;
   KIV.mainRegion.reset();
-  await areas.answer();
+  await areas.respond();
   expect(routes).toHaveLength(before);
   resetWidgetsFlow(KIV);
   resetWidgetsFlow(KIV);
@@ -196,11 +200,11 @@ test("does not wait for a failed list, and requests it again after the next sele
   vi.advanceTimersByTime(1000);
   expect(isWaiting()).toBe(true);
   vi.useRealTimers();
-  await take("insuranceid").answer();
+  await take("insuranceid").respond();
   await take("activityid").fail();
   expect(isWaiting()).toBe(false);
   await selectItem(KIV, "Insurance", "i2");
-  await take("activityid").answer();
+  await take("activityid").respond();
   expect(getListedIds(KIV, "TypologyActivity")).toEqual(["a1", "a3"]);
 });
 
@@ -208,11 +212,11 @@ test("requests a failed list again after a click on its button", async () => {
   const { KIV, take } = open();
   const clearAlert = vi.fn();
   KIV.commands.setHandlers({ "KIV:clearAlert": clearAlert });
-  await take("insuranceid").answer();
+  await take("insuranceid").respond();
   await take("activityid").fail();
   KIV.widgets.TypologyActivity?.region.el.querySelector("button")?.click();
   expect(clearAlert).toHaveBeenCalledOnce();
-  await take("activityid").answer();
+  await take("activityid").respond();
   expect(getListedIds(KIV, "TypologyActivity")).toHaveLength(3);
 });
 
@@ -220,9 +224,9 @@ test("reports an empty or refused list and blocks the search, but still loads th
   const { KIV, take } = open();
   const blocked = vi.fn();
   KIV.on("search:button:visibility", blocked);
-  await take("insuranceid").answer({ result: "ERROR" });
+  await take("insuranceid").respond({ result: "ERROR" });
   expect(blocked).toHaveBeenLastCalledWith(true);
-  await take("activityid").answer();
+  await take("activityid").respond();
   expect(getListedIds(KIV, "TypologyActivity")).toHaveLength(3);
 });
 
@@ -230,9 +234,9 @@ test("reports an insurance without services, even if a service was selected befo
   const criteria = { insuranceid: "i1", activityid: "a1" };
   const { KIV, take, answerAll } = open(everyCriterion, { criteria });
   const clearAlert = vi.fn();
-  await take("insuranceid").answer();
+  await take("insuranceid").respond();
   KIV.commands.setHandlers({ "KIV:search:clearAlert": clearAlert });
-  await take("activityid").answer({ return: { results: [] } } as never);
+  await take("activityid").respond({ return: { results: [] } } as never);
   await answerAll();
   expect(getSelectedIds(KIV).activityid).toBe("");
   expect(clearAlert).not.toHaveBeenCalled();
@@ -310,22 +314,22 @@ test("shows the doctor of a link at once, without loading other lists earlier", 
   const { KIV, answerAll } = open(settings, { members: { querystring: { resourceid: "r2" } } });
   await answerAll();
   expect([getListedIds(KIV, "Resource"), getListedIds(KIV, "TypologyActivity")]).toEqual([["r2"], []]);
-  expect(KIV.searchRun.isSearchBlocked()).toBe(true);
+  expect(KIV.widgetUpdater.isSearchBlocked()).toBe(true);
 });
 
 test("loads no other list before a compulsory insurance is selected", async () => {
   const { KIV, answerAll, requests } = open({ ...everyCriterion, insurances: { default: 1 } });
   await answerAll();
-  expect(KIV.searchRun.isSearchBlocked()).toBe(true);
+  expect(KIV.widgetUpdater.isSearchBlocked()).toBe(true);
   expect(getListedIds(KIV, "TypologyActivity")).toEqual([]);
   await selectItem(KIV, "Insurance", "i1");
   expect(requests.map(({ field }) => field)).toEqual(["activityid"]);
   await answerAll();
   await selectItem(KIV, "TypologyActivity", "a1").then(answerAll);
-  expect(KIV.searchRun.isSearchBlocked()).toBe(false);
+  expect(KIV.widgetUpdater.isSearchBlocked()).toBe(false);
   await KIV.execute("KIV:widget:deselect", "Insurance").then(answerAll);
   expect(getSelectedIds(KIV)).toEqual({ insuranceid: "", activityid: "", areaid: "", resourceid: "" });
-  expect(KIV.searchRun.isSearchBlocked()).toBe(true);
+  expect(KIV.widgetUpdater.isSearchBlocked()).toBe(true);
 });
 
 /** A random generator with a seed, so that a failing order can be repeated. */
@@ -347,7 +351,7 @@ test.each(orders)(
     vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
     const random = createRandom(seed);
     const pick = <Value>(values: Value[]) => values[Math.floor(random() * values.length)];
-    const { KIV, requests, answerAll, offered } = open(everyCriterion, { entity });
+    const { KIV, requests, answerAll, getOfferedIds } = open(everyCriterion, { entity });
     for (let step = 0; step < 25; step += 1) {
       const request = random() < 0.6 ? pick(requests) : undefined;
       const name = pick(names) ?? "Area";
@@ -356,13 +360,13 @@ test.each(orders)(
       const item = isUsable ? pick(collection.models) : undefined;
       if (request) {
         requests.splice(requests.indexOf(request), 1);
-        await (random() < 0.1 ? request.fail() : request.answer());
+        await (random() < 0.1 ? request.fail() : request.respond());
       } else if (random() < 0.2) await KIV.execute("KIV:widget:deselect", name);
       else if (item) await KIV.execute("KIV:widget:select", name, item);
       else vi.advanceTimersByTime(1000);
     }
     // Loads the lists again that have failed.
-    KIV.searchRun.run();
+    KIV.widgetUpdater.retryAndUpdateWidgets();
     await answerAll();
     const shown = Object.fromEntries(
       names.map((name) => [FIELDS_BY_WIDGET[name], widget(KIV, name).collection.selected?.id ?? ""]),
@@ -371,18 +375,18 @@ test.each(orders)(
     // The list of the first widget is complete, so that the user can select another item.
     const first = ({ activity: "TypologyActivity", area: "Area", resource: "Resource" } as const)[entity];
     expect(getListedIds(KIV, first)).toEqual(
-      offered(FIELDS_BY_WIDGET[first], { insuranceid: getSelectedIds(KIV).insuranceid }),
+      getOfferedIds(FIELDS_BY_WIDGET[first], { insuranceid: getSelectedIds(KIV).insuranceid }),
     );
     if (entity === "activity" && shown.activityid) {
-      expect(getListedIds(KIV, "Area")).toEqual(offered("areaid", { ...getSelectedIds(KIV), areaid: "" }));
+      expect(getListedIds(KIV, "Area")).toEqual(getOfferedIds("areaid", { ...getSelectedIds(KIV), areaid: "" }));
     }
   },
 );
 
 test.each([
-  ["nothing more is asked for", {}, 0],
-  ["a further one was being chosen when the page was loaded anew", { activityid: "a3" }, 1],
-])("with two added appointments, where %s", async (_, criteria, asked) => {
+  ["loads no lists", {}, 0],
+  ["loads the lists for a third appointment that was being selected before a reload", { activityid: "a3" }, 1],
+])("with two added appointments, the search %s", async (_, criteria, asked) => {
   const { KIV, requests, answerAll } = open(
     { ...everyCriterion, kivAllowMultipleReservations: 1 },
     { criteria, several: ["a1", "a2"], offered: [["i2", "a3", "south", "r2"]] },

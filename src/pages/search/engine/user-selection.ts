@@ -5,7 +5,10 @@ import { pickKeys } from "../../../utilities/record-keys.ts";
 import type { WidgetName } from "../widget-rules.ts";
 import type { Base } from "./base.ts";
 
-/** The names of the widgets in the booking draft. The service is missing, because its selection is not restored. */
+/**
+ * The criteria of the booking draft in which the widgets save their selections. The service is missing, because its
+ * selection is not restored.
+ */
 const DRAFT_CRITERION_NAMES: Partial<Record<WidgetName, Question>> = {
   Insurance: "insurance",
   Area: "place",
@@ -16,8 +19,8 @@ const DRAFT_CRITERION_NAMES: Partial<Record<WidgetName, Question>> = {
 };
 
 /**
- * What the user has selected in one widget. It is kept when other selections change: if it is not available, the search
- * continues without it and restores it as soon as possible.
+ * The user's selection in one widget. The selection stays saved when other selections make it unavailable. The search
+ * then continues without it, and restores it as soon as possible.
  *
  * | the widget | the search uses | the saved user selection |
  * |---|---|---|
@@ -32,12 +35,12 @@ export class UserSelection {
     private readonly widget: Base,
   ) {}
 
-  private get question(): Question | undefined {
+  private get criterionName(): Question | undefined {
     return this.widget.isPreFilteredWidget() ? undefined : DRAFT_CRITERION_NAMES[this.widget.name];
   }
 
   private get savedCriterion(): DraftCriterion | undefined {
-    return this.question && getBookingDraft(this.KIV, "answers")?.[this.question];
+    return this.criterionName && getBookingDraft(this.KIV, "answers")?.[this.criterionName];
   }
 
   /** True if the search uses another value than the user's selection, or none. */
@@ -50,7 +53,7 @@ export class UserSelection {
   }
 
   save(fields: CriteriaFields): void {
-    this.note("give", fields);
+    this.saveToDraft("give", fields);
   }
 
   replace(
@@ -58,12 +61,12 @@ export class UserSelection {
     userFields: CriteriaFields = this.getSearchFields(this.widget.targetFilters),
   ): void {
     if (!this.isReplaced) this.save(userFields);
-    this.note("fillIn", fields);
+    this.saveToDraft("fillIn", fields);
   }
 
   restore(): void {
-    const { KIV, question, isReplaced } = this;
-    if (question && isReplaced) updateDraftCriteria(KIV, { type: "open", question });
+    const { KIV, criterionName, isReplaced } = this;
+    if (criterionName && isReplaced) updateDraftCriteria(KIV, { type: "open", question: criterionName });
   }
 
   private getSearchFields = (names: Base["targetFilters"]): CriteriaFields =>
@@ -73,9 +76,9 @@ export class UserSelection {
    * Saves a selection in the booking draft. A location is saved together with the province or region of the search,
    * even if a link has set the province.
    */
-  private note(type: "give" | "fillIn", fields: CriteriaFields): void {
-    const { KIV, question } = this;
-    const region = question === "place" ? this.getSearchFields(["province", "region"]) : {};
-    if (question) updateDraftCriteria(KIV, { type, question, fields: { ...region, ...fields } });
+  private saveToDraft(type: "give" | "fillIn", fields: CriteriaFields): void {
+    const { KIV, criterionName } = this;
+    const region = criterionName === "place" ? this.getSearchFields(["province", "region"]) : {};
+    if (criterionName) updateDraftCriteria(KIV, { type, question: criterionName, fields: { ...region, ...fields } });
   }
 }

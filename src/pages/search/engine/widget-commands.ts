@@ -26,9 +26,10 @@ export function findWidget<Widget extends Base = Base>(KIV: Kiv, name: string): 
 
 type SelectionCheck = (widget: Base, signal: AbortSignal) => unknown;
 
-export function registerWidgetCommands(KIV: Kiv): void {
+export function registerCommonWidgetCommands(KIV: Kiv): void {
   /**
-   * Waits until the widget allows the selection. If the user selects something else in the meantime, only that counts.
+   * Changes the selection after the widget has allowed it. If the user selects something else in the meantime, only the
+   * new selection counts.
    */
   const selectIfAllowed = async (
     widget: Base,
@@ -53,7 +54,8 @@ export function registerWidgetCommands(KIV: Kiv): void {
     applySelection: (widget: Base) => void,
   ) => {
     const widget = findWidget(KIV, name);
-    if (widget) await KIV.searchRun.waitForSelection(widget, selectIfAllowed(widget, checkSelection, applySelection));
+    if (widget)
+      await KIV.widgetUpdater.waitForSelection(widget, selectIfAllowed(widget, checkSelection, applySelection));
   };
 
   KIV.commands.setHandlers({

@@ -7,7 +7,7 @@ export type SearchField = keyof SearchFields;
 export type WidgetStatus = "INIT" | "FILL" | "EMPTY";
 
 export interface WidgetOptions {
-  question: WidgetRules;
+  rules: WidgetRules;
   region: Region;
   is_off?: boolean;
   /** True if the user can switch between the list of locations and the search near an address. */

@@ -1,7 +1,7 @@
 import { View } from "../../../screen/index.ts";
 import "./search-interrupted.hbs";
 
-/** Shown in place of a list that could not be loaded. */
+/** Shows an error and a retry button in place of a list that could not be loaded. */
 export class ListErrorView extends View {
   override template = "search-interrupted";
 

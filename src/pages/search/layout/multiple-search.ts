@@ -10,7 +10,8 @@ export class MultipleSearchContainer extends View {
 
   constructor(private readonly KIV: Kiv) {
     super();
-    // The collection stays the same when the page is created again for the next appointment.
+    // Uses `listenTo`, which ends with this view, because the collection is kept when the page is created again for the
+    // next appointment.
     if (KIV.searchObjects) this.listenTo(KIV.searchObjects, "remove change:activityTitle", () => this.render());
   }
 

@@ -20,7 +20,7 @@ declare module "../../../core/config/instance-settings.ts" {
   }
 }
 
-/** The locations and doctors that come after the service, by the entity that starts the search. */
+/** The criteria for locations and doctors that follow the first criterion, by the entity that starts the search. */
 const LATER_CRITERIA = { activity: ["areas", "resources"], area: ["resources"], resource: ["areas"] };
 
 /** The search page with the regions of its widgets. Its template depends on the entity that starts the search. */
@@ -44,7 +44,7 @@ export class SearchAvailabilitiesLayout extends View {
   constructor(private readonly KIV: Kiv) {
     super();
     this.template = `search-${KIV.SearchApp.entity}-container`;
-    this.isSelecting = this.count < 2;
+    this.isSelecting = this.appointmentCount < 2;
     this.listenTo(KIV, "search:multiple:disableSearch", () => KIV.TM.hide(this.find("#newSearch")));
     this.listenTo(KIV, "search:multiple:enableSearch", () => KIV.TM.show(this.find("#newSearch")));
     this.listenTo(KIV, "search:button:visibility", (isBlocked) => this.manageSearchButtonVisibility(isBlocked));
@@ -55,7 +55,7 @@ export class SearchAvailabilitiesLayout extends View {
     return this.KIV.config.isAllowMultipleReservationsEnabled();
   }
 
-  private get count(): number {
+  private get appointmentCount(): number {
     return this.isMultiple ? (this.KIV.searchObjects?.length ?? 0) : 0;
   }
 
@@ -75,9 +75,9 @@ export class SearchAvailabilitiesLayout extends View {
       title: this.title,
       isRestOptional: !LATER_CRITERIA[KIV.SearchApp.entity ?? "activity"].some(KIV.config.isSearchWidgetCompulsory),
       tabs: createSearchTabs(KIV),
-      centerInfo: this.centerInfo(),
+      centerInfo: this.getCenterInfo(),
       isSearchObjectsFilled: !this.isSelecting,
-      buttons: this.buttons(),
+      buttons: this.getButtonOptions(),
     };
   }
 
@@ -95,7 +95,7 @@ export class SearchAvailabilitiesLayout extends View {
       "click #newSearch": () => this.runAfterPendingSelection(() => this.addAppointment()),
       "click #enableNewSearch": () => {
         this.startNextAppointment();
-        KIV.searchRun.run();
+        KIV.widgetUpdater.retryAndUpdateWidgets();
       },
     };
   }
@@ -107,7 +107,7 @@ export class SearchAvailabilitiesLayout extends View {
     if (!this.isMultiple) return;
     // Hides the criteria that all appointments of a booking have in common.
     const sharedElements = this.findAll(".multiplesearch_disabled");
-    KIV.TM.updateVisibility(this.count > 0 ? { hide: [sharedElements] } : { show: [sharedElements] });
+    KIV.TM.updateVisibility(this.appointmentCount > 0 ? { hide: [sharedElements] } : { show: [sharedElements] });
   }
 
   override onDestroy(): void {
@@ -123,12 +123,12 @@ export class SearchAvailabilitiesLayout extends View {
   }
 
   /**
-   * Runs the action after pending selections were checked, because the clicked button must use them. Leaves the address
-   * field first, because some phones keep its focus after a click on a button.
+   * Runs the action after pending selections were checked, because the clicked button must use them. Removes the focus
+   * from the address field first, because some phones keep it there after a click on a button.
    */
   private async runAfterPendingSelection(action: () => void): Promise<void> {
     if (document.activeElement instanceof HTMLInputElement) document.activeElement.blur();
-    const { pendingSelection } = this.KIV.searchRun;
+    const { pendingSelection } = this.KIV.widgetUpdater;
     if (!pendingSelection || (await runWithLoadingMask(this.KIV, () => pendingSelection))) action();
   }
 
@@ -139,12 +139,12 @@ export class SearchAvailabilitiesLayout extends View {
   showAddAvailability = (): void => this.KIV.TM.show(this.find("#addNewAvailability"));
   hideAddAvailability = (): void => this.KIV.TM.hide(this.find("#addNewAvailability"));
 
-  /** Reserves space for the widgets whose lists are loading. */
+  /** Shows or hides the loading state. Reserves space for the widgets whose lists are loading. */
   showLoading(isWaiting: boolean): void {
     this.find(".js-waiting")?.classList.toggle("qv-hide", !isWaiting);
     const { KIV } = this;
     for (const widget of Object.values(KIV.widgets).filter(({ is_off }) => !is_off)) {
-      widget.region.el?.classList.toggle("qv-search__waiting", isWaiting && KIV.searchRun.isWidgetLoading(widget));
+      widget.region.el?.classList.toggle("qv-search__waiting", isWaiting && KIV.widgetUpdater.isWidgetLoading(widget));
     }
   }
 
@@ -157,13 +157,13 @@ export class SearchAvailabilitiesLayout extends View {
     const title = this.find("#search-title");
     if (title) title.textContent = this.title;
     if (this.isMultiple) {
-      if (isBlocked || !this.KIV.searchRun.canAddAppointment()) this.hideAddAvailability();
+      if (isBlocked || !this.KIV.widgetUpdater.canAddAppointment()) this.hideAddAvailability();
       else this.showAddAvailability();
     }
     // Hides the search button if the search would lose an appointment that the user has started to select.
-    const wouldLoseAppointment = this.count > 0 && this.KIV.searchRun.isSelectingNextAppointment();
+    const wouldLoseAppointment = this.appointmentCount > 0 && this.KIV.widgetUpdater.isSelectingNextAppointment();
     this.find("#search_availabilities_button")?.classList.toggle("qv-hide", wouldLoseAppointment);
-    if (isBlocked && this.count === 0) this.hideSearchButton();
+    if (isBlocked && this.appointmentCount === 0) this.hideSearchButton();
     else this.showSearchButton();
     this.updateOptionalHeading();
   }
@@ -191,13 +191,13 @@ export class SearchAvailabilitiesLayout extends View {
       const reason = realEmpty(searchObject.get("localization"))
         ? "Kiv Multiple Location"
         : "Kiv Multiple No Proximity";
-      KIV.searchRun.showWarning({ type: "warning", msg: t(reason) });
+      KIV.widgetUpdater.showWarning({ type: "warning", msg: t(reason) });
       return;
     }
     KIV.trigger("search:multiple:add", searchObject);
   }
 
-  private centerInfo() {
+  private getCenterInfo() {
     const [member] = Object.values(this.KIV.config.get("members") ?? {});
     return empty(member) || !member
       ? undefined
@@ -209,16 +209,16 @@ export class SearchAvailabilitiesLayout extends View {
         };
   }
 
-  /** Decides which buttons are shown. A booking can contain five appointments at most. */
-  private buttons() {
-    const { count, isMultiple, KIV } = this;
-    const isFull = count >= KIV.constants.MAX_MULTIPLE_RESERVATIONS;
+  /** Returns which buttons are shown. A booking can contain five appointments at most. */
+  private getButtonOptions() {
+    const { appointmentCount, isMultiple, KIV } = this;
+    const isFull = appointmentCount >= KIV.constants.MAX_MULTIPLE_RESERVATIONS;
     return {
       add: isMultiple && !isFull,
-      addAsLink: count === 0,
-      addIsHidden: count > 0,
-      addIsPrimary: count > 1 || KIV.SearchApp.entity === "activity",
-      enable: count > 1 && !isFull,
+      addAsLink: appointmentCount === 0,
+      addIsHidden: appointmentCount > 0,
+      addIsPrimary: appointmentCount > 1 || KIV.SearchApp.entity === "activity",
+      enable: appointmentCount > 1 && !isFull,
     };
   }
 }

@@ -1,24 +1,24 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { getPrescriptionSearch } from "../../../records/prescription-search.ts";
 import { t } from "../../../translations/translator.ts";
-import { canStartWith } from "../page-state.ts";
+import { canStartSearchWith } from "../page-state.ts";
 
-const TAB_LABELS = {
+const TAB_TRANSLATION_KEYS = {
   resource: "Search the Doctor",
   area: "Search the Hospital",
   activity: "Search the Service",
   prescriptions: "Rx Search",
 };
 
-const getTabKind = (page: string): keyof typeof TAB_LABELS => {
+const getTabKind = (page: string): keyof typeof TAB_TRANSLATION_KEYS => {
   if (page === "search_resource") return "resource";
   if (page === "search_area") return "area";
   return page === "prescriptions" ? "prescriptions" : "activity";
 };
 
 /**
- * Returns the page of the second tab. If the URL has opened the clinic's second search page, the first one is the other
- * tab.
+ * Returns the page of the second tab. If the URL has opened the clinic's second search page, that page has the first
+ * tab, and the clinic's standard search page has the second one.
  */
 function getSecondSearchPage({ config }: Kiv, first: string): string | undefined {
   const second = config.getSecondSearchPage();
@@ -35,12 +35,13 @@ export function createSearchTabs(KIV: Kiv) {
   const isForeignOperator = KIV.isAdminLoggedIn() && !KIV.fromBackOffice();
   const isOffered = (page: string) => {
     const kind = getTabKind(page);
-    return kind === "prescriptions" || canStartWith(KIV, kind);
+    return kind === "prescriptions" || canStartSearchWith(KIV, kind);
   };
   if (!second || isForeignOperator || !isOffered(first) || !isOffered(second)) return undefined;
 
   const isPrescribed = Boolean(getPrescriptionSearch(KIV)?.activityid);
-  // A link may open the search of a prescription even if the clinic has no tab for it.
+  // Selects the tab for prescriptions only if the clinic has one, because a link may open the search of a prescription
+  // in every clinic.
   const isFirstActive =
     isPrescribed && [first, second].includes("prescriptions")
       ? first === "prescriptions"
@@ -51,9 +52,9 @@ export function createSearchTabs(KIV: Kiv) {
   ].map(({ page, prefix, entity, isActive }) => ({
     // The tab for prescriptions is active only if a prescription was entered.
     isActive: isActive && (getTabKind(page) !== "prescriptions" || isPrescribed),
-    // Prescriptions have their own page.
+    // The tab for prescriptions opens another page.
     ...(getTabKind(page) === "prescriptions" ? { leadsTo: page, route: "" } : { leadsTo: "search", route: entity }),
     id: `${prefix}_${getTabKind(page)}`,
-    label: t(TAB_LABELS[getTabKind(page)]),
+    label: t(TAB_TRANSLATION_KEYS[getTabKind(page)]),
   }));
 }

@@ -1,5 +1,5 @@
 import type { Kiv } from "../../../core/kiv.ts";
-import { NO_RESPONSE } from "../../../core/requests/requests.ts";
+import { NO_RESPONSE_EXCEPTION } from "../../../core/requests/requests.ts";
 import { Base, type SearchField } from "../engine/base.ts";
 import { findWidget } from "../engine/widget-commands.ts";
 import type { NearbyView } from "./nearby-view.ts";
@@ -34,20 +34,20 @@ export class AreaLocalization extends Base {
     const { KIV } = this;
     this.resetWidget();
     const areas = KIV.request("area:entities:new");
-    const querystring = this.search.getFiltersToSearch(KIV.searchRun.getIgnoredFields(this));
+    const querystring = this.search.getFiltersToSearch(KIV.widgetUpdater.getIgnoredFields(this));
     const [response, { NearbyView }] = await Promise.all([
       areas.fetch(KIV, { querystring, preventThrowException: true }),
       KIV.retryLoad(() => import("./nearby-view.ts")),
     ]);
     signal.throwIfAborted();
-    if (response.exception === NO_RESPONSE) throw new Error(`No list for ${this.name}`);
+    if (response.exception === NO_RESPONSE_EXCEPTION) throw new Error(`No list for ${this.name}`);
     // Switches to the clinic's locations if there are fewer than two, because a search nearby then makes no difference.
     if (areas.length < 2) {
       this.switchWidget(KIV.constants.WIDGET_AREA);
       return;
     }
     const savedFields = this.getWantedFields();
-    this.own.restore();
+    this.userSelection.restore();
     this.setSearchFields(savedFields);
     this.selectedLocalization = String(savedFields.localization ?? "");
     this.view = new NearbyView(KIV, this);

@@ -38,10 +38,10 @@ class AreaView extends ListWidgetView {
     return empty(city) ? title : `${title} - ${upperCaseFirstLetterEveryWord(city)}`;
   }
 
-  protected override entries(): DropdownItem[] {
-    const entries = super.entries();
-    const [placeholder, ...areas] = entries;
-    if (!placeholder || !this.options.switch_enabled) return entries;
+  protected override createDropdownItems(): DropdownItem[] {
+    const items = super.createDropdownItems();
+    const [placeholder, ...areas] = items;
+    if (!placeholder || !this.options.switch_enabled) return items;
     const nearbyItem: DropdownItem = {
       text: t("Kiv Criteria Custom Location"),
       icon: "map-marker",
@@ -74,8 +74,8 @@ export class Area extends EntityBase {
 
   /** Restores the patient's address, which was not used while the clinic had only one location. */
   protected override selectAfterLoading(): void {
-    const { own, collection, switch_enabled } = this;
-    const hasSavedAddress = switch_enabled && own.isReplaced && !realEmpty(own.fields.localization);
+    const { userSelection, collection, switch_enabled } = this;
+    const hasSavedAddress = switch_enabled && userSelection.isReplaced && !realEmpty(userSelection.fields.localization);
     if (hasSavedAddress && collection.length > 1) this.switchWidget("AreaLocalization");
     else super.selectAfterLoading();
   }

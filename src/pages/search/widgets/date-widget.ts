@@ -96,7 +96,7 @@ export class DateWidget extends Base {
       this.resetWidget();
       this.initWidget();
     }
-    this.own.restore();
+    this.userSelection.restore();
     this.selectDate(replacePastDay(this.KIV, date));
     this.region.show(this.view);
   }

@@ -9,7 +9,7 @@ import { Insurance } from "./insurance.ts";
 import { Province } from "./province.ts";
 import { Resource } from "./resource.ts";
 import { Time } from "./time.ts";
-import { registerWorkingTimes } from "./working-times.ts";
+import { registerWorkingTimeRequests } from "./working-times.ts";
 
 export type WidgetClasses = Partial<Record<WidgetName, new (KIV: Kiv, options: WidgetOptions) => Base>>;
 
@@ -25,9 +25,9 @@ export const WIDGET_CLASSES: WidgetClasses = {
 };
 
 /** Registers the commands and lists of single widgets. */
-export function registerWidgets(KIV: Kiv): void {
+export function registerWidgetSpecificHandlers(KIV: Kiv): void {
   registerTypologyCommands(KIV);
   registerLocalizationCommands(KIV);
   registerDateCommand(KIV);
-  registerWorkingTimes(KIV);
+  registerWorkingTimeRequests(KIV);
 }

@@ -14,20 +14,21 @@ import { EntityBase } from "../engine/entity-base.ts";
 import { ListWidgetView } from "../engine/list-widget-view.ts";
 import { WIDGET_NAMES, type WidgetName } from "../widget-rules.ts";
 
-interface Notices {
+interface InsuranceNotices {
   insurance?: { description?: string }[];
 }
 
-const getNotice = (insurance: Item) => (insurance.get("notices") as Notices | undefined)?.insurance?.[0]?.description;
-const acceptsOnlyRequests = (insurance: Item) => !empty(insurance.get("app_request_enable"));
+const getInsuranceNotice = (insurance: Item) =>
+  (insurance.get("notices") as InsuranceNotices | undefined)?.insurance?.[0]?.description;
+const acceptsDeferredRequests = (insurance: Item) => !empty(insurance.get("app_request_enable"));
 
 /** True if the clinic arranges the appointments for this insurance. There are no free slots, not even for staff. */
 export const isArrangedByClinic = (insurance: Item): boolean =>
-  acceptsOnlyRequests(insurance) && !empty(getNotice(insurance));
+  acceptsDeferredRequests(insurance) && !empty(getInsuranceNotice(insurance));
 
 /** True if the insurance cannot be booked online. The patient only sees the reason. */
 const isNotBookable = (insurance: Item) =>
-  !empty(insurance.get("IsHidden")) && !empty(insurance.get("showNotices")) && !acceptsOnlyRequests(insurance);
+  !empty(insurance.get("IsHidden")) && !empty(insurance.get("showNotices")) && !acceptsDeferredRequests(insurance);
 
 class InsuranceView extends ListWidgetView<Insurances> {
   readonly listId = "insurance_select";
@@ -41,25 +42,25 @@ class InsuranceView extends ListWidgetView<Insurances> {
   protected getItemText = (insurance: Item) => String(insurance.get("insurance_title") ?? "");
 
   /** An insurance from the URL applies to every search, so the patient cannot change it. */
-  protected override get only(): Item | undefined {
+  protected override get onlyItem(): Item | undefined {
     const { KIV, options } = this;
     const isFromUrl = options.collection.length === 1 && hasInsuranceCriterion(KIV.querystring);
-    return isFromUrl ? options.collection.at(0) : super.only;
+    return isFromUrl ? options.collection.at(0) : super.onlyItem;
   }
 
   protected override getItemNotice(insurance: Item) {
-    return acceptsOnlyRequests(insurance) ? undefined : getNotice(insurance);
+    return acceptsDeferredRequests(insurance) ? undefined : getInsuranceNotice(insurance);
   }
 
-  protected override entries(): DropdownItem[] {
+  protected override createDropdownItems(): DropdownItem[] {
     const { KIV } = this;
     const isGrouped =
       !empty(KIV.config.getInstanceConfig("insurancesGroupedByTags")) && !KIV.querystring.insurance_tags;
-    return isGrouped ? this.createGroupedItems() : super.entries();
+    return isGrouped ? this.createGroupedItems() : super.createDropdownItems();
   }
 
   private createGroupedItems(): DropdownItem[] {
-    const [placeholder] = super.entries();
+    const [placeholder] = super.createDropdownItems();
     const groups: Record<string, InsuranceRecord[]> = {};
     for (const insurance of this.options.collection) {
       const tags = insurance.get("tags");
@@ -67,11 +68,11 @@ class InsuranceView extends ListWidgetView<Insurances> {
         groups[tag] = [...(groups[tag] ?? []), insurance];
       }
     }
-    const entries = Object.entries(groups).flatMap(([text, insurances]) => [
+    const items = Object.entries(groups).flatMap(([text, insurances]) => [
       { text, isHeading: true },
       ...insurances.map((insurance) => this.createDropdownItem(insurance)),
     ]);
-    return placeholder ? [placeholder, ...entries] : entries;
+    return placeholder ? [placeholder, ...items] : items;
   }
 }
 
@@ -102,13 +103,13 @@ export class Insurance extends EntityBase<Insurances> {
     if (!this.collection.selected) this.KIV.insuranceDeferredSelected = null;
   }
 
-  /** The patient's last insurance. Undefined if the search is for somebody else. */
-  private get last() {
+  /** The account holder's last insurance. Undefined if the search is for another patient. */
+  private get lastInsuranceId() {
     return isForAccountHolder(this.KIV, this.search.get("userid")) ? getLastInsurance(this.KIV) : undefined;
   }
 
   private selectForPrescription(): void {
-    const { KIV, search, collection, last: lastInsuranceId } = this;
+    const { KIV, search, collection, lastInsuranceId } = this;
     // An empty insurance in the URL means that the patient wants none.
     if (
       this.wasClearedByUser ||
@@ -128,7 +129,7 @@ export class Insurance extends EntityBase<Insurances> {
   override clearPrescriptionInsurance(): void {
     if (!this.prescriptionInsurance || this.prescriptionInsurance !== this.collection.selected) return;
     this.emptyWidget();
-    this.setSearchFields({ insuranceid: this.last });
+    this.setSearchFields({ insuranceid: this.lastInsuranceId });
   }
 
   override select(insurance: Item, byUser = false): boolean {
@@ -146,7 +147,7 @@ export class Insurance extends EntityBase<Insurances> {
         app_request_email: insurance.get("app_request_email"),
         app_request_url: insurance.get("app_request_url"),
         show_summary_page: insurance.get("show_summary_page"),
-        description: getNotice(insurance) ?? "",
+        description: getInsuranceNotice(insurance) ?? "",
       };
     }
     return true;

@@ -24,12 +24,15 @@ interface GooglePlacesLibrary {
 }
 
 /** Waits after the field has lost its focus, because a clicked suggestion fills the field a little later. */
-const SUGGESTION_DELAY_MS = 300;
+const DELAY_AFTER_BLUR_MS = 300;
 /** After this time, an address counts as not found. */
-const ADDRESS_TIMEOUT_MS = 8000;
+const ADDRESS_SEARCH_TIMEOUT_MS = 8000;
 
-/** Returns undefined for typed text that is no suggestion, because it has no position. */
-function parsePlace({ formatted_address: localization, geometry }: GooglePlace = {}): NearbyAddress | undefined {
+/** Returns undefined for typed text that matches no suggestion, because it has no position. */
+function createNearbyAddress({
+  formatted_address: localization,
+  geometry,
+}: GooglePlace = {}): NearbyAddress | undefined {
   const latLng = geometry?.location;
   return localization && latLng ? { localization, latitude: latLng.lat(), longitude: latLng.lng() } : undefined;
 }
@@ -48,7 +51,7 @@ export class NearbyView extends View {
     super({ className: "qv-criterion" });
   }
 
-  private get box(): HTMLInputElement | null {
+  private get addressInput(): HTMLInputElement | null {
     return this.find<HTMLInputElement>("#google_place");
   }
 
@@ -65,14 +68,14 @@ export class NearbyView extends View {
         this.showError();
         KIV.execute("KIV:widget:deselectLocalization");
         this.showAddress();
-        this.box?.focus();
+        this.addressInput?.focus();
       },
       "input #google_place": () => {
         widget.wasChangedByUser = true;
-        KIV.searchRun.closeWarning();
+        KIV.widgetUpdater.closeWarning();
         this.showError();
       },
-      "focusout #google_place": () => void KIV.searchRun.waitForSelection(widget, this.handleBlur()),
+      "focusout #google_place": () => void KIV.widgetUpdater.waitForSelection(widget, this.handleBlur()),
     };
   }
 
@@ -84,7 +87,7 @@ export class NearbyView extends View {
 
   showAddress(): void {
     const { selectedLocalization } = this.widget;
-    if (this.box) this.box.value = selectedLocalization;
+    if (this.addressInput) this.addressInput.value = selectedLocalization;
     this.find(".clear-hotdog")?.classList.toggle("qv-hide", !selectedLocalization);
   }
 
@@ -94,21 +97,21 @@ export class NearbyView extends View {
     const hint = this.find(".qv-input-error");
     if (hint) hint.textContent = text;
     hint?.classList.toggle("qv-hide", !text);
-    this.box?.setAttribute("aria-invalid", String(Boolean(text)));
+    this.addressInput?.setAttribute("aria-invalid", String(Boolean(text)));
     if (widget.isAddressUnknown === Boolean(text)) return;
     widget.isAddressUnknown = Boolean(text);
-    KIV.searchRun.updateWidgets();
+    KIV.widgetUpdater.updateWidgets();
   }
 
   private async handleBlur(): Promise<boolean> {
-    await new Promise((resolve) => setTimeout(resolve, SUGGESTION_DELAY_MS));
-    return document.activeElement === this.box || this.selectTypedAddress();
+    await new Promise((resolve) => setTimeout(resolve, DELAY_AFTER_BLUR_MS));
+    return document.activeElement === this.addressInput || this.selectTypedAddress();
   }
 
   /** Searches with the typed address, even if the user has not chosen a suggestion. */
   private async selectTypedAddress(): Promise<boolean> {
-    const { KIV, widget, box } = this;
-    const typedAddress = box?.value.trim() ?? "";
+    const { KIV, widget, addressInput } = this;
+    const typedAddress = addressInput?.value.trim() ?? "";
     if (this.isDestroyed || typedAddress === widget.selectedLocalization) return true;
     if (!typedAddress) {
       KIV.execute("KIV:widget:deselectLocalization");
@@ -116,8 +119,8 @@ export class NearbyView extends View {
     }
     const place = await this.findPlace(typedAddress);
     // Shows no error, because the page has already explained that the maps service is not available.
-    if (box?.disabled) return false;
-    if (this.isDestroyed || box?.value.trim() !== typedAddress) return true;
+    if (addressInput?.disabled) return false;
+    if (this.isDestroyed || addressInput?.value.trim() !== typedAddress) return true;
     if (!place) {
       this.showError(t("Kiv Address Unknown"));
       return false;
@@ -130,25 +133,25 @@ export class NearbyView extends View {
   private findPlace(query: string): Promise<NearbyAddress | undefined> {
     const fields = ["formatted_address", "geometry.location"];
     return new Promise((resolve) => {
-      setTimeout(resolve, ADDRESS_TIMEOUT_MS);
+      setTimeout(resolve, ADDRESS_SEARCH_TIMEOUT_MS);
       void this.placesLibrary?.then((places) => {
         if (!places) resolve(undefined);
         else
           new places.PlacesService(this.el).findPlaceFromQuery({ query, fields }, (results) =>
-            resolve(parsePlace(results?.[0])),
+            resolve(createNearbyAddress(results?.[0])),
           );
       });
     });
   }
 
   private async loadPlaces(): Promise<GooglePlacesLibrary | undefined> {
-    const { KIV, box } = this;
+    const { KIV, addressInput } = this;
     try {
       await KIV.config.geolocatorFactory().loadGoogleMapsAPI(KIV, KIV.config.get("lang"));
       return (window as { google?: { maps?: { places?: GooglePlacesLibrary } } }).google?.maps?.places;
     } catch (failure) {
       KIV.log(failure);
-      if (box) box.disabled = true;
+      if (addressInput) addressInput.disabled = true;
       this.showAddress();
       this.find(".qv-criterion__hint")?.classList.remove("qv-hide");
       return undefined;
@@ -156,16 +159,16 @@ export class NearbyView extends View {
   }
 
   private async initializeSuggestions(): Promise<void> {
-    const { KIV, widget, box } = this;
+    const { KIV, widget, addressInput } = this;
     const places = await this.placesLibrary;
-    if (this.isDestroyed || !places || !box) return;
-    const suggestions = new places.Autocomplete(box);
+    if (this.isDestroyed || !places || !addressInput) return;
+    const suggestions = new places.Autocomplete(addressInput);
     suggestions.addListener("place_changed", () => {
-      const place = parsePlace(suggestions.getPlace());
+      const place = createNearbyAddress(suggestions.getPlace());
       if (place) KIV.execute("KIV:widget:selectLocalization", place);
-      else void KIV.searchRun.waitForSelection(widget, this.selectTypedAddress());
+      else void KIV.widgetUpdater.waitForSelection(widget, this.selectTypedAddress());
     });
-    box.placeholder = t("Kiv Custom Location Placeholder");
+    addressInput.placeholder = t("Kiv Custom Location Placeholder");
     if (KIV.config.isMobile()) await this.selectDevicePosition();
   }
 
@@ -183,7 +186,7 @@ export class NearbyView extends View {
       KIV.execute("KIV:widget:selectLocalization", { localization, latitude, longitude });
     } catch (failure) {
       KIV.log(failure);
-      if (isStillEmpty()) KIV.searchRun.showWarning({ type: "warning", msg: t("Kiv Custom Location Error") });
+      if (isStillEmpty()) KIV.widgetUpdater.showWarning({ type: "warning", msg: t("Kiv Custom Location Error") });
     }
   }
 }

@@ -21,7 +21,7 @@ class ResourceView extends ListWidgetView<Resources> {
 
   protected getItemText = (resource: Item) => String(resource.get("resourceName") ?? "");
 
-  /** Staff see the clinic's internal notice about the doctor. Patients never see it. */
+  /** Returns the clinic's internal notice for staff. Patients only see the public notice. */
   protected override getItemNotice(resource: Item): string | undefined {
     const [operatorNotice] = (resource.get("operator_notices") as OperatorNotice[] | undefined) ?? [];
     return (
@@ -37,7 +37,10 @@ export class Resource extends EntityBase<Resources> {
 
   protected createView = () => new ResourceView(this.KIV, this.viewOptions);
 
-  /** A video appointment has no location, so only the lost doctor is reported. */
+  /**
+   * Only the doctor widget reports a lost selection. A location is not missed, for example because a video appointment
+   * needs none.
+   */
   override getLostSelectionMessage = () => this.getUnavailableMessage();
 
   override beforeUserSelect(resource: Item, signal: AbortSignal): boolean | Promise<boolean> {

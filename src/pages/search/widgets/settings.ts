@@ -1,6 +1,6 @@
 import type { Flag, NumericValue } from "../../../core/platform-data.ts";
 
-/** In minutes after midnight. */
+/** `start` and `end` are minutes after midnight. */
 interface PartOfDay {
   start: NumericValue;
   end: NumericValue;
@@ -8,7 +8,7 @@ interface PartOfDay {
 
 declare module "../../../core/config/instance-settings.ts" {
   interface InstanceSettings {
-    /** 0 and 2: a location or doctor can be selected without checking for free slots. */
+    /** With 0 or 2, a location or doctor can be selected without a check for free slots. */
     checkAvailabilityType: NumericValue;
     /** Shows the group of a service together with its title. */
     displayTypologyInSearchWidget: Flag;

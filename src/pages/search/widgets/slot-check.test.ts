@@ -10,9 +10,9 @@ const requestOnlyFields = { isHidden: "1", showDescription: "1", description: "W
 
 test.each([
   ["a service that can be booked", {}, {}, {}, true],
-  ["a clinic that looks for none", { checkAvailabilityType: "2" }, {}, {}, false],
-  ["an insurance that takes requests only", {}, { app_request_enable: "1", notices }, {}, false],
-  ["a service that takes requests only", {}, {}, requestOnlyFields, false],
+  ["a clinic that has turned this check off", { checkAvailabilityType: "2" }, {}, {}, false],
+  ["an insurance that accepts only deferred requests", {}, { app_request_enable: "1", notices }, {}, false],
+  ["a service that can only be requested", {}, {}, requestOnlyFields, false],
 ])("checks free slots before staff select a location, or not, for %s", (_, settings, insurance, service, expected) => {
   const KIV = fakeKiv({
     isAdminLoggedIn: () => true,

@@ -72,7 +72,7 @@ async function open(
   KIV.searchObjects?.load(booked.map((activityid) => ({ activityid })));
   KIV.searchObject?.load(criteria);
   if (criteria.localization) KIV.searchObject?.set({ localization: String(criteria.localization) });
-  KIV.searchRun.run();
+  KIV.widgetUpdater.retryAndUpdateWidgets();
   await waitForPromises();
   return { KIV, route, queries };
 }
@@ -140,16 +140,16 @@ test("a service that can only be requested hides the other criteria for patients
   expect([getWidgetText("area"), getWidgetText("date")]).not.toContain("");
   await selectService(KIV, 2);
   expect([getWidgetText("area"), getWidgetText("resource"), getWidgetText("date")]).toEqual(["", "", ""]);
-  expect(KIV.searchRun.isSearchBlocked()).toBe(true);
+  expect(KIV.widgetUpdater.isSearchBlocked()).toBe(true);
   expect(document.querySelector("#contact_me-btn")).not.toBeNull();
   await selectService(KIV, 1);
-  expect(KIV.searchRun.isSearchBlocked()).toBe(false);
+  expect(KIV.widgetUpdater.isSearchBlocked()).toBe(false);
   expect(getWidgetText("area")).not.toBe("");
 
   const staffPage = await open(lists, {}, { members: { isAdminLoggedIn: () => true } });
   await selectService(staffPage.KIV, 2);
   expect(getWidgetText("area")).not.toBe("");
-  expect(staffPage.KIV.searchRun.isSearchBlocked()).toBe(false);
+  expect(staffPage.KIV.widgetUpdater.isSearchBlocked()).toBe(false);
   expect(document.querySelector("#contact_me-btn")).toBeNull();
 });
 
@@ -157,10 +157,10 @@ test("a compulsory doctor does not block the search if the service hides the doc
   const lists = { activities: [activity(1, 10), activity(2, 20, { isHiddenResource: "1" })] };
   const { KIV } = await open(lists, {}, { settings: { resources: { default: 1 } } });
   await selectService(KIV, 1);
-  expect(KIV.searchRun.isSearchBlocked()).toBe(true);
+  expect(KIV.widgetUpdater.isSearchBlocked()).toBe(true);
   await selectService(KIV, 2);
   expect(getWidgetText("resource")).toBe("");
-  expect(KIV.searchRun.isSearchBlocked()).toBe(false);
+  expect(KIV.widgetUpdater.isSearchBlocked()).toBe(false);
 });
 
 test("a restored search by doctor lists all doctors, not only those of the service's group", async () => {
@@ -233,10 +233,10 @@ test("a search near an address works after another service was selected", async 
 });
 
 test.each([
-  ["a place near the patient", "localization=Via+Roma+1&activityid=1", 0, "Via Roma 1"],
-  ["a place of the clinic", "areaid=2&activityid=1", 1, "Borgo"],
-  ["no place, where the clinic starts near by", "activityid=1", 1, ""],
-])("a restored search with %s shows it", async (_what, query, nearBy, expected) => {
+  ["an address", "localization=Via+Roma+1&activityid=1", 0, "Via Roma 1"],
+  ["a location of the clinic", "areaid=2&activityid=1", 1, "Borgo"],
+  ["neither, in a clinic that starts with the address field", "activityid=1", 1, ""],
+])("a restored search with %s shows the right field", async (_what, query, nearBy, expected) => {
   const lists = {
     activities: [activity(1, 10), activity(2, 20)],
     areas: [
@@ -252,8 +252,8 @@ test.each([
 });
 
 test.each([
-  ["of a link cannot be taken back, as it holds all the same", { insuranceid: "2" }, "Salus"],
-  ["that is the clinic's only one can be left out", {}, undefined],
+  ["of a link cannot be cleared", { insuranceid: "2" }, "Salus"],
+  ["is not selected automatically, even if the clinic has only one", {}, undefined],
 ])("an insurance %s", async (_, querystring, expectedText) => {
   const lists = {
     activities: [activity(1, 1), activity(2, 1)],
@@ -268,7 +268,7 @@ test("patients can search without an insurance if the clinic has none for them",
   const lists = { activities: [activity(1, 10)], areas: [{ areaid: 1 }] };
   const { KIV } = await open(lists, {}, { settings: { insurances: {} } });
   expect(document.querySelector("#insurance_select")).not.toBeNull();
-  expect(KIV.searchRun.isSearchBlocked()).toBe(false);
+  expect(KIV.widgetUpdater.isSearchBlocked()).toBe(false);
 });
 
 test.each([

@@ -1,13 +1,13 @@
 import { expect, test } from "vitest";
-import { getWorkingTimes } from "./working-times.ts";
+import { getSelectableHours } from "./working-times.ts";
 
 const division = {
   morning: { start: 420, end: 780 },
   afternoon: { start: 780, end: 1080 },
   evening: { start: 1080, end: 1380 },
 };
-const getTitles = (start: number, end: number, parts: Parameters<typeof getWorkingTimes>[2] = division) =>
-  getWorkingTimes(start, end, parts).map((workingTime) => workingTime.title);
+const getTitles = (start: number, end: number, parts: Parameters<typeof getSelectableHours>[2] = division) =>
+  getSelectableHours(start, end, parts).map((workingTime) => workingTime.title);
 
 test.each([
   [
@@ -32,7 +32,7 @@ test.each([
 });
 
 test("a part of the day ends at its own end or at the end of the working day", () => {
-  const parts = getWorkingTimes(450, 1000, division).slice(0, 2);
+  const parts = getSelectableHours(450, 1000, division).slice(0, 2);
   expect(parts).toMatchObject([
     { id: "450-780", minTime: 450, maxTime: 780 },
     { id: "780-1000", minTime: 780, maxTime: 1000 },
@@ -51,7 +51,7 @@ test.each([
   [{ afternoon: { start: "", end: "" } }, []],
   [{}, []],
 ])("leaves out parts of the day that the clinic has not set: %j", (parts, expected) => {
-  const partsOfDay = getWorkingTimes(450, 1230, parts as typeof division).filter(
+  const partsOfDay = getSelectableHours(450, 1230, parts as typeof division).filter(
     ({ title }) => !title?.includes(" - "),
   );
   expect(partsOfDay.map(({ title, id }) => `${title} ${id}`)).toEqual(expected);

@@ -12,13 +12,13 @@ import type {} from "./settings.ts";
 type QueryFields = Record<string, unknown>;
 
 declare module "../../../core/kiv.ts" {
-  interface Requests {
+  interface InternalRequests {
     "workingtime:entities": (querystring?: QueryFields) => Promise<Workingtimes>;
     "workingtime:entities:new": () => Workingtimes;
   }
 }
 
-/** A part of the working day, in minutes after midnight. */
+/** Hours that the patient can choose, in minutes after midnight. */
 export interface WorkingtimeFields {
   id?: string | null;
   title?: string;
@@ -31,7 +31,11 @@ type DayDivision = InstanceSettings["dayDivision"];
 
 const HOURS_RANGE_MINUTES = 120;
 const MINUTES_PER_DAY = 24 * 60;
-const PART_TITLES = declareTranslationKeys({ morning: "Morning", afternoon: "Afternoon", evening: "Evening" });
+const PART_OF_DAY_TRANSLATION_KEYS = declareTranslationKeys({
+  morning: "Morning",
+  afternoon: "Afternoon",
+  evening: "Evening",
+});
 
 const createWorkingTime = (title: string, minTime: number, maxTime: number) => ({
   id: `${minTime}-${maxTime}`,
@@ -54,7 +58,7 @@ function getPartsOfDay(start: number, end: number, division: DayDivision): Worki
   const endsInEvening = end > eveningStart;
   const afternoonLast = endsInEvening && afternoonEnd ? afternoonEnd : end;
   const createPart = (name: keyof DayDivision, from: number, to: number) =>
-    createWorkingTime(ucFirst(t(PART_TITLES[name])), from, to);
+    createWorkingTime(ucFirst(t(PART_OF_DAY_TRANSLATION_KEYS[name])), from, to);
   return [
     ...(start < morningEnd ? [createPart("morning", start, morningEnd)] : []),
     ...(end > afternoonStart && start < (afternoonEnd || end)
@@ -75,7 +79,7 @@ function createHourRanges(start: number, end: number, formatHours: FormatHours):
 }
 
 /** Returns what a patient can choose on a working day: its parts first, then ranges of two hours. */
-export function getWorkingTimes(
+export function getSelectableHours(
   start: number,
   end: number,
   division?: DayDivision,
@@ -108,12 +112,12 @@ export class Workingtimes extends BaseCollection<Workingtime> {
     const { dayStart, dayEnd } = response as { dayStart?: unknown; dayEnd?: unknown };
     const [start, end] = [dayStart, dayEnd].map((minutes) => toWholeNumber(minutes));
     if (start === undefined || end === undefined || Number.isNaN(start + end)) return [];
-    const write: FormatHours = (from, to) => formatHoursRange(this.app, from, to);
-    return getWorkingTimes(start, end, this.app.config.getInstanceConfig("dayDivision"), write) as never;
+    const formatHours: FormatHours = (from, to) => formatHoursRange(this.app, from, to);
+    return getSelectableHours(start, end, this.app.config.getInstanceConfig("dayDivision"), formatHours) as never;
   }
 }
 
-export function registerWorkingTimes(KIV: Kiv): void {
+export function registerWorkingTimeRequests(KIV: Kiv): void {
   const createCollection = () => new Workingtimes(undefined, { KIV });
   KIV.reqres.setHandlers({
     "workingtime:entities:new": createCollection,

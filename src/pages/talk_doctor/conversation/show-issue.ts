@@ -12,7 +12,7 @@ function showConversation(KIV: Kiv, issue: Conversation, selection?: [number, nu
   const messageDraft = createMessageDraft(KIV, issue.id);
   const draft = {
     read: () => messageDraft.load()?.text ?? "",
-    keep: (text: string) => messageDraft.keep(writerId, text ? { text } : undefined),
+    keep: (text: string) => messageDraft.save(writerId, text ? { text } : undefined),
   };
   const text = draft.read();
   // If the draft is the same text as the latest own message, the message has arrived although its response was lost.

@@ -1,4 +1,4 @@
-import { formatAppointmentTime } from "../../../core/formats/human-dates.ts";
+import { formatAppointmentDateTime } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { View } from "../../../screen/index.ts";
 import { t } from "../../../translations/translator.ts";
@@ -23,7 +23,7 @@ export class TalkDoctor extends View {
     const { KIV, title } = this;
     const resources = this.resources.map((doctor) => ({
       ...doctor,
-      lastDay: formatAppointmentTime(KIV, doctor.last_reservation.start_date ?? ""),
+      lastDay: formatAppointmentDateTime(KIV, doctor.last_reservation.start_date ?? ""),
     }));
     const days = getContactPeriodDays(KIV);
     const noDoctorText = days > 0 ? t("Talk To Doctor Empty Page", [days]) : t("Talk To Doctor Never");

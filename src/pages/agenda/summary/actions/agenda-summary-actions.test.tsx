@@ -2,14 +2,14 @@ import { render, screen } from "@testing-library/react";
 import { Provider } from "react-redux";
 import { expect, test, vi } from "vitest";
 import { KivProvider } from "../../../../kit/kiv-context.ts";
-import { createShellKiv } from "../../../../shell/testing.ts";
+import { fakeKivWithPageHelpers } from "../../../../shell/testing.ts";
 import { SummaryOperationsContext } from "../context.ts";
 import { createSummaryStore } from "../store.ts";
 import { createSummaryOperations } from "../summary-operations.ts";
 import { AgendaSummaryActions } from "./agenda-summary-actions.tsx";
 
 test("lets a doctor cancel an appointment on a tablet, which is neither a phone nor a desktop", async () => {
-  const { KIV } = createShellKiv({
+  const { KIV } = fakeKivWithPageHelpers({
     config: { isMobile: () => false, isDesktop: () => false, canAdvancedResourceSeeRelatedActions: () => true },
     members: {
       getLoggedUserDataField: () => 1,

@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from "vitest";
-import { createShellKiv } from "../../../../shell/testing.ts";
+import { fakeKivWithPageHelpers } from "../../../../shell/testing.ts";
 import { openNexodata } from "./nexodata.ts";
 import { openOsigu } from "./osigu.ts";
 
@@ -15,7 +15,7 @@ vi.mock(import("../../../../services/provider-script.ts"), async (original) => (
 const service = "https://prescriptions.example";
 
 function openPage() {
-  const { KIV } = createShellKiv({ config: { isLocalHost: () => false } });
+  const { KIV } = fakeKivWithPageHelpers({ config: { isLocalHost: () => false } });
   openNexodata(KIV, `${service}/write?for=7`, { fname: "Anna", lname: "Rinaldi" });
   const frame = document.querySelector<HTMLIFrameElement>("#nexodata_widget");
   const postMessage = (type: string, origin = service, source: Window | null = frame?.contentWindow ?? null) =>
@@ -47,14 +47,14 @@ it("closes the prescription page when the session ends", () => {
 });
 
 it("refuses to open a page with an unsafe URL", () => {
-  const { KIV } = createShellKiv({ config: { isLocalHost: () => false } });
+  const { KIV } = fakeKivWithPageHelpers({ config: { isLocalHost: () => false } });
   for (const url of ["http://prescriptions.example", "javascript:alert(1)", ""]) {
     expect(() => openNexodata(KIV, url, {})).toThrow();
   }
 });
 
 it("does not open a prescription if the doctor has left the page while the script was loading", async () => {
-  const { KIV } = createShellKiv();
+  const { KIV } = fakeKivWithPageHelpers();
   const createWidget = vi.fn();
   window.EPrescriptionWidget = { createWidget };
   let isStillOnPage = true;

@@ -4,8 +4,8 @@ import { PageBackButton, StatusCard, useHeaderBackButton } from "../../../shell/
 import { useRestoredListPosition } from "../../../shell/list-position.ts";
 import { t } from "../../../translations/translator.ts";
 
-/** Frame of all pages of the doctor search but the first: back button, title and content. */
-export function FindDoctorScreen({ title, children }: { title?: string; children: ReactNode }) {
+/** Layout of all pages of the doctor search except its start page: back button, title and content. */
+export function FindDoctorSubpageLayout({ title, children }: { title?: string; children: ReactNode }) {
   const KIV = useKiv();
   useRestoredListPosition(KIV);
   const goBack = () => KIV.navigateBack();

@@ -1,12 +1,11 @@
 /** Constants that the app itself does not use. The views of single clinics read them from `KIV.constants`. */
-export const furtherConstants = {
+export const clinicViewConstants = {
   // Search widgets
   WIDGET_INSURANCE: "Insurance",
   WIDGET_RESOURCE: "Resource",
   WIDGET_TIME: "Time",
   WIDGET_PROVINCE: "Province",
 
-  // Time
   SECONDS_IN_A_DAY: 86400,
 
   // Week table of slots
@@ -19,11 +18,11 @@ export const furtherConstants = {
   KIV_ACTIVITIES_REGIONS: "activity_2",
   KIV_ACTIVITIES_REGIONS_PROVINCES: "activity_2_1",
 
-  // Request clients
+  // Devices that send requests
   CLIENT_BROWSER_TABLET: "tablet",
   CLIENT_APP_TABLET: "app_tablet",
 
-  // Payment and password timing
+  // Passwords and messages
   PASSWORD_SEND_TOLERANCE: 100,
   MESSAGES_ENABLED: 1,
   PASSWORD_SINCRO_OFF_SEND_TOLERANCE: 4147200,
@@ -41,7 +40,7 @@ export const furtherConstants = {
   PAYMENT_REQUEST: "request",
   PAYMENT_OPTIONAL: 1,
 
-  // Order
+  // Sort order
   ORDER_WAY_ASC: "ASC",
   ORDER_WAY_DESC: "DESC",
 
@@ -55,7 +54,6 @@ export const furtherConstants = {
   CAMPAIGN_USER: 6,
   RESELLER: 1,
 
-  // Storage kinds
   COOKIE_STORAGE: "cookie",
 
   // Prescriptions
@@ -67,7 +65,7 @@ export const furtherConstants = {
   BEAUTY_SPECIAL_LANG: "beauty",
   COMPANY_SPECIAL_LANG: "company",
 
-  // History hiding requests
+  // Removal of data from the health record: processed requests
   HIDE_HISTORY_PARTIAL_PROCESSED: 2,
   HIDE_HISTORY_FULL_PROCESSED: 4,
   HIDE_HISTORY_DOSSIER_PROCESSED: 6,
@@ -77,7 +75,6 @@ export const furtherConstants = {
   INPUT_FIELD_DATE_MMYYYY: 1,
   INPUT_FIELD_DATE_YYYY: 2,
 
-  // Texts and lengths
   MIN_PASSWORD_LENGTH: 8,
 
   // Home carousel

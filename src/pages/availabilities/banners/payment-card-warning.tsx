@@ -6,7 +6,7 @@ import { getSearchAnswers, isRescheduling, useAvailabilities } from "../../../sc
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 
-/** True if the clinic needs a stored payment card. Not necessary if the appointment is paid online. */
+/** True if this slot can be booked only with a stored payment card. A slot that is paid online needs no stored card. */
 const needsStoredCard = ({ payment_method_required, payment_required }: Availability) =>
   !empty(payment_method_required) && empty(payment_required);
 
@@ -14,7 +14,7 @@ const needsStoredCard = ({ payment_method_required, payment_required }: Availabi
  * Warns one-time users, who cannot store a card, about slots that need one. Not shown when an appointment is
  * rescheduled.
  */
-export function CardNotice() {
+export function PaymentCardWarning() {
   const KIV = useKiv();
   const isNeeded = useAvailabilities(
     (state) => !isRescheduling(state) && getSearchAnswers(state).flatMap(getSlots).some(needsStoredCard),

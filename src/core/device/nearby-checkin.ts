@@ -7,7 +7,7 @@ import { getMarkupText } from "../../utilities/text.ts";
 import { formatClockTime } from "../formats/human-dates.ts";
 import type { Kiv } from "../kiv.ts";
 import { getResponseItems, type Id, type ListReturn } from "../platform-data.ts";
-import type { CheckinData, CheckinPage } from "./checkin.ts";
+import type { CheckinData, CheckinPageOptions } from "./checkin.ts";
 
 interface CheckinReservation extends CheckinData {
   latitude?: number | string | null;
@@ -39,13 +39,12 @@ export function findNearbyReservation({ reservations, myPosition }: CheckinCandi
   });
 }
 
-/** Formats the text that tells a checked-in patient where to wait. */
-function formatCheckinInfo(info: unknown): string {
+function formatWaitingInstructions(info: unknown): string {
   if (typeof info === "object" && info !== null && "description" in info) return String(info.description ?? "");
   return empty(info) ? "" : String(info);
 }
 
-const getFirstName = ({ social_name, fname }: CheckinReservation) => social_name || fname;
+const getSocialOrFirstName = ({ social_name, fname }: CheckinReservation) => social_name || fname;
 
 class CheckinDialog extends View {
   override template = "checkin_dialog";
@@ -59,7 +58,7 @@ class CheckinDialog extends View {
 
   override data() {
     const { startTime, resourceName, checkin_info, lname } = this.reservation;
-    const fname = getFirstName(this.reservation);
+    const fname = getSocialOrFirstName(this.reservation);
     const time = formatClockTime(this.KIV, startTime);
     return {
       checkin_msg: t("App Checkin Banner", [getServiceName(this.reservation), time, resourceName, `${fname} ${lname}`]),
@@ -67,7 +66,7 @@ class CheckinDialog extends View {
         3: fname,
         4: lname,
         5: resourceName,
-        69: formatCheckinInfo(checkin_info),
+        69: formatWaitingInstructions(checkin_info),
       }),
     };
   }
@@ -76,7 +75,8 @@ class CheckinDialog extends View {
     const close = () => void this.KIV.execute("KIV:dialog:destroy");
     return {
       "click #checkin_button": () => this.checkIn(),
-      // Only closes the dialog. Patients who are early or pass by are asked again after the next search.
+      // Only closes the dialog. Patients who are early or pass by get the offer again when they next open the home page
+      // or a search page.
       "click #checkin_later_button": close,
       "click #checkedin_close_button": close,
     };
@@ -98,8 +98,8 @@ class CheckinDialog extends View {
       isResultShown = true;
       this.showCheckinResult(isCheckedIn, msg);
     };
-    const page: CheckinPage = {
-      subjectName: `${getFirstName(this.reservation)} ${lname}, ${getServiceName(this.reservation)}`,
+    const page: CheckinPageOptions = {
+      subjectName: `${getSocialOrFirstName(this.reservation)} ${lname}, ${getServiceName(this.reservation)}`,
       // Patients who have closed the dialog still get the result as an alert.
       isShown: () => this.el.isConnected,
       show: ({ state }, { msg = "" }) => showResult(state === "made", msg),
@@ -124,8 +124,8 @@ class CheckinDialog extends View {
 }
 
 /** Offers the check-in to a patient who is near the location of an appointment. */
-export const createCheckinBanner = (KIV: Kiv) => ({
-  async init(): Promise<CheckinCandidates> {
+export const createNearbyCheckinOffer = (KIV: Kiv) => ({
+  async fetchCandidates(): Promise<CheckinCandidates> {
     const response = await KIV.ajaxRest<ListReturn<CheckinReservation>>({
       searchPath: "reservations",
       querystring: { checkinable: 1, pager_limit: 0, userid: KIV.getLoggedUserId() },
@@ -140,7 +140,7 @@ export const createCheckinBanner = (KIV: Kiv) => ({
     return { reservations: getResponseItems(response.return), myPosition: coords };
   },
 
-  run(candidates: CheckinCandidates): true {
+  offerCheckin(candidates: CheckinCandidates): true {
     const reservation = findNearbyReservation(candidates);
     if (reservation) setTimeout(() => KIV.execute("KIV:dialog:show", new CheckinDialog(KIV, reservation)));
     return true;

@@ -3,13 +3,13 @@ import { UiFlexBox } from "../../kit/index.ts";
 import { startCountdown } from "../timeouts/timers.ts";
 import "./screen-card.css";
 
-interface ScreenCardProps {
+interface SignInStepCardProps {
   title?: string;
   children?: ReactNode;
 }
 
-/** A card for a step before or after the sign-in, with the same look as the sign-in form. */
-export const ScreenCard = ({ title, children }: ScreenCardProps) => (
+/** A card for a step before or after the sign-in, such as a new password. It looks like the sign-in form. */
+export const SignInStepCard = ({ title, children }: SignInStepCardProps) => (
   <section className="qv-card qv-card--narrow qv-screen-card">
     <UiFlexBox gap="standard">
       {title && <h1 className="qv-card__title qv-screen-card__title">{title}</h1>}

@@ -16,15 +16,15 @@ import type { SearchField } from "./widget-types.ts";
 /** Shows the loading state only after this time. Most lists arrive sooner, and the page would flicker. */
 const LOADING_DELAY_MS = 300;
 
-/** The names with which other pages check whether locations and doctors can be selected. */
-const SHARED_VISIBILITY_NAMES = { areas: "Area", resources: "Resource" } as const;
+/** The widgets whose visibility other pages check with `isSearchEntitiesVisible`. */
+const WIDGET_NAMES_BY_ENTITY = { areas: "Area", resources: "Resource" } as const;
 
 /**
  * Updates the widgets of the search page after each selection. Clears widgets that are no longer needed, and reloads
  * lists whose filters have changed.
  */
-export class SearchRun {
-  private waiting: ReturnType<typeof setTimeout> | undefined;
+export class WidgetUpdater {
+  private loadingTimer: ReturnType<typeof setTimeout> | undefined;
   private isLoadingShown = false;
   private warning: View | undefined;
   /** Selections that the platform still has to allow. Each promise resolves with whether the item was selected. */
@@ -32,8 +32,8 @@ export class SearchRun {
 
   constructor(private readonly KIV: Kiv) {}
 
-  /** Updates the widgets after a selection. Also reloads lists that have failed. */
-  run(): void {
+  /** Updates the widgets after a selection. Also loads lists again that have failed. */
+  retryAndUpdateWidgets(): void {
     for (const widget of this.widgets) {
       if (widget.hasFailed) widget.cancelRequests();
       widget.hasFailed = false;
@@ -49,7 +49,7 @@ export class SearchRun {
     const loadingWidgets = new Set<WidgetName>();
     let isAnyListLoading = false;
     for (const widget of widgets.filter(this.hasToFill)) {
-      const { requiredBefore, earlierFilters, mutualFilters } = widget.question;
+      const { requiredBefore, earlierFilters, mutualFilters } = widget.rules;
       widget.laterFilterNames = this.getLaterFilterNames(widget);
       const filterKey = this.getFilterKey(widget);
       if (widget.loadedFilterKey !== filterKey) widget.cancelRequests();
@@ -100,7 +100,7 @@ export class SearchRun {
     this.updateLoadingState();
   }
 
-  /** True if a value is missing that the search needs. */
+  /** True if a compulsory value is missing or a list is empty. */
   isSearchBlocked = (): boolean =>
     this.widgets.some((widget) => !this.isShared(widget) && !this.isUnneeded(widget) && widget.isBlockingSearch());
 
@@ -115,7 +115,7 @@ export class SearchRun {
   canAddAppointment(): boolean {
     const { searchObject } = this.KIV;
     const hasLocation =
-      !realEmpty(searchObject?.get("areaid")) || !isWidgetHidden(this.questions, "Area", this.answers);
+      !realEmpty(searchObject?.get("areaid")) || !isWidgetHidden(this.allRules, "Area", this.widgetStates);
     return hasLocation && empty(searchObject?.preFilters.activityid);
   }
 
@@ -125,24 +125,24 @@ export class SearchRun {
 
   /** Returns the fields that must not filter the widget's list. */
   getIgnoredFields(widget: Base): SearchField[] {
-    const { questions, answers, KIV } = this;
-    return getIgnoredFilters(questions, widget.question, answers).flatMap((name) => [
+    const { allRules, widgetStates, KIV } = this;
+    return getIgnoredFilters(allRules, widget.rules, widgetStates).flatMap((name) => [
       ...(KIV.widgets[name]?.selectionFields ?? []),
     ]);
   }
 
   /* The state of the widgets */
 
-  /** If two widgets share a region, only the visible one counts. */
+  /** The widgets on the page. If two widgets share a region, only the visible one is included. */
   private get widgets(): Base[] {
     return Object.values(this.KIV.widgets).filter((widget) => !widget.is_off);
   }
 
-  private get questions(): WidgetRules[] {
-    return Object.values(this.KIV.widgets).map(({ question }) => question);
+  private get allRules(): WidgetRules[] {
+    return Object.values(this.KIV.widgets).map(({ rules }) => rules);
   }
 
-  private get answers(): WidgetStates {
+  private get widgetStates(): WidgetStates {
     const getWidgetState = (widget: Base) => ({
       hasValue: widget.hasSelection,
       isPrefilled: widget.isPrefilled(),
@@ -152,41 +152,51 @@ export class SearchRun {
     return Object.fromEntries(this.widgets.map((widget) => [widget.name, getWidgetState(widget)]));
   }
 
-  private isUnneeded = (widget: Base): boolean => isWidgetHidden(this.questions, widget.name, this.answers);
+  private isUnneeded = (widget: Base): boolean => isWidgetHidden(this.allRules, widget.name, this.widgetStates);
 
-  /** True if the value of the first appointment applies to all others. */
+  /** True if the value of the first appointment applies to all appointments of the booking. */
   private isShared = (widget: Base): boolean => Boolean(this.KIV.searchObjects?.length) && widget.isPreFilteredWidget();
 
-  /** Hidden widgets load no list. Otherwise their only item would be selected without the user's knowledge. */
+  /**
+   * True if the widget is shown and loads its list. Hidden widgets load no list, otherwise their only item would be
+   * selected without the user's knowledge.
+   */
   private isActive = (widget: Base): boolean =>
     this.KIV.searchAppLayout?.isSelecting !== false &&
     !this.isShared(widget) &&
-    (this.isDoctorFromUrl(widget) || isWidgetActive(this.questions, widget.question, this.answers));
+    (this.isDoctorFromUrl(widget) || isWidgetActive(this.allRules, widget.rules, this.widgetStates));
 
   /** True for the doctor of a link, who is shown at once, whatever else is missing. */
   private isDoctorFromUrl = (widget: Base): boolean => widget.name === "Resource" && widget.isPreFilteredWidget();
 
-  /** Keeps values of the URL until their list has loaded, unless the widget is not needed. */
+  /**
+   * True if the widget must be cleared. Values of the URL are kept until their list has loaded, unless the widget is
+   * not needed.
+   */
   private hasToEmpty(widget: Base): boolean {
     if (widget.isPreFilteredWidget() || this.isActive(widget)) return false;
     return Boolean(widget.region.currentView) || widget.isLoading || (widget.hasSelection && this.isUnneeded(widget));
   }
 
-  private getLaterFilterNames({ name, question }: Base): WidgetName[] {
-    const { questions, answers } = this;
-    const ignoredNames = getIgnoredFilters(questions, question, answers);
-    const laterWidgets = questions.filter(
+  private getLaterFilterNames({ name, rules }: Base): WidgetName[] {
+    const { allRules, widgetStates } = this;
+    const ignoredNames = getIgnoredFilters(allRules, rules, widgetStates);
+    const laterWidgets = allRules.filter(
       (otherWidget) => otherWidget.earlierFilters.includes(name) && !ignoredNames.includes(otherWidget.name),
     );
-    return laterWidgets.map((widgetRules) => widgetRules.name).filter((widgetName) => answers[widgetName]?.hasValue);
+    return laterWidgets
+      .map((widgetRules) => widgetRules.name)
+      .filter((widgetName) => widgetStates[widgetName]?.hasValue);
   }
 
   /** Returns the current values of all widgets that filter this list. */
-  private getFilterKey({ question: { earlierFilters, mutualFilters }, laterFilterNames }: Base): string {
-    const { KIV, answers } = this;
+  private getFilterKey({ rules: { earlierFilters, mutualFilters }, laterFilterNames }: Base): string {
+    const { KIV, widgetStates } = this;
     const fields = [
       ...[...earlierFilters, ...laterFilterNames].map((name) => KIV.widgets[name]?.targetFilters[0]),
-      ...mutualFilters.map((name) => (answers[name]?.isPrefilled ? undefined : KIV.widgets[name]?.targetFilters[0])),
+      ...mutualFilters.map((name) =>
+        widgetStates[name]?.isPrefilled ? undefined : KIV.widgets[name]?.targetFilters[0],
+      ),
     ];
     const values = fields.map((field) => field && KIV.searchObject?.get(field));
     return values.map((value) => (realEmpty(value) ? "" : String(value))).join("|");
@@ -196,8 +206,8 @@ export class SearchRun {
 
   private show(): void {
     const { KIV, widgets } = this;
-    for (const [type, name] of Object.entries(SHARED_VISIBILITY_NAMES)) {
-      if (isWidgetHidden(this.questions, name, this.answers)) KIV.forceSearchEntitiesVisibility(type, 0);
+    for (const [type, name] of Object.entries(WIDGET_NAMES_BY_ENTITY)) {
+      if (isWidgetHidden(this.allRules, name, this.widgetStates)) KIV.forceSearchEntitiesVisibility(type, 0);
       else KIV.restoreSearchEntitiesVisibility(type);
     }
     const emptyWidget = widgets.find((widget) => widget.isListEmpty() && !this.hasToFill(widget));
@@ -231,12 +241,12 @@ export class SearchRun {
       this.KIV.searchAppLayout?.showLoading(isShown);
     };
     if (isWaiting && !this.isLoadingShown) {
-      this.waiting ??= setTimeout(setLoadingShown, LOADING_DELAY_MS, true);
+      this.loadingTimer ??= setTimeout(setLoadingShown, LOADING_DELAY_MS, true);
       return;
     }
-    clearTimeout(this.waiting);
-    this.waiting = undefined;
-    // Keeps the loading state, because an automatic selection may load further lists.
+    clearTimeout(this.loadingTimer);
+    this.loadingTimer = undefined;
+    // Updates the loading state while it is shown, because an automatic selection may load further lists.
     if (this.isLoadingShown) setLoadingShown(isWaiting);
   }
 }

@@ -10,13 +10,13 @@ export function useRowName(row: WeekRow): string {
   return [row.showResource && row.resourceName, areaTitle].filter(Boolean).join(", ");
 }
 
-interface RowTextsProps {
+interface RowDetailsProps {
   row: WeekRow;
   isMobile?: boolean;
 }
 
 /** Shows doctor, location and price. On phones the name is no link, because users would tap it by accident. */
-export const RowTexts = ({ row, isMobile }: RowTextsProps) => (
+export const RowDetails = ({ row, isMobile }: RowDetailsProps) => (
   <>
     <ResourceNameLink
       name={row.resourceName}

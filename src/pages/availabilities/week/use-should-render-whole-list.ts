@@ -5,7 +5,7 @@ import { getSavedListPosition } from "../../../shell/list-position.ts";
  * Returns false until the browser has painted the first rows. The other rows are then rendered while the patient reads.
  * Returns true at once if the list opens at a lower scroll position, which needs all rows.
  */
-export function useAfterFirstPaint(isScrolledDown = false): boolean {
+export function useShouldRenderWholeList(isScrolledDown = false): boolean {
   const [shouldRenderAll, setShouldRenderAll] = useState(() => isScrolledDown || getSavedListPosition().y > 0);
   useEffect(() => {
     let timer: ReturnType<typeof setTimeout> | undefined;
